@@ -12,7 +12,7 @@ const DECODING_TIME = 15_000
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE))
 
-/** The live picture over the page, so that the person can aim; a press on its button, Escape or going back leaves it. */
+/** Shows the live camera picture over the page. The cancel button, Escape and "back" end the scan. */
 function openFinder(prompt: string, stream: MediaStream) {
   const finder = document.createElement('div')
   finder.className = 'camera-finder'
@@ -46,7 +46,10 @@ function openFinder(prompt: string, stream: MediaStream) {
 
 type Finder = ReturnType<typeof openFinder>['state']
 
-/** The browser's own detection; anything wrong with it counts as nothing found. */
+/**
+ * Reads a code with the browser's detector. Returns an empty string if there is no detector or no code, or on
+ * failure.
+ */
 async function detect(finder: Finder): Promise<string> {
   const Detector = (window as { BarcodeDetector?: CodeDetectorClass }).BarcodeDetector
   if (!Detector) return ''
@@ -63,7 +66,7 @@ async function detect(finder: Finder): Promise<string> {
   return ''
 }
 
-/** Reads frame after frame, dark on light and light on dark. */
+/** Decodes camera frames in script, also codes printed light on dark. */
 async function decode(finder: Finder): Promise<string> {
   const { default: readCode } = await import('jsqr')
   const { video } = finder
@@ -94,7 +97,7 @@ async function openRearCamera() {
   }
 }
 
-/** The first code in front of the rear camera; empty when time ran out or the person left. */
+/** Scans a QR code with the rear camera. Returns an empty string on timeout or when the user cancels. */
 export async function scanWithCamera(prompt: string): Promise<string> {
   const stream = await openRearCamera()
   const { state, close } = openFinder(prompt, stream)

@@ -1,4 +1,7 @@
-/** Copies a text and says truly whether it is on the clipboard; plain http has no clipboard of its own. */
+/**
+ * Copies text and returns whether that worked. Plain http pages have no clipboard API, so they copy a
+ * selection.
+ */
 export async function copyText(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)

@@ -6,10 +6,13 @@ import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } 
 const LARGEST_FILE = 18 * 1024 * 1024
 const UNREADABLE = '读取导出文件失败'
 
-/** Why there is no file, in words for the person. */
+/** An error of an export, with a message for the user. */
 export class NotSaved extends Error {}
 
-/** On a phone. It drops downloads without a word; on a computer it takes them. */
+/**
+ * Whether the page runs in WeChat on a phone, which silently ignores downloads. On a computer WeChat accepts
+ * them.
+ */
 export const isInWechat = () =>
   /MicroMessenger/i.test(navigator.userAgent) && !/WindowsWechat|MacWechat/i.test(navigator.userAgent)
 
@@ -19,7 +22,7 @@ function refuseInWechat({ type }: Blob) {
   throw new NotSaved('微信里不能保存文件，请点右上角「…」，选「在浏览器打开」后再试')
 }
 
-/** The content as a data address: its type, then its bytes as base64. */
+/** Returns the content as a data URL: its type, then its bytes as base64. */
 export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
@@ -29,7 +32,10 @@ export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<stri
   })
 }
 
-/** Saves a file wherever the application runs; false when the person cancelled. Its errors are written to be shown. */
+/**
+ * Saves a file, in browsers and native shells. Returns false when the user cancels. Error messages are for
+ * the user.
+ */
 export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
   if (!content) throw new NotSaved('没有可保存的内容')
   if (content.size > LARGEST_FILE) throw new NotSaved('文件过大，请缩小导出范围后重试')
@@ -63,7 +69,7 @@ function download(content: Blob, fileName: string) {
 export const saveTextFile = (text: unknown, fileName: string, type = 'text/plain;charset=utf-8') =>
   saveBlobFile(new Blob([String(text ?? '')], { type }), fileName)
 
-/** Saves what an address answers: a drawn image's data address, or a file's. */
+/** Downloads a URL (also a data URL, such as a drawn image) and saves the content as a file. */
 export async function saveUrlFile(address: string, fileName: string): Promise<boolean> {
   const answer = await fetch(address).catch(() => undefined)
   if (!answer?.ok) throw new Error(UNREADABLE)

@@ -9,7 +9,10 @@ function open(address: string): Promise<HTMLImageElement> {
   })
 }
 
-/** A photo small enough to wait on the device for a connection: a JPEG, as a data address. */
+/**
+ * Scales a photo down to at most `longest` pixels per side, small enough for the outbox. Returns a JPEG data
+ * URL.
+ */
 export async function scaledPhoto(photo: Blob, longest = 1200): Promise<string> {
   const address = URL.createObjectURL(photo)
   try {
@@ -20,7 +23,7 @@ export async function scaledPhoto(photo: Blob, longest = 1200): Promise<string> 
     canvas.height = Math.round(image.height * scale)
     const paper = canvas.getContext('2d')
     if (!paper) throw new Error(UNREADABLE)
-    // A JPEG has no clear ground: ink on it would stand on black.
+    // JPEG has no transparency: without this, transparent parts would turn black.
     paper.fillStyle = 'white'
     paper.fillRect(0, 0, canvas.width, canvas.height)
     paper.drawImage(image, 0, 0, canvas.width, canvas.height)

@@ -2,10 +2,10 @@ import { readAsDataUrl } from './files'
 import { callNativePlugin, hasNativeOperation, isNativePlatform } from '../hosts/native'
 
 interface PickedImage {
-  /** A data address: type and content. */
+  /** A data URL, with type and content. */
   base64: string
   format: string
-  /** Pixels; 0 when the file is no image. */
+  /** In pixels; 0 if the file can't be read as an image. */
   width: number
   height: number
 }
@@ -16,7 +16,7 @@ interface CameraPlugin {
   getPhoto(options: object): Promise<{ base64String: string; format: string }>
 }
 
-/** Our own shell has no camera plugin; a shell that has one is used. */
+/** Returns the shell's camera plugin, or null. This project's own shell has none. */
 export const loadCameraPlugin = async (): Promise<CameraPlugin | null> =>
   hasNativeOperation('Camera', 'getPhoto')
     ? { getPhoto: (options) => callNativePlugin('Camera', 'getPhoto', options) }
@@ -51,7 +51,7 @@ async function imageFromShell(source: Source): Promise<PickedImage | null> {
   }
 }
 
-/** The chooser stands in the page: old phones report nothing from one that doesn't. */
+/** Opens the file picker. Its input must be in the page, or old phones fire no event. */
 function chooseFile(source: Source): Promise<File> {
   return new Promise((resolve, reject) => {
     const chooser = document.createElement('input')

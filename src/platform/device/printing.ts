@@ -2,5 +2,5 @@ import { isNativePlatform } from '../hosts/native'
 import { isHarmonyBuild } from '../page/build'
 import { isInWechat } from './files'
 
-/** Web views of applications pass over the page's wish to be printed, without a word. */
+/** Whether the page can be printed. Web views inside apps silently ignore `window.print()`. */
 export const canPrint = () => !isNativePlatform() && !isHarmonyBuild && !isInWechat()

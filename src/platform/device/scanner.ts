@@ -9,7 +9,10 @@ interface ScanAnswer {
   cancelled?: boolean
 }
 
-/** The Android shell's own scanner: the text, empty when cancelled, or null where there is none. */
+/**
+ * Scans with the Android shell's scanner. Returns an empty string when cancelled, null if there is no
+ * scanner.
+ */
 export async function scanWithNativeScanner({ prompt = SCAN_PROMPT } = {}): Promise<string | null> {
   const hasScanner =
     isNativePlatform() && getNativePlatform() === 'android' && hasNativeOperation('KvrBarcodeScanner', 'scan')
@@ -18,7 +21,10 @@ export async function scanWithNativeScanner({ prompt = SCAN_PROMPT } = {}): Prom
   return answer?.cancelled ? '' : String(answer?.ScanResult ?? '')
 }
 
-/** The text of a printed code, empty when none was read. Its errors are written to be shown beside manual entry. */
+/**
+ * Scans a code with the host's scanner, else the camera. Returns an empty string if none was read. Error
+ * messages are for the user.
+ */
 export async function scanBarcode(): Promise<string> {
   if (typeof window === 'undefined') throw new Error('当前环境不支持扫码，请手动输入')
   if (isHarmonyBuild) {

@@ -1,10 +1,10 @@
-/** Whether the system's share panel takes pictures. */
+/** Whether the system's share panel accepts images. */
 export function canSharePictures(): boolean {
   const probe = new File([], 'test.png', { type: 'image/png' })
   return Boolean(navigator.canShare?.({ files: [probe] }))
 }
 
-/** Hands a picture to the system's share panel; true when the person has passed it on. */
+/** Opens the system's share panel for an image. Returns false when it was cancelled or failed. */
 export async function sharePicture(picture: Blob, fileName: string, title: string): Promise<boolean> {
   const files = [new File([picture], fileName, { type: 'image/png' })]
   if (!navigator.canShare?.({ files })) return false

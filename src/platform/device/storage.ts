@@ -1,4 +1,7 @@
-/** Storage that never throws: a full or forbidden store reads as empty and says whether it kept a value. */
+/**
+ * Storage that never throws: unavailable storage reads as empty, and `set` returns whether the value was
+ * stored.
+ */
 export interface SafeStorage {
   get(key: string): string | null
   set(key: string, value: string): boolean
@@ -8,10 +11,12 @@ export interface SafeStorage {
   setJson(key: string, value: unknown): boolean
 }
 
-/** Copies of what the service answered, where neither a page cache nor a database is there for them. */
+/**
+ * Key prefix of cached responses in `localStorage`, used where there is neither a page cache nor a database.
+ */
 export const STORED_ANSWERS = 'tlx-answers-v1'
 
-/** They can be asked for again, and give way to whatever else needs the room. Answers whether there were any. */
+/** Deletes cached responses to make room for other values. Returns whether there were any. */
 export function forgetStoredAnswers(): boolean {
   try {
     const { localStorage: store } = window
@@ -23,6 +28,7 @@ export function forgetStoredAnswers(): boolean {
   }
 }
 
+/** Wraps a browser storage. When it is full, cached responses are deleted and the write is repeated. */
 export function safeStorage(open: () => Storage): SafeStorage {
   const attempt = <T>(action: (storage: Storage) => T, otherwise: T): T => {
     try {
@@ -51,7 +57,10 @@ export function safeStorage(open: () => Storage): SafeStorage {
   }
 }
 
-/** In a private window the browser may keep nothing; a full storage still holds what came first. */
+/**
+ * Whether the browser blocks storage, as in some private windows: it throws or stays empty. Full storage
+ * isn't empty.
+ */
 export function isStorageForbidden() {
   try {
     return !window.localStorage.length

@@ -20,12 +20,12 @@ function appleLoginError(failure: unknown): PluginError {
 
 export const isAppleLoginAvailable = () => isNativePlatform() && isNativePluginAvailable('AppleLogin')
 
-/** What Apple says of a person: the service checks it. */
+/** Apple's proof of the user's identity, verified by the service. */
 export interface AppleCredential {
   identityToken: string
   nonce: string
   userIdentifier: string
-  /** Apple gives one only now and then. */
+  /** Often empty: Apple doesn't return it at every sign-in. */
   authorizationCode: string
 }
 

@@ -1,8 +1,8 @@
 import { uniqueKey } from '../device/keys'
 
 /**
- * What the HarmonyOS shell puts on the page. A method that opens a system panel answers at once that the panel is open;
- * what the person did there arrives later, as a window event that carries the request's id.
+ * Functions that the HarmonyOS shell adds to the page. Those that open a system panel return as soon as it is
+ * open; the user's result follows as a window event with the same request id.
  */
 export interface HarmonyBridge {
   scanCode?(requestId: string): unknown
@@ -22,7 +22,7 @@ const harmonyBridge = () =>
     ? undefined
     : (window as { KvrHarmonyBridge?: HarmonyBridge }).KvrHarmonyBridge
 
-/** The shell answers with an object or with its JSON text; anything else says nothing. */
+/** Parses the shell's reply, an object or JSON text. Returns an empty object for anything else. */
 export function parseBridgeReply(answer: unknown): Reply {
   try {
     const reply: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer
@@ -34,6 +34,7 @@ export function parseBridgeReply(answer: unknown): Reply {
 
 const RESULT_TIMEOUT = 10 * 60_000
 
+/** Waits for the window event with the result of this request. */
 export function waitHarmonyResult(eventName: string, requestId: string, timeout = RESULT_TIMEOUT) {
   if (typeof window === 'undefined')
     return { promise: Promise.reject<Reply>(new Error('鸿蒙原生结果通道不可用')), cancel() {} }
@@ -77,7 +78,7 @@ const PANELS = {
   },
 }
 
-/** Opens a system panel and waits for its end: the result, or null when the person left it. */
+/** Opens a system panel and returns its result, or null when the user cancels. */
 async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => unknown) {
   const { opened, cancelled, failed } = PANELS[kind]
   const requestId = uniqueKey(`harmony-${kind}:`)
@@ -95,7 +96,7 @@ async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => 
     return result.promise
   }
   try {
-    // The result may overtake the acknowledgement.
+    // The result event can arrive before the reply that the panel is open.
     const end = await Promise.race([acknowledged(), result.promise])
     if (end.ok === true && end.state === 'completed') return end
     if (cancelled.includes(String(end.code)) || cancelled.includes(String(end.state))) return null
@@ -105,14 +106,14 @@ async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => 
   }
 }
 
-/** The scanned text, empty when the person left the scanner; null without a scanner. */
+/** Returns the scanned text, an empty string when cancelled, or null if there is no scanner. */
 export async function harmonyScanCode(bridge = harmonyBridge()): Promise<string | null> {
   if (!bridge?.scanCode) return null
   const end = await runPanel('scan', (requestId) => bridge.scanCode?.(requestId))
   return String(end?.value ?? '')
 }
 
-/** True when shared, false when dismissed; null without a share panel. */
+/** Returns whether the text was shared, or null if there is no share panel. */
 export async function harmonyShareText(title: string, text: string, bridge = harmonyBridge()) {
   if (!bridge?.shareText) return null
   return Boolean(
@@ -120,13 +121,13 @@ export async function harmonyShareText(title: string, text: string, bridge = har
   )
 }
 
-/** True when saved, false when cancelled; null without a save panel. */
+/** Returns whether the file was saved, or null if there is no save panel. */
 export async function harmonySaveBinaryFile(fileName: string, base64: string, bridge = harmonyBridge()) {
   if (!bridge?.saveBinaryFile) return null
   return Boolean(await runPanel('file', (requestId) => bridge.saveBinaryFile?.(fileName, base64, requestId)))
 }
 
-/** True when the shell opens the address outside the application; null when it can't. */
+/** Opens an address outside the application. Returns null if the shell can't do that. */
 export async function harmonyOpenExternal(address: string, bridge = harmonyBridge()) {
   if (!bridge?.openExternal) return null
   try {
@@ -137,7 +138,7 @@ export async function harmonyOpenExternal(address: string, bridge = harmonyBridg
   }
 }
 
-/** What the shell says of the device, for fault reports. */
+/** Device information from the shell, for error reports. */
 export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined {
   try {
     const info = parseBridgeReply(bridge?.getPlatformInfo?.())
@@ -147,6 +148,7 @@ export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined
   }
 }
 
+/** Asks the shell to go back one page. Returns null if it can't do that. */
 export async function harmonyNavigateBack(bridge = harmonyBridge()) {
   if (!bridge?.navigateBack) return null
   try {
@@ -157,7 +159,7 @@ export async function harmonyNavigateBack(bridge = harmonyBridge()) {
   }
 }
 
-/** Tells the shell that the page used the back key itself. */
+/** Tells the shell that the page has handled the back key. */
 export async function harmonyAckBack(bridge = harmonyBridge()): Promise<boolean> {
   try {
     return parseBridgeReply(await bridge?.ackBack?.()).ok === true
@@ -178,7 +180,7 @@ export async function harmonyExitApp(bridge = harmonyBridge()): Promise<boolean 
 
 export interface BackOptions {
   bridge?: HarmonyBridge
-  /** Gives the key to the overlay on top, if there is one; true when it took it. */
+  /** Closes the topmost overlay. Returns false if there is none. */
   closeOverlay?(): boolean
 }
 
@@ -186,7 +188,10 @@ const isTextEntry = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement &&
   (element.isContentEditable || ['INPUT', 'TEXTAREA', 'SELECT'].includes(element.tagName))
 
-/** The system's back key: first the keyboard goes, then what lies over the page, then the page, then the application. */
+/**
+ * Handles the system's back key: hides the keyboard, else closes an overlay, else goes back, else exits the
+ * application.
+ */
 export async function handleHarmonyBack({ bridge = harmonyBridge(), closeOverlay }: BackOptions = {}) {
   if (!bridge) return 'no-bridge'
   if (isTextEntry(document.activeElement)) {

@@ -1,6 +1,8 @@
 import type { BackOptions } from './harmony'
 
-/** Answers the HarmonyOS shell's back key, with code that nobody else ever loads; returns the remover. */
+/**
+ * Handles the HarmonyOS back key, with code that is loaded on first use. Returns a function that stops this.
+ */
 export function installHarmonyBackListener(options?: BackOptions) {
   async function back() {
     try {

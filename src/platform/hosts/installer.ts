@@ -25,6 +25,7 @@ const stateOf = (installerPackage = '', originatingPackage = ''): InstallState =
 
 let detected: InstallState | undefined
 
+/** The result of `detectInstallStore`, or no store before it has run. */
 export const currentInstallState = () => detected ?? stateOf()
 
 /** Asks the Android shell once which store installed the application. */

@@ -1,6 +1,6 @@
 import { build } from '../page/build'
 
-/** What the native shell puts on the page. */
+/** The object that the native shell adds to the page. */
 interface ShellBridge {
   isNativePlatform?(): boolean
   getPlatform?(): string
@@ -37,7 +37,7 @@ export const hasNativeOperation = (plugin: string, operation: string) =>
     false,
   )
 
-/** Calls a plugin of the application's own shell, which has no package to load. */
+/** Calls a plugin of the native shell. Throws if the shell doesn't have it. */
 export async function callNativePlugin<Answer>(plugin: string, operation: string, options: object = {}) {
   if (!hasNativeOperation(plugin, operation)) throw new Error(`${plugin}.${operation} is not available`)
   return (await shell()?.nativePromise?.(plugin, operation, options)) as Answer

@@ -1,4 +1,7 @@
-/** A failure of a shell's plugin: its code, whether to keep quiet about it, and the text to show otherwise. */
+/**
+ * An error of a native plugin, with a message for the user. Silent ones, such as a cancelled sign-in, aren't
+ * shown.
+ */
 export class PluginError extends Error {
   constructor(
     readonly code: string,
@@ -9,7 +12,7 @@ export class PluginError extends Error {
   }
 }
 
-/** The plugin fails with plain text, with a code, or with the code as its message. */
+/** Returns an error's code and message. Plugins throw plain text, a code, or the code as the message. */
 export function readFailure(failure: unknown) {
   const facts = typeof failure === 'string' ? { message: failure } : failure
   const { code, message = '' } = Object(facts) as { code?: unknown; message?: unknown }

@@ -3,12 +3,12 @@ import { build } from '../page/build'
 
 type Operation = (options: object) => unknown
 
-/** What the native shell offers, by plugin and operation; a test answers, throws or never ends. */
+/** The test's functions by plugin and operation. They may return, throw or never resolve. */
 export type StandInPlugins = Record<string, Record<string, Operation>>
 
 /**
- * A native shell for tests, seen by the page as the real one is. Loaded plugin modules keep the shell they were loaded
- * with, so a test that uses them resets its modules first. Returns what takes the shell away.
+ * Installs a native shell for tests, and returns a function that removes it. Imported plugin modules keep the
+ * shell they started with, so a test that uses them must reset its modules first.
  */
 export function installNativeShell(plugins: StandInPlugins = {}, platform: 'android' | 'ios' = 'android') {
   const { Capacitor, androidBridge } = window as { Capacitor?: object; androidBridge?: object }

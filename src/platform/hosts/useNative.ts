@@ -1,6 +1,6 @@
 import { isNativePlatform, loadHapticsPlugin } from './native'
 
-/** A short touch signal: the shell's haptics, else the device's vibration. */
+/** Vibrates briefly, with the shell's haptics or else the browser's vibration. */
 export async function vibrate(pulse: number | number[] = 10) {
   try {
     if (isNativePlatform()) {
@@ -9,12 +9,12 @@ export async function vibrate(pulse: number | number[] = 10) {
       return
     }
   } catch {
-    // The device may still vibrate by itself.
+    // Falls back to the browser's vibration.
   }
   navigator.vibrate?.(pulse)
 }
 
-/** One way to take a photo, pick an image, vibrate and scan, whatever the application runs in. */
+/** Device functions that work in browsers and native shells. Their code is loaded on first use. */
 export const useNative = () => ({
   isNative: isNativePlatform(),
   takePhoto: async () => (await import('../device/photos')).takePhoto(),

@@ -5,19 +5,21 @@ type AddressTarget = 'android' | 'harmony'
 
 interface LoadOptions {
   target?: AddressTarget
-  /** Take the place of the current history entry, so that back does not return here. */
+  /** Replaces the current history entry, so that "back" doesn't return here. */
   replace?: boolean
 }
 
-/** The HarmonyOS shell serves the page from a file: routes live behind "#", files beside the page. */
+/**
+ * The HarmonyOS shell loads the page from a file: routes follow "#", and static files have relative paths.
+ */
 const buildTarget: AddressTarget = isHarmonyBuild ? 'harmony' : 'android'
 
-/** A path of this application: what begins with "//" or "/\" names another host. */
+/** Whether the address is a path of this application. "//" and "/\" begin the address of another host. */
 export const isAppPath = (address: string) => /^\/(?![/\\])/.test(address)
 const textOf = (path: unknown) => (path == null ? '' : String(path))
 
 let isLoading = false
-/** This page is on its way out because the application itself loads another. */
+/** Whether the application is replacing this page with another one. */
 export const isLoadingPage = () => isLoading
 
 function load(address: string, replace = false): string {
@@ -26,31 +28,31 @@ function load(address: string, replace = false): string {
     withoutBackSteps(() => {
       if (replace) window.location.replace(address)
       else window.location.assign(address)
-      // A new "#" alone loads nothing, and what the page holds in memory would pass to whoever signs in next.
+      // A change after "#" loads nothing. Reload, so that no data in memory reaches the next user.
       if (address.startsWith('#')) window.location.reload()
     })
   }
   return address
 }
 
-/** Leaves the router for a full page load of an application route. */
+/** Opens a route with a full page load, without the router. */
 export function hardNavigate(path: unknown, { target = buildTarget, replace }: LoadOptions = {}): string {
   const address = textOf(path)
   return load(target === 'harmony' && isAppPath(address) ? `#${address}` : address, replace)
 }
 
-/** The address of a static file or page served beside the application. */
+/** Returns the URL of a static file or page of this application. */
 export function resolveAppUrl(path: unknown, target: AddressTarget = buildTarget): string {
   const address = textOf(path)
   return target === 'harmony' && isAppPath(address) ? `.${address}` : address
 }
 
-/** Full page load of a static page. */
+/** Opens a static page of this application. */
 export function openAppUrl(path: unknown, { target = buildTarget, replace }: LoadOptions = {}): string {
   return load(resolveAppUrl(path, target), replace)
 }
 
-/** The route path that the address names now. */
+/** The path of the current route, read from the page's address. */
 export function currentAppPath(target: AddressTarget = buildTarget): string {
   if (typeof window === 'undefined') return ''
   if (target !== 'harmony') return window.location.pathname

@@ -1,12 +1,12 @@
 import { closeTopOverlay, layOver } from './overlays'
 
 /**
- * "Back" closes what lies over the page before it leaves the page, in a browser, in the installed application and by a
- * gesture alike. For that each open sheet, dialog or scanner holds a step of the browser's history on top of its page.
- * The router never hears of these steps, and they are gone before it turns to another page.
+ * Makes "back" close an open sheet, dialog or scanner before it leaves the page. Each of them adds an entry
+ * to the browser's history after the page's own entry. The router doesn't see these entries, and they are
+ * removed before it opens another page.
  */
 
-/** What the router's history (`createWebHistory`) tells of where it believes to be. */
+/** The parts of the router's history (`createWebHistory`) that are used here. */
 interface PageHistory {
   readonly location: string
   readonly state: Record<string, unknown>
@@ -14,17 +14,17 @@ interface PageHistory {
   go: (by: number, triggersListeners?: boolean) => void
 }
 
-/** Much longer than a browser takes for a step. */
+/** Time limit for one step through the history. Browsers are much faster. */
 const LOST_MS = 1000
-/** As long as it may take for one. */
+/** The usual duration of one step. */
 const STEP_MS = 20
 
 let page: PageHistory | undefined
-/** So many things lie over the page. */
+/** Number of open overlays. */
 let held = 0
-/** So many steps are still ahead, after somebody went back from them. */
+/** Number of overlay entries after the current history entry, when the user has gone back. */
 let ahead = 0
-/** The router is about to turn to another page. */
+/** Whether the router is about to open another page. */
 let isLeaving = false
 let settling: Promise<void> | undefined
 let arrive: (() => void) | undefined
@@ -33,14 +33,14 @@ const stepOf = (state: unknown) => Number((Object(state) as { overlay?: number }
 const pageOf = (state: unknown) => (Object(state) as { position?: number }).position
 const wanted = () => (isLeaving ? 0 : held)
 
-/** How many pages further the router is than the browser; 0 but for moments. */
+/** How many pages the router is ahead of the browser's history. Normally 0. */
 function pagesOff(state: unknown) {
   const [now, known] = [pageOf(state), pageOf(page?.state)]
   return now === undefined || known === undefined ? 0 : known - now
 }
 const isSettled = () => !page || (stepOf(history.state) === wanted() && !pagesOff(history.state))
 
-/** Answers whether the browser got there. */
+/** Moves through the browser's history. Returns false if that takes too long. */
 const travel = (by: number) =>
   new Promise<boolean>((resolve) => {
     const timer = setTimeout(() => end(false), LOST_MS)
@@ -55,6 +55,7 @@ const travel = (by: number) =>
 
 const pushStep = (overlay: number) => history.pushState({ ...history.state, forward: null, overlay }, '')
 
+/** Adds one history entry, or moves to the entry that matches the open overlays. Returns false on timeout. */
 async function takeStep(): Promise<boolean> {
   const step = stepOf(history.state)
   const off = pagesOff(history.state)
@@ -63,11 +64,11 @@ async function takeStep(): Promise<boolean> {
     return true
   }
   const by = off + (step < wanted() ? Math.min(ahead, wanted()) : wanted()) - step
-  // To go by nothing would load the page anew.
+  // `history.go(0)` would reload the page.
   return travel(by || off)
 }
 
-/** What the router has changed in the address while something lay over the page holds below it too. */
+/** Copies an address that the router set while an overlay was open to the current history entry. */
 function keepAddress() {
   const href = page!.createHref(page!.location)
   if (pagesOff(history.state) || new URL(href, location.href).href === location.href) return
@@ -75,16 +76,17 @@ function keepAddress() {
 }
 
 async function settle() {
-  // One sheet often gives way to the next in the same moment.
+  // A closing sheet is often replaced by another one at once.
   await new Promise((resolve) => setTimeout(resolve))
   while (!isSettled() && (await takeStep()))
-    // Somebody may have gone back in that very moment: that step was taken for ours, which is still to come.
+    // If the user went back at the same moment, that event was taken for this step's own, which is still to
+    // follow.
     if (!isSettled()) await new Promise((resolve) => setTimeout(resolve, STEP_MS))
   ahead = 0
   keepAddress()
   settling = undefined
 }
-/** Nothing when there is nothing to wait for. */
+/** Resolves when the history matches the open overlays. Undefined if it already does. */
 const settled = () => (isSettled() ? settling : (settling ??= settle()))
 
 window.addEventListener(
@@ -98,23 +100,23 @@ window.addEventListener(
     }
     if (isLeaving || (!held && !stepOf(event.state))) return
     event.stopImmediatePropagation()
-    // A step that outlived its page lies between two others.
+    // An overlay's entry that was left between two pages is skipped.
     if (!held && !isSamePage) return history.go(-stepOf(event.state))
     if (stepOf(event.state) < held || !isSamePage) {
       ahead = held
       closeTopOverlay()
     }
-    // What was closed needs a moment to say so.
+    // The closed overlay releases its entry a moment later.
     settling ??= settle()
   },
   true,
 )
 
-/** Something lies over the page from now on, and "back" closes it; the answer ends that. */
+/** Registers an open overlay that "back" closes. Returns a function that unregisters it. */
 export function holdBackStep(...overlay: Parameters<typeof layOver>): () => void {
   let isHeld = true
   const lift = layOver(...overlay)
-  // At once where nothing is under way: whoever sees the sheet may go back in the same moment.
+  // Added at once if possible, because the user may go back as soon as the overlay is visible.
   if (isSettled() && !settling && !isLeaving && page) pushStep(held + 1)
   held++
   void settled()
@@ -129,34 +131,38 @@ export function holdBackStep(...overlay: Parameters<typeof layOver>): () => void
 
 let givingUp: ReturnType<typeof setTimeout> | undefined
 
-/** Before the router turns to another page. */
+/**
+ * Removes the overlays' history entries before the router opens another page. Undefined if there are none.
+ */
 export function leaveBackSteps() {
   clearTimeout(givingUp)
   isLeaving = true
   return settled()
 }
 
-/** Leads to another page from the page's own place in the history: a step taken later would call that off. */
+/**
+ * Removes the overlays' history entries, then opens another page. A later step would cancel that navigation.
+ */
 export function withoutBackSteps(leave: () => void) {
   const left = leaveBackSteps()
   if (left) void left.then(leave)
   else leave()
 }
 
-/** It has, or has stayed where it was. */
+/** Restores the history entries of open overlays after a navigation has ended or was cancelled. */
 export function returnToBackSteps() {
   isLeaving = false
   void settled()
 }
 
-/** Told once by the router, before it reads its first page. */
+/** Connects the router's history. Called once, before the router reads its first page. */
 export function connectBackSteps(router: PageHistory) {
   page = router
   const { go } = router
   router.go = (...move) =>
     withoutBackSteps(() => {
       go(...move)
-      // There may be no such page.
+      // The history may have no such page.
       givingUp = setTimeout(returnToBackSteps, LOST_MS)
     })
   void settled()

@@ -36,7 +36,7 @@ it('draws charts in the colours of the page, or in its usual ones', () => {
   expect(library.defaults).toMatchObject({ color: '#b4c0d2', borderColor: '#abc' })
 })
 
-/** How well one colour can be told from another; text wants at least 4.5. */
+/** The contrast ratio of two colours. Text needs at least 4.5. */
 function contrast(one: string, other: string) {
   const light = (color: string) => {
     const [red = 0, green = 0, blue = 0] = color.match(/[\da-f]{2}/gi)!.map((pair) => {

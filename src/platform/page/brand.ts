@@ -1,7 +1,7 @@
 import { build } from './build'
 
 export const BRAND_NAME = 'Kelvra记工'
-/** Also in the title of the host page. */
+/** Also part of the title in index.html. */
 export const BRAND_SLOGAN = '干多少，清清楚楚'
 export const APP_VERSION = '1.0'
 export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`

@@ -1,8 +1,8 @@
 const listOf = (setting = '') => setting.split(',').filter(Boolean)
 
-/** What was decided when this build was made. Every reader of a build setting asks here. */
+/** Settings of this build. No other module reads the build's environment variables. */
 export const build = {
-  /** The service's root as an absolute address; empty for a web build, which asks its own origin. */
+  /** The service's absolute URL. Empty for a web build, which uses its own origin. */
   apiBase: import.meta.env.VITE_API_BASE ?? '',
   /** The shell the build is made for: "android", "harmony", or "web". */
   target: import.meta.env.VITE_BUILD_TARGET ?? 'web',
@@ -17,7 +17,7 @@ export const build = {
   forceOnline: import.meta.env.VITE_FORCE_ONLINE === '1',
   /** Whether the Android shell's own scanner is tried before the camera. */
   androidScanner: import.meta.env.VITE_ANDROID_SCANNER !== '0',
-  /** Where WeChat's page script (version 1.6.0) is served; empty: WeChat's own functions stay off. */
+  /** URL of WeChat's page script (version 1.6.0). If empty, WeChat's functions are off. */
   wechatScriptUrl: import.meta.env.VITE_WECHAT_SCRIPT_URL ?? '',
   /** The web site that names the newest version of the native application. */
   updateSite: import.meta.env.VITE_UPDATE_SITE ?? '',
@@ -26,7 +26,7 @@ export const build = {
     android: listOf(import.meta.env.VITE_UPDATE_HOSTS),
     ios: listOf(import.meta.env.VITE_UPDATE_HOSTS_IOS),
   },
-  /** Where users reach the operator; what is empty is not shown. */
+  /** The operator's support contacts. Empty ones aren't shown. */
   supportPhone: import.meta.env.VITE_SUPPORT_PHONE ?? '',
   supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
   /** The operator's name, its public web site, and where this application is served. */

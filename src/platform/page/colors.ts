@@ -7,7 +7,7 @@ const rootStyle = (name: string) =>
 
 const REFERENCE = /^var\(\s*(--[\w-]+)\s*(?:,(.*))?\)$/s
 
-/** A colour may name another one; a circle of names ends after five steps. */
+/** Resolves a `var(--name)` reference to a plain colour, through at most five further references. */
 export function resolveCssColor(value: unknown, fallback: string, depth = 0): string {
   if (typeof value !== 'string') return fallback
   const text = value.trim()
@@ -48,7 +48,7 @@ const THEME_COLORS = {
 
 type ThemeColor = keyof typeof THEME_COLORS
 
-/** "textSecondary" is called "--text-secondary" in the style sheet. */
+/** The style sheet's value of a colour. "textSecondary" is called "--text-secondary" there. */
 function themeColor(name: ThemeColor): string {
   const variable = name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
   return resolveCssColor(`var(--${variable})`, THEME_COLORS[name])
@@ -65,7 +65,7 @@ interface ChartLibrary {
   defaults: { color: unknown; borderColor: unknown; font: { family?: string } }
 }
 
-/** Charts speak in the page's own colours and font. */
+/** Sets the charts' default colours and font to those of the page. */
 export function applyChartDefaults(library?: ChartLibrary) {
   if (!library) return
   library.defaults.color = themeColor('textSecondary')

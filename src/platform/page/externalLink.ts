@@ -7,7 +7,7 @@ export async function openExternalLink(text: string): Promise<boolean> {
   const isOpened = await harmonyOpenExternal(address)
   if (isOpened !== null) return isOpened
   const page = /^http/i.test(address) && window.open(address, '_blank')
-  // Asked for without an opener, a browser doesn't tell whether a window has opened.
+  // Not opened with `noopener`, because `window.open` then doesn't return whether it worked.
   if (page) page.opener = null
   else window.location.assign(address)
   return true

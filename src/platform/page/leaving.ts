@@ -1,6 +1,8 @@
 const losses = new Set<() => boolean>()
 
-/** Whoever closes or reloads the page is asked first as long as something would be lost with it; the answer ends that. */
+/**
+ * Asks before the page is closed or reloaded while `isLost` returns true. Returns a function that stops this.
+ */
 export function askBeforeLeaving(isLost: () => boolean): () => void {
   losses.add(isLost)
   return () => void losses.delete(isLost)
@@ -9,6 +11,6 @@ export function askBeforeLeaving(isLost: () => boolean): () => void {
 window.addEventListener('beforeunload', (event) => {
   if (![...losses].some((isLost) => isLost())) return
   event.preventDefault()
-  // Older browsers ask only for this.
+  // Older browsers only ask if this is set.
   event.returnValue = ''
 })

@@ -1,15 +1,18 @@
 let underway = 0
 
-/** While it is, a file that doesn't come is no reason to speak up or to reload the page. */
+/**
+ * Whether code is being loaded in the background. A missing file is then neither reported nor a reason to
+ * reload.
+ */
 export const isLoadingQuietly = () => underway > 0
 
-/** Loads code that no person waits for. That it fails is nobody's concern. */
+/** Loads code in the background. Returns undefined on failure, without reporting it. */
 export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<Module | undefined> {
   underway++
   try {
     return await load()
   } catch {
-    // Asked for by a person, it tells what is wrong.
+    // Opening a screen that needs this code loads it again, and reports the error.
     return undefined
   } finally {
     underway--
@@ -18,7 +21,7 @@ export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<
 
 let questions = 0
 
-/** While it is, the line belongs to what the page has asked. */
+/** Delays all background loading (`loadAhead`) until this request has ended. */
 export async function withLine<Answer>(work: Promise<Answer>): Promise<Answer> {
   questions++
   try {
@@ -30,13 +33,16 @@ export async function withLine<Answer>(work: Promise<Answer>): Promise<Answer> {
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
-/** On a weak signal and a slow phone the page itself comes first. */
+/** Delay before background loading, so that slow phones and connections load the page itself first. */
 const PAUSE_MS = 500
-/** What its main button opens is next. If that hangs, the rest waits no longer than this. */
+/**
+ * The screen behind the page's main button (`isNext`) is loaded first. The others wait for it at most this
+ * long.
+ */
 const PATIENCE_MS = 5000
 let nextOnes = 0
 
-/** Loads what somebody may want next, for a time without a connection. */
+/** Loads code in advance, for use without a connection. It waits until the page's own requests have ended. */
 export async function loadAhead<Module>(
   load: () => Promise<Module>,
   { isNext = false } = {},
@@ -51,7 +57,7 @@ export async function loadAhead<Module>(
 
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 15_000]
 
-/** No signal, or one too weak for a file: then the page's own address can't be reached either. */
+/** Whether the page's own address can be loaded. If not, the connection is at fault, not a missing file. */
 const isServed = () =>
   fetch(document.baseURI, { method: 'HEAD', cache: 'no-store' }).then(
     ({ ok }) => ok,
@@ -62,8 +68,8 @@ const backOnline = () =>
   new Promise<void>((resolve) => window.addEventListener('online', () => resolve(), { once: true }))
 
 /**
- * A loader that asks again by itself until the code is there, and only once for all who want it. It fails where the file
- * alone is missing: after a release the page has to be loaded anew, which another tells and does.
+ * Returns a loader that retries until the code is loaded; its callers share one attempt. It only fails if the
+ * server responds but the file is missing, as after a release: `staleChunk.ts` then reloads the page.
  */
 export function untilLoaded<Module>(load: () => Promise<Module>): () => Promise<Module> {
   async function ask() {

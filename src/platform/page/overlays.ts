@@ -1,14 +1,14 @@
 /**
- * A form with something typed on the page itself, a step up within the page, a sheet over it, or what covers every sheet: the
- * splash, the scanner.
+ * Layers from bottom to top: a form with unsaved input, a level within the page, a sheet, and the splash or
+ * scanner that covers everything.
  */
 type Height = 'form' | 'page' | 'sheet' | 'cover'
 const HEIGHTS: Height[] = ['form', 'page', 'sheet', 'cover']
 
-/** What "back" closes before it leaves the page, the topmost last. */
+/** The open overlays that "back" closes, the topmost last. */
 const overlays: { height: number; close: () => void }[] = []
 
-/** Something lies over the page from now on, under whatever is higher; the answer ends that. */
+/** Registers an overlay, below those of higher layers. Returns a function that removes it. */
 export function layOver(close: () => void, height: Height = 'sheet'): () => void {
   const mine = { height: HEIGHTS.indexOf(height), close }
   const above = overlays.findIndex((other) => other.height > mine.height)
@@ -22,5 +22,8 @@ export function layOver(close: () => void, height: Height = 'sheet'): () => void
 /** Whether "back" has something to close before it leaves the page. */
 export const hasOpenOverlay = () => overlays.length > 0
 
-/** Closes what lies on top as if it had been tapped away; what only its own buttons may close stays. */
+/**
+ * Closes the topmost overlay like a tap outside it. An overlay that only its own buttons can close stays
+ * open.
+ */
 export const closeTopOverlay = () => overlays.at(-1)?.close()

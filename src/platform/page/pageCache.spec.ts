@@ -18,7 +18,7 @@ interface How {
   headers?: HeadersInit
 }
 
-/** The browser's side of the worker: caches that outlive it, a network that a test answers, and events. */
+/** Runs the service worker with caches that outlive it and a network that the test controls. */
 function startWorker(stores = new Map<string, Map<string, Response>>()) {
   const network = vi.fn<(request: Request) => Promise<Response>>()
   const told = vi.fn()
@@ -43,7 +43,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
   }
   new Function('self', 'caches', 'fetch', script)(self, caches, network)
 
-  /** What the page gets, or nothing when the worker keeps out of it. */
+  /** The worker's response to the page, or undefined if it leaves the request to the browser. */
   function open(path: string, how: How = {}, background: Promise<unknown>[] = []) {
     const { method = 'GET', mode = 'cors', headers = {} } = how
     let answer: Promise<Response> | undefined
@@ -54,7 +54,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     })
     return answer
   }
-  /** The same in words: its status and text, or "network". */
+  /** The response as text: its status and content, or "network" without one. */
   async function answerTo(background: Promise<unknown>[], path: string, how?: How) {
     const answer = await open(path, how, background)
     if (!answer) return 'network'
@@ -64,7 +64,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     const text = await answer.text()
     return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
   }
-  /** The same, after the worker has done what it does behind the page. */
+  /** As `answerTo`, but also waits for the worker's background tasks. */
   async function ask(path: string, how?: How) {
     const background: Promise<unknown>[] = []
     const answer = await answerTo(background, path, how)
@@ -79,7 +79,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
   return { open, answerTo, ask, activate, caches, stores, network, told }
 }
 
-/** What the application's host or the service answers, each in its own dress around the text. */
+/** A response body as the web server or the service would send it, with this text in it. */
 function dressed({ url, mode }: Request, text: string, status = 200) {
   const { pathname } = new URL(url)
   if (mode === 'navigate')
@@ -206,7 +206,10 @@ describe('page-cache worker', () => {
     beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout'] }))
     afterEach(() => void vi.useRealTimers())
 
-    /** Asks while every answer takes that long; tells what came, and after how many seconds. */
+    /**
+     * Sends a request while each response takes this long. Returns the response and the seconds until it
+     * arrived.
+     */
     async function askSlowly(path: string, how: How, seconds: number, text = 'late') {
       worker.network.mockReset().mockImplementation(async (request) => {
         await new Promise((resolve) => setTimeout(resolve, seconds * 1000))

@@ -1,6 +1,6 @@
 import { forgetStoredAnswers } from '../device/storage'
 
-/** What passed the worker by that takes this page over only now, also what is still on its way. */
+/** Names the files that this page loads without the service worker, so that the worker caches them too. */
 function tellLoaded() {
   const isPassedBy = ({ name, workerStart }: PerformanceResourceTiming) =>
     !workerStart && name.startsWith(`${location.origin}/`) && !name.includes('/api/')
@@ -12,7 +12,7 @@ function tellLoaded() {
   new PerformanceObserver((later) => tell(later.getEntries())).observe({ entryTypes: ['resource'] })
 }
 
-/** Starts the worker that answers from copies when the network fails. */
+/** Registers the service worker, which responds from its cache when the network fails. */
 export async function registerPageCache() {
   if (!('serviceWorker' in navigator)) return
   navigator.serviceWorker.addEventListener('controllerchange', tellLoaded, { once: true })
@@ -34,13 +34,13 @@ export async function registerPageCache() {
   }
 }
 
-/** Deletes the copies of what the service answered; part of every sign-out. */
+/** Deletes all cached responses of the service. Called at every sign-out. */
 export async function forgetServiceAnswers() {
   forgetStoredAnswers()
   try {
     const names = (await caches.keys()).filter((name) => name.startsWith('tlx-api-'))
     await Promise.all(names.map((name) => caches.delete(name)))
   } catch {
-    // A page without caches holds no copies.
+    // Without the Cache API there is nothing to delete.
   }
 }

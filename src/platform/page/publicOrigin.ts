@@ -9,11 +9,11 @@ function originOf(address: string | undefined): string {
   }
 }
 
-/** Where other people reach the application: as published, as preferred, else where this page came from. */
+/** The origin for links to other people: the build's, else the preferred one, else this page's. */
 export const resolvePublicOrigin = (preferred?: string) =>
   originOf(build.publicOrigin) || originOf(preferred) || originOf(globalThis.location?.origin)
 
-/** The page that greets whoever was invited. */
+/** Returns the link to the invitation page, with the inviter's referral code. */
 export function buildShareLink(refCode: string, preferredOrigin?: string): string {
   const code = refCode.trim()
   return `${resolvePublicOrigin(preferredOrigin)}/share${code && `?ref=${encodeURIComponent(code)}`}`

@@ -3,7 +3,7 @@ import { build } from './build'
 import { isInMpWebView } from '../wechat/miniProgram'
 import { isNativeApp } from '../hosts/native'
 
-/** What the browser hands over when it could install the application; it can be shown once. */
+/** The browser's offer to install the application. It can be shown once. */
 interface InstallOffer extends Event {
   prompt(): Promise<unknown>
   userChoice: Promise<{ outcome: string }>
@@ -32,6 +32,6 @@ export function captureInstallPrompt() {
   })
 }
 
-/** Only an ordinary browser puts a page on the home screen. */
+/** Whether this is an ordinary browser, which can add the page to the home screen. */
 export const canOfferWebAppInstall = () =>
   build.target === 'web' && !isNativeApp() && !isInMpWebView() && !/MicroMessenger/i.test(navigator.userAgent)

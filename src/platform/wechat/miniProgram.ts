@@ -1,7 +1,7 @@
 import { sessionStore } from '../device/storage'
 import { loadWechatScript, wechatScript, type WechatScript } from './wechatScript'
 
-/** The application's web view inside a WeChat mini-program: the host's pages, its messages, its one-time ticket. */
+/** Functions for the page inside a WeChat mini-program: its pages, messages and one-time sign-in ticket. */
 
 const TICKET = 'mp_ticket'
 const ENVIRONMENT = 'mp_env'
@@ -9,10 +9,13 @@ const ENVIRONMENT = 'mp_env'
 const isPage = typeof window !== 'undefined'
 const query = () => new URLSearchParams(isPage ? window.location.search : '')
 
-/** As the page was opened: its address loses these marks soon. Anybody can write them into a link. */
+/**
+ * Whether the page was opened with a mini-program's parameters, which are soon removed. Any link can contain
+ * them.
+ */
 const isMarkedAddress = query().get(ENVIRONMENT) === '1' || Boolean(query().get(TICKET))
 
-/** What WeChat itself says, which no link can claim. */
+/** Whether WeChat itself reports a mini-program, which no link can fake. */
 export const isWechatHost = () =>
   isPage &&
   (/miniProgram/i.test(navigator.userAgent) ||
@@ -22,7 +25,7 @@ export const isInMpWebView = () => isMarkedAddress || isWechatHost()
 
 let firstLoad: Promise<WechatScript | undefined> | undefined
 
-/** One load for the life of the page, also when it failed. */
+/** Loads WeChat's page script, at most once per page, even if that fails. */
 export async function loadWechatJsSdk(): Promise<WechatScript | undefined> {
   if (typeof window === 'undefined') return undefined
   if (wechatScript()?.miniProgram) return wechatScript()
@@ -32,7 +35,7 @@ export async function loadWechatJsSdk(): Promise<WechatScript | undefined> {
 
 type Host = NonNullable<WechatScript['miniProgram']>
 
-/** Asks something of the host; false when there is no host or it can't do that. */
+/** Calls a function of the mini-program. Returns false if there is no mini-program or no such function. */
 async function askHost(request: (host: Host) => boolean): Promise<boolean> {
   try {
     const host = (await loadWechatJsSdk())?.miniProgram
@@ -69,8 +72,9 @@ export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
 let held = ''
 
 /**
- * Takes the host's one-time ticket out of the address, which a reload, a step back or a shared link would repeat; true
- * when there is one. The tab remembers it, since a reader of the privacy policy leaves the page before consenting.
+ * Moves the one-time sign-in ticket from the address to session storage, and returns whether there is one. In
+ * the address, a reload or a shared link would use it again. Storage keeps it while the user reads the
+ * privacy policy on another page.
  */
 export function holdMpTicket(): boolean {
   const ticket = query().get(TICKET)
@@ -80,7 +84,7 @@ export function holdMpTicket(): boolean {
   return held !== ''
 }
 
-/** Hands out the held ticket once. */
+/** Returns the stored ticket and deletes it. */
 export function takeMpTicket(): string {
   const ticket = held
   held = ''

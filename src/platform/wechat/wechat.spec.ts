@@ -4,7 +4,7 @@ import type { WechatScript } from './wechatScript'
 const SCRIPT = 'https://scripts.example/wechat.js'
 const page = window as { wx?: WechatScript }
 
-/** Both modules as a freshly opened page has them, in the browser named by `agent`. */
+/** Loads both modules as on a newly opened page, in the browser named by `agent`. */
 async function openPage({ agent = 'MicroMessenger', address = '/home' } = {}) {
   vi.resetModules()
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(agent)
@@ -14,7 +14,7 @@ async function openPage({ agent = 'MicroMessenger', address = '/home' } = {}) {
   return { ...(await import('./wechatShare')), ...(await import('./miniProgram')) }
 }
 
-/** The page's script element loads, and brings `wx` or nothing. */
+/** Ends the loading of the page's script, which provides `wx` or nothing. */
 function scriptEnds(wx?: WechatScript, how = wx ? 'load' : 'error') {
   page.wx = wx
   document.querySelector('script')?.dispatchEvent(new Event(how))
@@ -29,7 +29,7 @@ const configured = () => ({
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
-  // Only the test says how a script ends.
+  // Nothing is downloaded: the test decides how loading ends.
   vi.spyOn(document.head, 'append').mockImplementation((element) => void document.body.append(element))
   vi.spyOn(HTMLScriptElement.prototype, 'src', 'set').mockImplementation(() => undefined)
 })

@@ -60,10 +60,10 @@ export async function wechatNativeShare(card: {
   }
 }
 
-/** Some hosts put a WeChat object on the page that signs in by itself. */
+/** Whether the host offers WeChat sign-in through an object on the page. */
 export const hasWechatPageLogin = () => Boolean(wechatScript()?.login)
 
-/** Its authorisation code; empty when the person or WeChat refused. */
+/** Returns WeChat's authorisation code, or an empty string when the user or WeChat refuses. */
 export const wechatPageLogin = () =>
   new Promise<string>((resolve) =>
     wechatScript()?.login?.({ success: (answer) => resolve(answer?.code ?? ''), fail: () => resolve('') }),

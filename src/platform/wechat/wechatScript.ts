@@ -20,10 +20,10 @@ export interface WechatScript {
 export const wechatScript = () => (window as { wx?: WechatScript }).wx
 
 const MARK = 'data-tlx-jweixin'
-/** Signing out of a mini-program waits for this script: on a weak signal it may never come. */
+/** Time limit for loading, because signing out of a mini-program waits for this script. */
 const PATIENCE = 5000
 
-/** Loads WeChat's page script; an element that brought nothing is taken away, so that a later call can try again. */
+/** Loads WeChat's page script. After a failure its element is removed, so that a later call tries again. */
 export async function loadWechatScript(): Promise<WechatScript | undefined> {
   const present = document.querySelector<HTMLScriptElement>(`script[${MARK}]`)
   if (present ? wechatScript() : !build.wechatScriptUrl) return wechatScript()

@@ -17,13 +17,13 @@ const SHARE_OPERATIONS = [
   'onMenuShareTimeline',
 ]
 
-/** WeChat signs and configures an address without its fragment. */
+/** The page's address without the part after "#", as WeChat's signature needs it. */
 export const pageAddress = () => window.location.href.split('#')[0]!
 
 export const isWechatBrowser = () =>
   typeof navigator !== 'undefined' && !isInMpWebView() && /MicroMessenger/i.test(navigator.userAgent)
 
-/** True when WeChat's page script can be used; a failed load is tried again by the next call. */
+/** Loads WeChat's page script unless it is there. Returns whether it can be used. */
 export const loadWxSdk = async () => Boolean(wechatScript() ?? (await loadWechatScript()))
 
 let configuredAddress = ''
@@ -101,7 +101,7 @@ function applyPendingShare() {
 
 type ShareOutcome = 'shared' | 'cancelled' | 'failed' | 'unavailable'
 
-/** Only the shell itself needs its code. */
+/** Shares through the HarmonyOS shell. Returns null elsewhere, without loading the shell's code. */
 async function shareInHarmony(title: string, text: string) {
   if (!('KvrHarmonyBridge' in window)) return null
   return (await import('../hosts/harmony')).harmonyShareText(title, text)
