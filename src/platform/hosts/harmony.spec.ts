@@ -27,7 +27,7 @@ describe('scanning through the HarmonyOS shell', () => {
     expect(await Promise.all(scans)).toEqual(['first', 'second'])
   })
 
-  it('takes a result that overtakes the acknowledgement', async () => {
+  it('accepts a result that arrives before the reply that the panel is open', async () => {
     const bridge = {
       scanCode(requestId: string) {
         tell('scan', { requestId, ok: true, state: 'completed', value: 'KVR-1' })
@@ -38,8 +38,8 @@ describe('scanning through the HarmonyOS shell', () => {
   })
 
   it.each([
-    ['the shell that never answers', () => new Promise(() => undefined)],
-    ['a panel without an end', () => opened],
+    ['a shell that never replies', () => new Promise(() => undefined)],
+    ['a panel that sends no result', () => opened],
   ])('gives up on %s after ten minutes', async (_, scanCode) => {
     const scan = expect(harmonyScanCode({ scanCode })).rejects.toThrow('系统操作结果超时，请重试')
     await vi.advanceTimersByTimeAsync(10 * 60_000)
@@ -48,17 +48,17 @@ describe('scanning through the HarmonyOS shell', () => {
   })
 
   it.each<[string, HarmonyBridge['scanCode'], string]>([
-    ['refuses with its own words', () => ({ ok: false, message: '摄像头被占用' }), '摄像头被占用'],
-    ['answers something else', () => 'no JSON', '鸿蒙扫码未完成，请手动输入码'],
+    ['refuses with a message', () => ({ ok: false, message: '摄像头被占用' }), '摄像头被占用'],
+    ['replies with invalid JSON', () => 'no JSON', '鸿蒙扫码未完成，请手动输入码'],
     ['opens another panel', () => ({ ok: true, code: 'FILE_PANEL_OPENED' }), '鸿蒙扫码未完成，请手动输入码'],
     ['fails', () => Promise.reject(new Error('权限未开启')), '权限未开启'],
-  ])('tells why when the shell %s', async (_, scanCode, text) => {
+  ])('throws a message for the user when the shell %s', async (_, scanCode, text) => {
     await expect(harmonyScanCode({ scanCode })).rejects.toThrow(text)
     expect(vi.getTimerCount()).toBe(0)
   })
 })
 
-describe('the end of a panel', () => {
+describe('the result of a system panel', () => {
   const end =
     (kind: string, code: string, result: object) =>
     (...args: string[]) => {
@@ -72,7 +72,7 @@ describe('the end of a panel', () => {
     harmonySaveBinaryFile('a.pdf', 'AA==', { saveBinaryFile: end('file', 'FILE_PANEL_OPENED', result) })
 
   it.each([
-    ['scan left', () => scan({ ok: false, code: '1000500002' }), ''],
+    ['scan cancelled', () => scan({ ok: false, code: '1000500002' }), ''],
     ['shared', () => share({ ok: true, state: 'completed' }), true],
     ['share dismissed by code', () => share({ ok: true, code: 'SHARE_DISMISSED' }), false],
     ['share dismissed by state', () => share({ ok: false, state: 'dismissed' }), false],
@@ -81,7 +81,7 @@ describe('the end of a panel', () => {
     ['no bridge', () => harmonyShareText('a', 'b'), null],
   ])('%s', async (_, run, expected) => expect(await run()).toBe(expected))
 
-  it('is an error when it is neither success nor cancel', async () => {
+  it('throws when it is neither success nor cancellation', async () => {
     await expect(save({ ok: false, state: 'failed' })).rejects.toThrow('文件保存失败，请重试')
   })
 })
@@ -89,11 +89,11 @@ describe('the end of a panel', () => {
 it.each([
   [{ ok: true, code: 'EXTERNAL_OPEN_REQUESTED' }, true],
   [{ ok: true, code: 'OTHER' }, false],
-])('opens outside addresses only when the shell says so: %o', async (answer, expected) => {
+])('reports an external address as opened only when the shell confirms it: %o', async (answer, expected) => {
   expect(await harmonyOpenExternal('https://kelvra.example', { openExternal: () => answer })).toBe(expected)
 })
 
-it('reads platform information only of a HarmonyOS shell', () => {
+it('ignores platform information that is not from a HarmonyOS shell', () => {
   expect(
     harmonyPlatformInfo({ getPlatformInfo: () => '{"target":"harmony","deviceModel":"P1"}' }),
   ).toMatchObject({
@@ -109,7 +109,7 @@ describe('the back key', () => {
     exitApp: vi.fn(),
   })
 
-  it('first hides the keyboard, then closes what lies over the page', async () => {
+  it('hides the keyboard first, then closes the overlay', async () => {
     const bridge = shell(true)
     const field = document.body.appendChild(document.createElement('input'))
     field.focus()
@@ -121,7 +121,7 @@ describe('the back key', () => {
     expect(bridge.navigateBack).not.toHaveBeenCalled()
   })
 
-  it('then goes back, and leaves only when there is no way back', async () => {
+  it('goes back, and exits the application when there is no previous page', async () => {
     expect(await handleHarmonyBack({ bridge: shell(true), closeOverlay: () => false })).toBe('navigated')
     const last = shell(false)
     expect(await handleHarmonyBack({ bridge: last })).toBe('exited')

@@ -20,14 +20,14 @@ afterEach(() => {
 describe('saving a file', () => {
   const clicked = () => vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => undefined)
 
-  it('hands name, type and content to the Android shell', async () => {
+  it('passes name, type and content to the Android shell', async () => {
     const save = vi.fn()
     shell({ KvrFileSave: { save } })
     expect(await saveTextFile('工资', '工资.csv', 'text/csv')).toBe(true)
     expect(save).toHaveBeenCalledWith({ fileName: '工资.csv', base64: '5bel6LWE', mimeType: 'text/csv' })
   })
 
-  it('passes the shell’s refusal on', async () => {
+  it('throws the shell’s error message', async () => {
     shell({ KvrFileSave: { save: () => Promise.reject(new Error('存储空间不足')) } })
     await expect(saveBlobFile(new Blob(['a']), 'a.txt')).rejects.toThrow('存储空间不足')
   })
@@ -41,7 +41,7 @@ describe('saving a file', () => {
     await expect(saveBlobFile(null, 'none')).rejects.toThrow('没有可保存的内容')
   })
 
-  it('never saves an error page as the file', async () => {
+  it('throws when the download fails, and saves no error page', async () => {
     const click = clicked()
     vi.stubGlobal('fetch', async () => new Response('not found', { status: 404 }))
     await expect(saveUrlFile('/poster.png', 'poster.png')).rejects.toThrow('读取导出文件失败')
@@ -49,7 +49,7 @@ describe('saving a file', () => {
   })
 })
 
-describe('the store that installed the application', () => {
+describe('the app store found for the installer', () => {
   beforeEach(() => vi.resetModules())
 
   it.each([
@@ -80,14 +80,14 @@ describe('the Android scanner', () => {
     expect(await scanWithNativeScanner()).toBe(text)
   })
 
-  it('is absent elsewhere', async () => {
+  it('returns null on other platforms', async () => {
     expect(await scanWithNativeScanner()).toBeNull()
     shell({ KvrBarcodeScanner: { scan: () => ({ ScanResult: 'x' }) } }, 'ios')
     expect(await scanWithNativeScanner()).toBeNull()
   })
 })
 
-it('takes a photo with the camera plugin of a shell that has one', async () => {
+it('takes a photo with the shell’s camera plugin', async () => {
   const getPhoto = vi.fn(() => ({ base64String: 'iVBO', format: 'png' }))
   shell({ Camera: { getPhoto } })
   const decode = async () => undefined
@@ -99,7 +99,7 @@ it('takes a photo with the camera plugin of a shell that has one', async () => {
   expect(getPhoto).toHaveBeenCalledWith(expect.objectContaining({ source: 'CAMERA', allowEditing: false }))
 })
 
-it('is felt through the shell’s haptics, or through the device when they fail', async () => {
+it('vibrates with the shell’s haptics, and with the browser’s vibration when they fail', async () => {
   const impact = vi.fn()
   shell({ Haptics: { impact } })
   vi.stubGlobal('navigator', { vibrate: vi.fn() })
@@ -111,15 +111,15 @@ it('is felt through the shell’s haptics, or through the device when they fail'
   expect(navigator.vibrate).toHaveBeenCalledWith(8)
 })
 
-describe('where nothing can scan', () => {
+describe('scanning without a scanner', () => {
   const camera = { getUserMedia: vi.fn() }
   afterEach(() => void vi.unstubAllEnvs())
 
   it.each([
-    ['the HarmonyOS shell without its bridge', 'harmony', true, camera, '鸿蒙原生扫码桥未就绪'],
-    ['a page over plain http', 'web', false, camera, '当前网址不是安全连接'],
-    ['a browser without cameras', 'web', true, undefined, '这个浏览器不让开摄像头'],
-  ])('%s says so', async (_, target, isSecureContext, mediaDevices, text) => {
+    ['in a HarmonyOS shell without its bridge', 'harmony', true, camera, '鸿蒙原生扫码桥未就绪'],
+    ['on a plain http page', 'web', false, camera, '当前网址不是安全连接'],
+    ['in a browser without cameras', 'web', true, undefined, '这个浏览器不让开摄像头'],
+  ])('throws a message for the user %s', async (_, target, isSecureContext, mediaDevices, text) => {
     vi.stubEnv('VITE_BUILD_TARGET', target)
     vi.stubGlobal('isSecureContext', isSecureContext)
     vi.stubGlobal('navigator', { mediaDevices })
@@ -141,21 +141,21 @@ describe('WeChat in the native shell', () => {
       { message: '未安装微信，请用手机号或账号登录', silent: false },
     ],
     ['a code as message', new Error(' WECHAT_SEND_FAILED '), { message: '拉起微信失败，请重试' }],
-    ['its own words', new Error('签名不符'), { code: 'WECHAT_AUTH_FAILED', message: '签名不符' }],
+    ['a message', new Error('签名不符'), { code: 'WECHAT_AUTH_FAILED', message: '签名不符' }],
     ['nothing', undefined, { code: 'WECHAT_AUTH_FAILED', message: '微信登录失败' }],
-  ])('a sign-in that fails with %s', async (_, reason, expected) => {
+  ])('turns a failed sign-in with %s into an error for the user', async (_, reason, expected) => {
     shell({ WechatLogin: { login: fail(reason) } })
     await expect(wechatNativeLogin()).rejects.toMatchObject(expected)
   })
 
-  it('signs in with a code and refuses an empty one', async () => {
+  it('returns the authorisation code and refuses an empty one', async () => {
     shell({ WechatLogin: { login: () => ({ code: ' 0a1 ' }) } })
     expect(await wechatNativeLogin()).toBe('0a1')
     shell({ WechatLogin: { login: () => ({ code: ' ' }) } })
     await expect(wechatNativeLogin()).rejects.toMatchObject({ code: 'WECHAT_EMPTY_CODE' })
   })
 
-  it('shares trimmed texts and never shows the plugin’s own words', async () => {
+  it('shares trimmed texts and never shows the plugin’s own error message', async () => {
     const card = { title: ' 今日工资 ', url: 'https://kelvra.example/share ' }
     await expect(wechatNativeShare(card)).rejects.toThrow('当前版本暂未接入微信分享')
     const share = vi.fn()

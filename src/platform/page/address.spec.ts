@@ -13,7 +13,7 @@ it.each([
   ['/login', 'harmony', '#/login', './login'],
   ['//elsewhere.example/a', 'harmony', '//elsewhere.example/a', '//elsewhere.example/a'],
   ['https://elsewhere.example', 'harmony', 'https://elsewhere.example', 'https://elsewhere.example'],
-] as const)('%s in the %s build', (path, target, route, file) => {
+] as const)('opens and resolves %s in the %s build', (path, target, route, file) => {
   vi.stubGlobal('window', { location })
   expect(hardNavigate(path, { target })).toBe(route)
   expect(location.assign).toHaveBeenCalledWith(route)
@@ -21,7 +21,7 @@ it.each([
   expect(resolveAppUrl(path, target)).toBe(file)
 })
 
-it('loads nothing for no address', () => {
+it('loads nothing without an address', () => {
   vi.stubGlobal('window', { location })
   expect(hardNavigate(undefined)).toBe('')
   expect(location.assign).not.toHaveBeenCalled()
@@ -30,13 +30,13 @@ it('loads nothing for no address', () => {
 it.each([
   ['#/factory/records?id=9', '/factory/records'],
   ['', ''],
-])('reads the route behind %s', (hash, path) => {
+])('reads the current route from "%s" in the HarmonyOS build', (hash, path) => {
   vi.stubGlobal('window', { location: { ...location, hash } })
   expect(currentAppPath('harmony')).toBe(path)
   expect(currentAppPath('android')).toBe('/home')
 })
 
-it('takes nothing for a path of the application that can lead out of it', () => {
+it('accepts no address of another host as a path of the application', () => {
   const addresses = [
     '/factory/sales?id=9',
     '/',

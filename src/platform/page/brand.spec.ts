@@ -15,9 +15,9 @@ it.each([
   ['#0052D9', 'rgba(0, 82, 217, 0.5)'],
   ['rgb(1 2 3 / 40%)', 'rgba(1, 2, 3, 0.5)'],
   [' hsl(0 0% 0%) ', 'hsl(0 0% 0%)'],
-])('gives %s half its strength', (color, expected) => expect(withAlpha(color, 0.5)).toBe(expected))
+])('makes %s half transparent', (color, expected) => expect(withAlpha(color, 0.5)).toBe(expected))
 
-it('follows colour names to a colour', () => {
+it('resolves references to colours, then the fallback', () => {
   style.setProperty('--accent', 'var(--blue)')
   style.setProperty('--blue', '#00f')
   expect(resolveCssColor('var(--accent)', 'red')).toBe('#00f')
@@ -26,7 +26,7 @@ it('follows colour names to a colour', () => {
   expect(resolveCssColor(undefined, 'red')).toBe('red')
 })
 
-it('draws charts in the colours of the page, or in its usual ones', () => {
+it('draws charts in the page’s colours, or in the default ones', () => {
   style.setProperty('--text-secondary', '#b4c0d2')
   style.setProperty('--border', '#abc')
   const { textSecondary, gold } = getThemeColors()
@@ -49,7 +49,7 @@ function contrast(one: string, other: string) {
   return Math.max(a, b) / Math.min(a, b)
 }
 
-it.each(['', 'dark-mode'])('every colour of a drawing can be read on a card: %s', (form) => {
+it.each(['', 'dark-mode'])('gives every chart colour enough contrast on a card: %s', (form) => {
   const sheet = document.createElement('style')
   sheet.textContent = readFileSync('src/ui/look/tokens.css', 'utf8')
   document.head.append(sheet)
@@ -62,7 +62,7 @@ it.each(['', 'dark-mode'])('every colour of a drawing can be read on a card: %s'
   for (const color of [purple, orange, red, green, blue]) expect(contrast(color, card)).toBeGreaterThan(4.5)
 })
 
-it('invites to where the application is published', () => {
+it('builds invitation links with the published address', () => {
   const here = window.location.origin
   expect(resolvePublicOrigin('no address')).toBe(here === 'null' ? '' : here)
   expect(buildShareLink(' ab c ', 'https://kelvra.example/home')).toBe(

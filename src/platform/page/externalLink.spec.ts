@@ -7,13 +7,13 @@ afterEach(() => vi.restoreAllMocks())
 const SITE = 'https://example.com/'
 
 it.each([
-  ['a web page in a new window that knows nothing of this one', SITE, null, {}, true, []],
-  ['a web page in place of this one, when no window opens', SITE, null, null, true, [SITE]],
+  ['a web page in a new window without access to this one', SITE, null, {}, true, []],
+  ['a web page in this window when no new one opens', SITE, null, null, true, [SITE]],
   ['a phone number from this page', ' tel:400 ', null, {}, true, ['tel:400']],
-  ['anything through a shell that can', 'tel:400', true, null, true, []],
+  ['any address through a shell that can open it', 'tel:400', true, null, true, []],
   ['nothing when the shell refuses', SITE, false, {}, false, []],
-  ['no script', 'javascript:alert(1)', null, {}, false, []],
-  ['no file', 'file:///etc/passwd', true, {}, false, []],
+  ['no script address', 'javascript:alert(1)', null, {}, false, []],
+  ['no file address', 'file:///etc/passwd', true, {}, false, []],
 ])('opens %s', async (_, address, shell, window_, answer, gone) => {
   const opened = window_ && { opener: window }
   vi.spyOn(harmony, 'harmonyOpenExternal').mockResolvedValue(shell)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { closeTopOverlay, hasOpenOverlay, layOver } from './overlays'
 
-it('closes what is seen on top, also where something opened later lies under it', () => {
+it('closes the topmost overlay first, even if a lower one was opened later', () => {
   const closed = vi.fn()
   const close = (name: string, height?: 'page' | 'cover') => {
     const lift = layOver(() => (closed(name), lift()), height)

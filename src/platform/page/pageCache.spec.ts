@@ -12,7 +12,7 @@ interface Request {
   mode: string
 }
 
-interface How {
+interface RequestOptions {
   method?: string
   mode?: string
   headers?: HeadersInit
@@ -21,7 +21,7 @@ interface How {
 /** Runs the service worker with caches that outlive it and a network that the test controls. */
 function startWorker(stores = new Map<string, Map<string, Response>>()) {
   const network = vi.fn<(request: Request) => Promise<Response>>()
-  const told = vi.fn()
+  const notifyPage = vi.fn()
   const handlers: Record<string, (event: object) => void> = {}
   const urlOf = (key: string | { url: string }) => (typeof key === 'string' ? key : key.url)
   const caches = {
@@ -39,12 +39,12 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
   const self = {
     addEventListener: (name: string, handler: (event: object) => void) => (handlers[name] = handler),
     skipWaiting: () => undefined,
-    clients: { claim: async () => undefined, get: async () => ({ postMessage: told }) },
+    clients: { claim: async () => undefined, get: async () => ({ postMessage: notifyPage }) },
   }
   new Function('self', 'caches', 'fetch', script)(self, caches, network)
 
   /** The worker's response to the page, or undefined if it leaves the request to the browser. */
-  function open(path: string, how: How = {}, background: Promise<unknown>[] = []) {
+  function open(path: string, how: RequestOptions = {}, background: Promise<unknown>[] = []) {
     const { method = 'GET', mode = 'cors', headers = {} } = how
     let answer: Promise<Response> | undefined
     handlers.fetch!({
@@ -55,7 +55,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     return answer
   }
   /** The response as text: its status and content, or "network" without one. */
-  async function answerTo(background: Promise<unknown>[], path: string, how?: How) {
+  async function answerTo(background: Promise<unknown>[], path: string, how?: RequestOptions) {
     const answer = await open(path, how, background)
     if (!answer) return 'network'
     const { status, headers } = answer
@@ -65,7 +65,7 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
   }
   /** As `answerTo`, but also waits for the worker's background tasks. */
-  async function ask(path: string, how?: How) {
+  async function ask(path: string, how?: RequestOptions) {
     const background: Promise<unknown>[] = []
     const answer = await answerTo(background, path, how)
     await Promise.all(background)
@@ -76,11 +76,11 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
     handlers.activate!({ waitUntil: (promise: Promise<unknown>) => (done = promise) })
     await done
   }
-  return { open, answerTo, ask, activate, caches, stores, network, told }
+  return { open, answerTo, ask, activate, caches, stores, network, notifyPage }
 }
 
 /** A response body as the web server or the service would send it, with this text in it. */
-function dressed({ url, mode }: Request, text: string, status = 200) {
+function bodyWith({ url, mode }: Request, text: string, status = 200) {
   const { pathname } = new URL(url)
   if (mode === 'navigate')
     return /\.|manual/.test(pathname) ? `<link href="pages.css">«${text}»` : `<div id="app">«${text}»</div>`
@@ -91,9 +91,9 @@ function dressed({ url, mode }: Request, text: string, status = 200) {
 let worker: ReturnType<typeof startWorker>
 const online = (text: string, status = 200) =>
   worker.network.mockImplementation(
-    async (request) => new Response(dressed(request, text, status), { status }),
+    async (request) => new Response(bodyWith(request, text, status), { status }),
   )
-const cutOff = () => worker.network.mockRejectedValue(new TypeError('Failed to fetch'))
+const goOffline = () => worker.network.mockRejectedValue(new TypeError('Failed to fetch'))
 
 beforeEach(() => {
   worker = startWorker()
@@ -106,8 +106,8 @@ describe('page-cache worker', () => {
   it.each([
     ['a write', '/api/factory/records', { method: 'POST' }],
     ['the reachability check', '/api/health', {}],
-    ['a sign-in round trip', '/api/independent/wechat-oa/authorize?redirect=%2Fhome', page],
-    ['an export that takes its time', '/api/independent/export-personal-data', { headers: ANNA }],
+    ['a redirect for sign-in', '/api/independent/wechat-oa/authorize?redirect=%2Fhome', page],
+    ['a slow export', '/api/independent/export-personal-data', { headers: ANNA }],
     ['a payslip', '/api/salary/payslip/by-user-pdf?user_id=1&month=2027-03', { headers: ANNA }],
     ['a private file', '/api/files/payslip.png', { headers: ANNA }],
     ['another protocol', 'blob:https://kelvra.example/1', {}],
@@ -122,12 +122,17 @@ describe('page-cache worker', () => {
     ['a video', '/videos/intro', {}, '200 old'],
     ['a screen under another query', '/home?_init=1', page, '200 old (copy)'],
     ['a screen only reached from another one', '/records', page, '200 old (copy)'],
-    ['a document never opened', '/manual/', page, OFFLINE],
-    ['what this session read', '/api/independent/stats', { headers: ANNA }, '200 old (copy)'],
-    ['what another session read', '/api/independent/stats', { headers: BAO }, OFFLINE],
-    ['what nobody signed in for', '/api/independent/auth-capabilities', {}, OFFLINE],
-    ['a script never fetched', '/assets/other.js', {}, '503 离线状态，资源不可用'],
-  ])('without a connection answers %s', async (_, path, request, expected) => {
+    ['a document that was never opened', '/manual/', page, OFFLINE],
+    [
+      'a response that this session has loaded',
+      '/api/independent/stats',
+      { headers: ANNA },
+      '200 old (copy)',
+    ],
+    ['a response that another session has loaded', '/api/independent/stats', { headers: BAO }, OFFLINE],
+    ['a response loaded without a session', '/api/independent/auth-capabilities', {}, OFFLINE],
+    ['a script that was never loaded', '/assets/other.js', {}, '503 离线状态，资源不可用'],
+  ])('responds without a connection to a request for %s', async (_, path, request, expected) => {
     online('old')
     for (const [seen, how] of [
       ['/assets/index-1a2b.js', {}],
@@ -138,11 +143,11 @@ describe('page-cache worker', () => {
       ['/api/independent/auth-capabilities', {}],
     ] as const)
       await worker.ask(seen, how)
-    cutOff()
+    goOffline()
     expect(await worker.ask(path, request)).toBe(expected)
   })
 
-  it('keeps no token in the clear', async () => {
+  it('stores no session token in its cache keys', async () => {
     online('wages')
     await worker.ask('/api/independent/stats?month=2027-03', { headers: ANNA })
     const keys = [...worker.stores.get('tlx-api-tlx-v2')!.keys()]
@@ -150,40 +155,40 @@ describe('page-cache worker', () => {
     expect(keys[0]).not.toContain('anna')
   })
 
-  it.each([401, 403, 409])('never hides a %i of the service behind an old success', async (status) => {
+  it.each([401, 403, 409])('passes on the status %i instead of a cached response', async (status) => {
     online('old')
     await worker.ask('/api/independent/stats', { headers: ANNA })
     online('refused', status)
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(`${status} refused`)
-    cutOff()
+    goOffline()
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
   })
 
-  it('shows what the service said last while it is down', async () => {
+  it('returns the cached response when the service fails', async () => {
     online('old')
     await worker.ask('/api/independent/stats', { headers: ANNA })
     online('sorry', 500)
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
   })
 
-  it('keeps documents and the application apart', async () => {
+  it('caches documents separately from the application’s page', async () => {
     online('host page')
     await worker.ask('/home', page)
     online('privacy policy')
     await worker.ask('/privacy-policy.html', page)
-    cutOff()
+    goOffline()
     expect(await worker.ask('/', page)).toBe('200 host page (copy)')
     expect(await worker.ask('/privacy-policy.html', page)).toBe('200 privacy policy (copy)')
   })
 
-  it('opens the last good page while the host is failing', async () => {
+  it('opens the cached page when the web server fails', async () => {
     online('host page')
     await worker.ask('/home', page)
     online('bad gateway', 502)
     expect(await worker.ask('/home', page)).toBe('200 host page (copy)')
   })
 
-  it('passes redirects, outside answers and parts on without storing them', async () => {
+  it('passes on redirects, partial responses and those of other hosts without caching them', async () => {
     worker.network.mockImplementation(async () => Response.error())
     expect(await worker.ask('/old-address', page)).toBe('0 ')
     expect(await worker.ask('https://pictures.example/qr.png', { mode: 'no-cors' })).toBe('0 ')
@@ -192,14 +197,14 @@ describe('page-cache worker', () => {
     expect([...worker.stores.values()].flatMap((store) => [...store])).toEqual([])
   })
 
-  it('still answers when the store is full', async () => {
+  it('still responds when the cache is full', async () => {
     worker.caches.open = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))
     online('fresh')
     expect(await worker.ask('/assets/index.js')).toBe('200 fresh')
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 fresh')
   })
 
-  describe('on a slow line', () => {
+  describe('on a slow connection', () => {
     const stats = '/api/independent/stats'
     const own = { headers: ANNA }
 
@@ -210,10 +215,10 @@ describe('page-cache worker', () => {
      * Sends a request while each response takes this long. Returns the response and the seconds until it
      * arrived.
      */
-    async function askSlowly(path: string, how: How, seconds: number, text = 'late') {
+    async function askSlowly(path: string, how: RequestOptions, seconds: number, text = 'late') {
       worker.network.mockReset().mockImplementation(async (request) => {
         await new Promise((resolve) => setTimeout(resolve, seconds * 1000))
-        return new Response(dressed(request, text))
+        return new Response(bodyWith(request, text))
       })
       let answer: string | undefined
       void worker.answerTo([], path, how).then((given) => (answer = given))
@@ -224,14 +229,14 @@ describe('page-cache worker', () => {
       return `${waited} s: ${answer}`
     }
 
-    it('a page is waited for while there is no copy, and every late answer makes a new one', async () => {
+    it('waits for a page that is not cached, and caches every late response', async () => {
       expect(await askSlowly('/home', page, 9, 'first')).toBe('9 s: 200 first')
       expect(await askSlowly('/home', page, 9, 'second')).toBe('5 s: 200 first (copy)')
-      cutOff()
+      goOffline()
       expect(await worker.ask('/home', page)).toBe('200 second (copy)')
     })
 
-    it('a long answer without a copy reaches the page piece by piece', async () => {
+    it('streams a long response that is not cached', async () => {
       let line!: ReadableStreamDefaultController<Uint8Array>
       const body = new ReadableStream<Uint8Array>({ start: (opened) => void (line = opened) })
       worker.network.mockResolvedValue(new Response(body))
@@ -248,23 +253,23 @@ describe('page-cache worker', () => {
       await vi.waitFor(() => expect([...worker.stores.get('tlx-api-tlx-v2')!.keys()]).toHaveLength(1))
     })
 
-    it('the page hears of a late answer of the service, and gets it without another wait', async () => {
+    it('notifies the page of a late response, and returns it to the next request', async () => {
       expect(await askSlowly(stats, own, 9, 'first')).toBe('9 s: 200 first')
-      expect(worker.told).not.toHaveBeenCalled()
+      expect(worker.notifyPage).not.toHaveBeenCalled()
       expect(await askSlowly(stats, own, 9, 'second')).toBe('3 s: 200 first (copy)')
-      expect(worker.told).toHaveBeenCalledOnce()
-      cutOff()
+      expect(worker.notifyPage).toHaveBeenCalledOnce()
+      goOffline()
       expect(await worker.ask(stats, own)).toBe('200 second')
       expect(await worker.ask(stats, own)).toBe('200 second (copy)')
     })
 
-    it('a late answer from before the last entry is never shown as the newest', async () => {
+    it('never returns a late response as current when a write followed its request', async () => {
       online('before')
       await worker.ask(stats, own)
       let arrive!: () => void
       const line = new Promise<void>((resolve) => (arrive = resolve))
       worker.network.mockImplementationOnce((request) =>
-        line.then(() => new Response(dressed(request, 'before'))),
+        line.then(() => new Response(bodyWith(request, 'before'))),
       )
       const background: Promise<unknown>[] = []
       const shown = worker.answerTo(background, stats, own)
@@ -274,12 +279,12 @@ describe('page-cache worker', () => {
       await worker.ask('/api/independent/records', { method: 'POST', ...own })
       arrive()
       await Promise.all(background)
-      expect(worker.told).toHaveBeenCalledOnce()
+      expect(worker.notifyPage).toHaveBeenCalledOnce()
       online('booked')
       expect(await worker.ask(stats, own)).toBe('200 booked')
     })
 
-    it('what was just booked is waited for, since no copy shows it', async () => {
+    it('waits longer after a write, because the cached response lacks it', async () => {
       online('before')
       await worker.ask(stats, own)
       await worker.ask('/api/independent/records', { method: 'POST', ...own })
@@ -287,7 +292,7 @@ describe('page-cache worker', () => {
       expect(await askSlowly(stats, own, 4)).toBe('3 s: 200 booked (copy)')
     })
 
-    it('a copy from before the last entry says so, also after the browser has stopped the worker', async () => {
+    it('marks a cached response from before the last write, also after a restart of the worker', async () => {
       online('before')
       await worker.ask(stats, own)
       await worker.ask('/api/independent/records', { method: 'POST', ...own })
@@ -295,15 +300,15 @@ describe('page-cache worker', () => {
       expect(await askSlowly(stats, own, 9)).toBe('8 s: 200 before (copy that lacks an entry)')
     })
 
-    it('an answer after signing out is not kept, also when somebody else has signed in by then', async () => {
+    it('caches no response that arrives after signing out, also when another user has signed in', async () => {
       worker.network.mockImplementation(async (request) => {
         await worker.caches.delete('tlx-api-tlx-v2')
-        return new Response(dressed(request, 'wages of Anna'))
+        return new Response(bodyWith(request, 'wages of Anna'))
       })
       expect(await worker.ask(stats, own)).toBe('200 wages of Anna')
       online('wages of Bao')
       await worker.ask(stats, { headers: BAO })
-      cutOff()
+      goOffline()
       expect(await worker.ask(stats, own)).toBe(OFFLINE)
       expect(await worker.ask(stats, { headers: BAO })).toBe('200 wages of Bao (copy)')
     })
@@ -312,28 +317,28 @@ describe('page-cache worker', () => {
   it.each([
     ['the page', '/home', page, '200 Log in to this Wi-Fi'],
     ['a document', '/manual/', page, '200 Log in to this Wi-Fi'],
-    ['what the service said', '/api/independent/stats', { headers: ANNA }, '200 good (copy)'],
+    ['a response of the service', '/api/independent/stats', { headers: ANNA }, '200 good (copy)'],
     ['a script', '/assets/app.js', {}, '200 good'],
-  ])('a Wi-Fi portal that answers for everything does not replace %s', async (_, path, how, meanwhile) => {
+  ])('keeps the cached copy when a Wi-Fi sign-in page replaces %s', async (_, path, how, meanwhile) => {
     online('good')
     await worker.ask(path, how)
     const html = { headers: { 'Content-Type': 'text/html' } }
     worker.network.mockImplementation(async () => new Response('Log in to this Wi-Fi', html))
     expect(await worker.ask(path, how)).toBe(meanwhile)
-    cutOff()
+    goOffline()
     expect(await worker.ask(path, how)).toMatch(/^200 good/)
   })
 
-  it('answers a stored script at once and renews it behind the page', async () => {
+  it('returns a cached script at once and updates it in the background', async () => {
     online('first')
     await worker.ask('/assets/app.css')
     online('second')
     expect(await worker.ask('/assets/app.css')).toBe('200 first')
-    cutOff()
+    goOffline()
     expect(await worker.ask('/assets/app.css')).toBe('200 second')
   })
 
-  it('renews its copies one at a time, also after one that failed', async () => {
+  it('updates cached files one at a time, also after a failure', async () => {
     const files = ['/assets/a.js', '/assets/b.js', '/assets/c.js']
     online('first')
     for (const file of files) await worker.ask(file)
@@ -346,7 +351,7 @@ describe('page-cache worker', () => {
       return new Response('second')
     })
     expect(await Promise.all(files.map((file) => worker.ask(file)))).toEqual(Array(3).fill('200 first'))
-    cutOff()
+    goOffline()
     expect(await Promise.all(files.map((file) => worker.ask(file)))).toEqual([
       '200 first',
       '200 second',
@@ -354,7 +359,7 @@ describe('page-cache worker', () => {
     ])
   })
 
-  it('keeps a script whose address the host answers with a page by now', async () => {
+  it('keeps a cached script when the web server returns a page for its address', async () => {
     online('script')
     await worker.ask('/assets/index-1a2b.js')
     worker.network.mockImplementation(
@@ -363,7 +368,7 @@ describe('page-cache worker', () => {
     for (let load = 0; load < 2; load++) expect(await worker.ask('/assets/index-1a2b.js')).toBe('200 script')
   })
 
-  it('empties the caches of earlier versions and no one else’s', async () => {
+  it('deletes the caches of earlier versions and no others', async () => {
     for (const name of ['tlx-static-tlx-v1', 'tlx-videos', 'tlx-api-tlx-v2', 'other'])
       await worker.caches.open(name)
     await worker.activate()

@@ -39,10 +39,10 @@ afterEach(() => {
   delete page.wx
 })
 
-describe('what WeChat shows of a shared page', () => {
+describe('the texts of a page shared in WeChat', () => {
   const sign = ['wx1', 'signed', 1, 'random'] as const
 
-  it('is handed over once it is configured, the last texts winning', async () => {
+  it('are set once WeChat is configured, the latest ones last', async () => {
     const { initWechatJsSdk, setWechatShareData } = await openPage()
     setWechatShareData({ title: 'first' })
     const both = [initWechatJsSdk(...sign), initWechatJsSdk(...sign)]
@@ -58,7 +58,7 @@ describe('what WeChat shows of a shared page', () => {
     expect(wx.updateTimelineShareData).toHaveBeenLastCalledWith(expect.objectContaining({ title: 'later' }))
   })
 
-  it('reaches an older WeChat by its older names', async () => {
+  it('are set through the older functions of an older WeChat', async () => {
     const { initWechatJsSdk, setWechatShareData } = await openPage()
     const onMenuShareTimeline = vi.fn()
     const refuse = () => {
@@ -76,7 +76,7 @@ describe('what WeChat shows of a shared page', () => {
   })
 
   it.each(['error', 'load'])(
-    'is tried again after a script that ended with "%s" and brought nothing',
+    'are set at the next attempt after the script ended with "%s" but without functions',
     async (end) => {
       const { initWechatJsSdk } = await openPage()
       const first = initWechatJsSdk(...sign)
@@ -93,14 +93,14 @@ describe('what WeChat shows of a shared page', () => {
   it.each([
     ['another browser', { agent: 'Chrome' }],
     ['the mini-program', { address: '/home?mp_env=1' }],
-  ])('is nothing to %s', async (_, where) => {
+  ])('load no script in %s', async (_, where) => {
     const { initWechatJsSdk } = await openPage(where)
     expect(await initWechatJsSdk(...sign)).toBe(false)
     expect(document.querySelector('script')).toBeNull()
   })
 })
 
-describe('the system’s share sheet', () => {
+describe('the result of the system’s share panel', () => {
   const abort = new DOMException('', 'AbortError')
 
   it.each([
@@ -115,17 +115,17 @@ describe('the system’s share sheet', () => {
   })
 })
 
-describe('the mini-program around the page', () => {
+describe('a WeChat mini-program', () => {
   it.each([
     [{ address: '/home?mp_env=1' }, true],
     [{ address: '/home?mp_ticket=t' }, true],
     [{ agent: 'MicroMessenger MiniProgramEnv miniprogram' }, true],
     [{ address: '/home?mp_ticket=&mp_env=0' }, false],
-  ])('is known by %o: %s', async (where, inside) => {
+  ])('is recognised by %o: %s', async (where, inside) => {
     expect((await openPage(where)).isInMpWebView()).toBe(inside)
   })
 
-  it('is still known when the address has lost its marks', async () => {
+  it('is still recognised after its parameters were removed from the address', async () => {
     const mp = await openPage({ address: '/home?mp_env=1&mp_ticket=t&tab=1' })
     expect(mp.holdMpTicket()).toBe(true)
     expect(window.location.search).toBe('?tab=1')
@@ -133,7 +133,7 @@ describe('the mini-program around the page', () => {
     mp.takeMpTicket()
   })
 
-  it('is sent its messages and opens its own pages', async () => {
+  it('receives messages and opens its own pages', async () => {
     const host = { navigateTo: vi.fn(), postMessage: vi.fn() }
     const mp = await openPage({ address: '/home?mp_env=1' })
     const posted = mp.postMpMessage({ type: 'logout' })
@@ -150,7 +150,7 @@ describe('the mini-program around the page', () => {
     ])
   })
 
-  it('is asked nothing elsewhere, and a host that can’t answer is no fault', async () => {
+  it('is not called in other browsers, and a missing function causes no error', async () => {
     expect(await (await openPage()).navigateToMpLogin()).toBe(false)
     expect(document.querySelector('script')).toBeNull()
     const mp = await openPage({ address: '/home?mp_env=1' })
@@ -159,7 +159,7 @@ describe('the mini-program around the page', () => {
     expect(await opened).toBe(false)
   })
 
-  it('is given up when its script neither comes nor fails', async () => {
+  it('counts as unavailable when its script neither loads nor fails', async () => {
     const mp = await openPage({ address: '/home?mp_env=1' })
     vi.useFakeTimers()
     const opened = mp.navigateToMpLogin()
