@@ -13,7 +13,7 @@ const DECODING_TIME = 15_000
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE))
 
 /** Shows the live camera picture over the page. The cancel button, Escape and "back" end the scan. */
-function openFinder(prompt: string, stream: MediaStream) {
+function openViewfinder(prompt: string, stream: MediaStream) {
   const finder = document.createElement('div')
   finder.className = 'camera-finder'
   finder.setAttribute('role', 'dialog')
@@ -44,7 +44,7 @@ function openFinder(prompt: string, stream: MediaStream) {
   return { state, close }
 }
 
-type Finder = ReturnType<typeof openFinder>['state']
+type Finder = ReturnType<typeof openViewfinder>['state']
 
 /**
  * Reads a code with the browser's detector. Returns an empty string if there is no detector or no code, or on
@@ -100,7 +100,7 @@ async function openRearCamera() {
 /** Scans a QR code with the rear camera. Returns an empty string on timeout or when the user cancels. */
 export async function scanWithCamera(prompt: string): Promise<string> {
   const stream = await openRearCamera()
-  const { state, close } = openFinder(prompt, stream)
+  const { state, close } = openViewfinder(prompt, stream)
   try {
     await state.video.play()
     return (await detect(state)) || (await decode(state))

@@ -11,7 +11,7 @@ interface ShellBridge {
 
 const shell = () => (window as { Capacitor?: ShellBridge }).Capacitor
 
-function ask<T>(question: () => T | undefined, otherwise: T): T {
+function readOr<T>(question: () => T | undefined, otherwise: T): T {
   try {
     return question() ?? otherwise
   } catch {
@@ -19,17 +19,18 @@ function ask<T>(question: () => T | undefined, otherwise: T): T {
   }
 }
 
-export const isNativePlatform = () => ask(() => shell()?.isNativePlatform?.(), false)
+export const isNativePlatform = () => readOr(() => shell()?.isNativePlatform?.(), false)
 
 export function getNativePlatform(): string {
-  return ask(() => (shell() ? shell()?.getPlatform?.() : 'web'), build.target)
+  return readOr(() => (shell() ? shell()?.getPlatform?.() : 'web'), build.target)
 }
 
-export const isNativePluginAvailable = (name: string) => ask(() => shell()?.isPluginAvailable?.(name), false)
+export const isNativePluginAvailable = (name: string) =>
+  readOr(() => shell()?.isPluginAvailable?.(name), false)
 
 /** True when the shell has this plugin and the plugin knows this operation. */
 export const hasNativeOperation = (plugin: string, operation: string) =>
-  ask(
+  readOr(
     () =>
       shell()
         ?.PluginHeaders?.find(({ name }) => name === plugin)

@@ -15,41 +15,42 @@ interface PageHistory {
 }
 
 /** Time limit for one step through the history. Browsers are much faster. */
-const LOST_MS = 1000
+const STEP_TIMEOUT_MS = 1000
 /** The usual duration of one step. */
 const STEP_MS = 20
 
-let page: PageHistory | undefined
+let routerHistory: PageHistory | undefined
 /** Number of open overlays. */
-let held = 0
+let overlayCount = 0
 /** Number of overlay entries after the current history entry, when the user has gone back. */
-let ahead = 0
+let stepsAhead = 0
 /** Whether the router is about to open another page. */
 let isLeaving = false
 let settling: Promise<void> | undefined
-let arrive: (() => void) | undefined
+let onArrival: (() => void) | undefined
 
 const stepOf = (state: unknown) => Number((Object(state) as { overlay?: number }).overlay ?? 0)
 const pageOf = (state: unknown) => (Object(state) as { position?: number }).position
-const wanted = () => (isLeaving ? 0 : held)
+const wantedStep = () => (isLeaving ? 0 : overlayCount)
 
 /** How many pages the router is ahead of the browser's history. Normally 0. */
-function pagesOff(state: unknown) {
-  const [now, known] = [pageOf(state), pageOf(page?.state)]
+function pageOffset(state: unknown) {
+  const [now, known] = [pageOf(state), pageOf(routerHistory?.state)]
   return now === undefined || known === undefined ? 0 : known - now
 }
-const isSettled = () => !page || (stepOf(history.state) === wanted() && !pagesOff(history.state))
+const isSettled = () =>
+  !routerHistory || (stepOf(history.state) === wantedStep() && !pageOffset(history.state))
 
 /** Moves through the browser's history. Returns false if that takes too long. */
 const travel = (by: number) =>
   new Promise<boolean>((resolve) => {
-    const timer = setTimeout(() => end(false), LOST_MS)
+    const timer = setTimeout(() => end(false), STEP_TIMEOUT_MS)
     const end = (arrived: boolean) => {
       clearTimeout(timer)
-      arrive = undefined
+      onArrival = undefined
       resolve(arrived)
     }
-    arrive = () => end(true)
+    onArrival = () => end(true)
     history.go(by)
   })
 
@@ -58,21 +59,25 @@ const pushStep = (overlay: number) => history.pushState({ ...history.state, forw
 /** Adds one history entry, or moves to the entry that matches the open overlays. Returns false on timeout. */
 async function takeStep(): Promise<boolean> {
   const step = stepOf(history.state)
-  const off = pagesOff(history.state)
-  if (!off && step < wanted() && step >= ahead) {
+  const off = pageOffset(history.state)
+  if (!off && step < wantedStep() && step >= stepsAhead) {
     pushStep(step + 1)
     return true
   }
-  const by = off + (step < wanted() ? Math.min(ahead, wanted()) : wanted()) - step
+  const by = off + (step < wantedStep() ? Math.min(stepsAhead, wantedStep()) : wantedStep()) - step
   // `history.go(0)` would reload the page.
   return travel(by || off)
 }
 
 /** Copies an address that the router set while an overlay was open to the current history entry. */
 function keepAddress() {
-  const href = page!.createHref(page!.location)
-  if (pagesOff(history.state) || new URL(href, location.href).href === location.href) return
-  history.replaceState({ ...history.state, ...page!.state, overlay: stepOf(history.state) }, '', href)
+  const href = routerHistory!.createHref(routerHistory!.location)
+  if (pageOffset(history.state) || new URL(href, location.href).href === location.href) return
+  history.replaceState(
+    { ...history.state, ...routerHistory!.state, overlay: stepOf(history.state) },
+    '',
+    href,
+  )
 }
 
 async function settle() {
@@ -82,7 +87,7 @@ async function settle() {
     // If the user went back at the same moment, that event was taken for this step's own, which is still to
     // follow.
     if (!isSettled()) await new Promise((resolve) => setTimeout(resolve, STEP_MS))
-  ahead = 0
+  stepsAhead = 0
   keepAddress()
   settling = undefined
 }
@@ -92,18 +97,18 @@ const settled = () => (isSettled() ? settling : (settling ??= settle()))
 window.addEventListener(
   'popstate',
   (event) => {
-    if (!page || !event.state) return
-    const isSamePage = !pagesOff(event.state)
-    if (arrive) {
+    if (!routerHistory || !event.state) return
+    const isSamePage = !pageOffset(event.state)
+    if (onArrival) {
       if (isSamePage) event.stopImmediatePropagation()
-      return arrive()
+      return onArrival()
     }
-    if (isLeaving || (!held && !stepOf(event.state))) return
+    if (isLeaving || (!overlayCount && !stepOf(event.state))) return
     event.stopImmediatePropagation()
     // An overlay's entry that was left between two pages is skipped.
-    if (!held && !isSamePage) return history.go(-stepOf(event.state))
-    if (stepOf(event.state) < held || !isSamePage) {
-      ahead = held
+    if (!overlayCount && !isSamePage) return history.go(-stepOf(event.state))
+    if (stepOf(event.state) < overlayCount || !isSamePage) {
+      stepsAhead = overlayCount
       closeTopOverlay()
     }
     // The closed overlay releases its entry a moment later.
@@ -117,25 +122,25 @@ export function holdBackStep(...overlay: Parameters<typeof layOver>): () => void
   let isHeld = true
   const lift = layOver(...overlay)
   // Added at once if possible, because the user may go back as soon as the overlay is visible.
-  if (isSettled() && !settling && !isLeaving && page) pushStep(held + 1)
-  held++
+  if (isSettled() && !settling && !isLeaving && routerHistory) pushStep(overlayCount + 1)
+  overlayCount++
   void settled()
   return () => {
     if (!isHeld) return
     isHeld = false
     lift()
-    held--
+    overlayCount--
     void settled()
   }
 }
 
-let givingUp: ReturnType<typeof setTimeout> | undefined
+let returnTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
  * Removes the overlays' history entries before the router opens another page. Undefined if there are none.
  */
 export function leaveBackSteps() {
-  clearTimeout(givingUp)
+  clearTimeout(returnTimer)
   isLeaving = true
   return settled()
 }
@@ -157,13 +162,13 @@ export function returnToBackSteps() {
 
 /** Connects the router's history. Called once, before the router reads its first page. */
 export function connectBackSteps(router: PageHistory) {
-  page = router
+  routerHistory = router
   const { go } = router
   router.go = (...move) =>
     withoutBackSteps(() => {
       go(...move)
       // The history may have no such page.
-      givingUp = setTimeout(returnToBackSteps, LOST_MS)
+      returnTimer = setTimeout(returnToBackSteps, STEP_TIMEOUT_MS)
     })
   void settled()
 }

@@ -1,33 +1,33 @@
-let underway = 0
+let quietLoads = 0
 
 /**
  * Whether code is being loaded in the background. A missing file is then neither reported nor a reason to
  * reload.
  */
-export const isLoadingQuietly = () => underway > 0
+export const isLoadingQuietly = () => quietLoads > 0
 
 /** Loads code in the background. Returns undefined on failure, without reporting it. */
 export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<Module | undefined> {
-  underway++
+  quietLoads++
   try {
     return await load()
   } catch {
     // Opening a screen that needs this code loads it again, and reports the error.
     return undefined
   } finally {
-    underway--
+    quietLoads--
   }
 }
 
-let questions = 0
+let pageRequests = 0
 
 /** Delays all background loading (`loadAhead`) until this request has ended. */
 export async function withLine<Answer>(work: Promise<Answer>): Promise<Answer> {
-  questions++
+  pageRequests++
   try {
     return await work
   } finally {
-    questions--
+    pageRequests--
   }
 }
 
@@ -39,19 +39,19 @@ const PAUSE_MS = 500
  * The screen behind the page's main button (`isNext`) is loaded first. The others wait for it at most this
  * long.
  */
-const PATIENCE_MS = 5000
-let nextOnes = 0
+const NEXT_TIMEOUT_MS = 5000
+let pendingNext = 0
 
 /** Loads code in advance, for use without a connection. It waits until the page's own requests have ended. */
 export async function loadAhead<Module>(
   load: () => Promise<Module>,
   { isNext = false } = {},
 ): Promise<Module | undefined> {
-  if (isNext) nextOnes++
+  if (isNext) pendingNext++
   do await pause(PAUSE_MS)
-  while (questions || (nextOnes && !isNext))
+  while (pageRequests || (pendingNext && !isNext))
   const module = loadQuietly(load)
-  if (isNext) void Promise.race([module, pause(PATIENCE_MS)]).then(() => nextOnes--)
+  if (isNext) void Promise.race([module, pause(NEXT_TIMEOUT_MS)]).then(() => pendingNext--)
   return module
 }
 

@@ -1,7 +1,7 @@
 import { forgetStoredAnswers } from '../device/storage'
 
 /** Names the files that this page loads without the service worker, so that the worker caches them too. */
-function tellLoaded() {
+function reportLoadedFiles() {
   const isPassedBy = ({ name, workerStart }: PerformanceResourceTiming) =>
     !workerStart && name.startsWith(`${location.origin}/`) && !name.includes('/api/')
   const tell = (entries: PerformanceEntryList) => {
@@ -15,7 +15,7 @@ function tellLoaded() {
 /** Registers the service worker, which responds from its cache when the network fails. */
 export async function registerPageCache() {
   if (!('serviceWorker' in navigator)) return
-  navigator.serviceWorker.addEventListener('controllerchange', tellLoaded, { once: true })
+  navigator.serviceWorker.addEventListener('controllerchange', reportLoadedFiles, { once: true })
   try {
     const registration = await navigator.serviceWorker.register('/sw.js', { scope: '/' })
     console.info('[PWA] SW 注册成功:', registration.scope)

@@ -36,7 +36,7 @@ export async function loadWechatJsSdk(): Promise<WechatScript | undefined> {
 type Host = NonNullable<WechatScript['miniProgram']>
 
 /** Calls a function of the mini-program. Returns false if there is no mini-program or no such function. */
-async function askHost(request: (host: Host) => boolean): Promise<boolean> {
+async function callHost(request: (host: Host) => boolean): Promise<boolean> {
   try {
     const host = (await loadWechatJsSdk())?.miniProgram
     return host ? request(host) : false
@@ -46,14 +46,14 @@ async function askHost(request: (host: Host) => boolean): Promise<boolean> {
 }
 
 const openHostPage = (url: string) =>
-  askHost((host) => {
+  callHost((host) => {
     host.navigateTo?.({ url })
     return Boolean(host.navigateTo)
   })
 
 export async function postMpMessage(message: { type: string }): Promise<boolean> {
   if (!isInMpWebView()) return false
-  return askHost((host) => {
+  return callHost((host) => {
     host.postMessage?.({ data: message })
     return Boolean(host.postMessage)
   })
@@ -69,7 +69,7 @@ export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
   return openHostPage(`/pages/invite/invite${code && `?ref=${encodeURIComponent(code)}`}`)
 }
 
-let held = ''
+let heldTicket = ''
 
 /**
  * Moves the one-time sign-in ticket from the address to session storage, and returns whether there is one. In
@@ -79,15 +79,15 @@ let held = ''
 export function holdMpTicket(): boolean {
   const ticket = query().get(TICKET)
   if (ticket) sessionStore.set(TICKET, ticket)
-  held = ticket || sessionStore.get(TICKET) || ''
+  heldTicket = ticket || sessionStore.get(TICKET) || ''
   if (ticket) cleanAddress()
-  return held !== ''
+  return heldTicket !== ''
 }
 
 /** Returns the stored ticket and deletes it. */
 export function takeMpTicket(): string {
-  const ticket = held
-  held = ''
+  const ticket = heldTicket
+  heldTicket = ''
   sessionStore.remove(TICKET)
   return ticket
 }

@@ -19,24 +19,24 @@ export interface WechatScript {
 
 export const wechatScript = () => (window as { wx?: WechatScript }).wx
 
-const MARK = 'data-tlx-jweixin'
+const SCRIPT_ATTRIBUTE = 'data-tlx-jweixin'
 /** Time limit for loading, because signing out of a mini-program waits for this script. */
-const PATIENCE = 5000
+const LOAD_TIMEOUT = 5000
 
 /** Loads WeChat's page script. After a failure its element is removed, so that a later call tries again. */
 export async function loadWechatScript(): Promise<WechatScript | undefined> {
-  const present = document.querySelector<HTMLScriptElement>(`script[${MARK}]`)
+  const present = document.querySelector<HTMLScriptElement>(`script[${SCRIPT_ATTRIBUTE}]`)
   if (present ? wechatScript() : !build.wechatScriptUrl) return wechatScript()
   const script = present ?? document.createElement('script')
   const ended = new Promise<void>((resolve) => {
     script.addEventListener('load', () => resolve(), { once: true })
     script.addEventListener('error', () => resolve(), { once: true })
-    setTimeout(resolve, PATIENCE)
+    setTimeout(resolve, LOAD_TIMEOUT)
   })
   if (!present) {
     script.async = true
     script.src = build.wechatScriptUrl
-    script.setAttribute(MARK, '1')
+    script.setAttribute(SCRIPT_ATTRIBUTE, '1')
     document.head.append(script)
   }
   await ended
