@@ -136,6 +136,8 @@ export function useApp(setup: Setup = {}) {
   let server: Awaited<ReturnType<typeof startApp>>
   let asking: Record<string, ReturnType<typeof app.signIn>>
   const visitors: BrowserContext[] = []
+  /** Scripts that the page's Content-Security-Policy has blocked. */
+  const blocked: string[] = []
   const app = {
     url: '',
 
@@ -187,6 +189,9 @@ export function useApp(setup: Setup = {}) {
         : await browser.newContext(settings)
       visitors.push(visitor)
       await listen(visitor)
+      visitor.on('console', (message) => {
+        if (message.text().includes('Content Security Policy')) blocked.push(message.text())
+      })
       await visitor.addInitScript(clockOfPage())
       await visitor.addInitScript(
         ({ session, consent }) => {
@@ -229,6 +234,7 @@ export function useApp(setup: Setup = {}) {
   afterEach(async () => {
     await Promise.all(visitors.splice(0).map((visitor) => visitor.close()))
     service.close()
+    expect(blocked.splice(0)).toEqual([])
   })
   afterAll(async () => {
     if (args) await browser?.close()
