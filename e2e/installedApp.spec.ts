@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { addPolicy } from '../scripts/securityPolicy'
 import { demoSmsCode } from '../service/settings'
 import { todayIsoDate } from '../src/core/format/dates'
 import { button, KEPT, PASSWORD, people, signOut, told, useApp } from './support'
@@ -328,9 +329,10 @@ function publishRelease() {
   )
   for (const file of texts) {
     const path = join(outDir, file)
-    // The hashes in the policy are those of the former scripts.
-    const text = readFileSync(path, 'utf8').replace(/<meta http-equiv="Content-Security-Policy"[^>]*>/, '')
-    writeFileSync(path, text.replaceAll('assets/', 'release2/'))
+    const text = readFileSync(path, 'utf8').replaceAll('assets/', 'release2/')
+    // The hashes in the former policy are those of the former scripts.
+    const page = text.replace(/<meta http-equiv="Content-Security-Policy"[^>]*>/, '')
+    writeFileSync(path, file.endsWith('.html') ? addPolicy(page) : text)
   }
 }
 

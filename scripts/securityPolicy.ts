@@ -9,13 +9,15 @@ const hashOf = (script: string) =>
   `'sha256-${createHash('sha256').update(script.replaceAll('\r\n', '\n')).digest('base64')}'`
 
 /**
- * Allows the page's own scripts, and WeChat's where the build uses it. Requests, images and styles are unrestricted,
- * since the service may be on another host.
+ * Allows a page only its own scripts, and WeChat's where the build uses it. Requests, images and styles are
+ * unrestricted, since the service may be on another host.
  */
-function policyFor(html: string, wechatScript = '') {
+export function addPolicy(html: string, wechatScript = '') {
   const inline = [...html.matchAll(/<script>([^]*?)<\/script>/g)].map(([, script]) => hashOf(script!))
   const wechat = /\/\/([^/]+)/.exec(wechatScript)?.slice(1) ?? []
-  return `script-src ${["'self'", ...wechat, ...inline].join(' ')}; object-src 'none'; base-uri 'self'`
+  const policy = `script-src ${["'self'", ...wechat, ...inline].join(' ')}; object-src 'none'; base-uri 'self'`
+  const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`
+  return html.replace(/<meta charset="utf-8" ?\/?>/, `$&${tag}`)
 }
 
 /** Adds a Content-Security-Policy to each page of a web build. Native shells run scripts of their own in the page. */
@@ -31,10 +33,8 @@ export function securityPolicy(): Plugin {
       const folder = resolve(config.root, config.build.outDir)
       for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
         if (!name.endsWith('.html')) continue
-        const html = readFileSync(resolve(folder, name), 'utf8')
-        const policy = policyFor(html, VITE_WECHAT_SCRIPT_URL)
-        const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`
-        writeFileSync(resolve(folder, name), html.replace(/<meta charset="utf-8" ?\/?>/, `$&${tag}`))
+        const path = resolve(folder, name)
+        writeFileSync(path, addPolicy(readFileSync(path, 'utf8'), VITE_WECHAT_SCRIPT_URL))
       }
     },
   }
