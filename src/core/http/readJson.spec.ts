@@ -7,12 +7,24 @@ it.each([
     { paid: '0', is_read: '1', need_change_password: '0' },
     { paid: 0, is_read: 1, need_change_password: 0 },
   ],
-  ['ids', { id: '7', user_id: '12', placeId: '3' }, { id: 7, user_id: 12, placeId: 3 }],
-  ['amounts', { unit_price: '-1.50', amountCents: '120' }, { unit_price: -1.5, amountCents: 120 }],
+  [
+    'ids',
+    { id: '7', user_id: '12', placeId: '3', user_ids: ['4', '5'] },
+    { id: 7, user_id: 12, placeId: 3, user_ids: [4, 5] },
+  ],
+  [
+    'amounts',
+    { unit_price: '-1.50', amountCents: '120', totalValue: '9.5' },
+    { unit_price: -1.5, amountCents: 120, totalValue: 9.5 },
+  ],
   [
     'days',
-    { sale_date: '2027-01-02T00:00:00', businessDate: '2027-01-01T16:00:00.000Z' },
-    { sale_date: '2027-01-02', businessDate: '2027-01-02' },
+    {
+      sale_date: '2027-01-02T00:00:00',
+      businessDate: '2027-01-01T16:00:00.000Z',
+      deadline: '2027-01-02T00:00:00+08:00',
+    },
+    { sale_date: '2027-01-02', businessDate: '2027-01-02', deadline: '2027-01-02' },
   ],
 ])('reads %s that came as text', (_, sent, read) => {
   expect(readJson(JSON.stringify({ data: [sent] }, null, 1))).toEqual({ data: [read] })
@@ -25,6 +37,7 @@ it('leaves text as it is', () => {
     spec: '6063',
     code: '0012',
     order_id: '007',
+    batchId: '20270102',
     request_id: '12345678901234567890',
     bom_enabled: '1',
     created_at: '2027-01-02T00:00:00',

@@ -2,6 +2,7 @@ import { tellChanges } from '@/core/changes'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import type { OldCopy, TellCopy } from '@/core/http/copies'
+import { readJson } from '@/core/http/readJson'
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
 import { localRows, type LocalRows, type Row } from './localDatabase'
@@ -47,12 +48,8 @@ export async function fetchChanges({
 }
 
 function payloadOf(payload: unknown): Row | undefined {
-  try {
-    const row = typeof payload === 'string' ? JSON.parse(payload) : payload
-    return row !== null && typeof row === 'object' && !Array.isArray(row) ? row : undefined
-  } catch {
-    return undefined
-  }
+  const row = typeof payload === 'string' ? readJson(payload) : payload
+  return row !== null && typeof row === 'object' && !Array.isArray(row) ? (row as Row) : undefined
 }
 
 function normalizeChange(change: Row) {

@@ -57,7 +57,7 @@ describe('the change feed', () => {
           next_cursor: 57,
           rows: [
             { table_name: 'factory_products', row_pk: 12, op: 'delete' },
-            { table: ' warehouses ', pk: 3, payload: '{"name":"A"}' },
+            { table: ' warehouses ', pk: 3, payload: '{"name":"A","manager_id":"7"}' },
             { table: 'warehouses', pk: 4, payload: 'not JSON' },
             { table: 'warehouses' },
           ],
@@ -74,7 +74,7 @@ describe('the change feed', () => {
     })
     expect(await rowsOf('factory_products')).toEqual([])
     expect(await rowsOf('warehouses')).toEqual([
-      ['3', { name: 'A', id: '3' }],
+      ['3', { name: 'A', manager_id: 7, id: '3' }],
       ['4', { id: '4' }],
     ])
     expect(await sync.pullChanges({ useStoredCursor: true, http })).toMatchObject({ cursor: 57 })
