@@ -9,7 +9,7 @@ import { confirmed } from '@/ui/forms/ask'
 import { flushOutbox, isOpen, listOutboxItems } from '@/core/outbox/outbox'
 import { toast } from '@/ui/overlays/toast'
 
-/** What closes the own book: a place in somebody's factory, or a factory of one's own. */
+/** Texts for the two steps that close a person's own records: joining a factory and founding one. */
 const STEPS = {
   join: {
     before: '进厂',
@@ -27,8 +27,9 @@ const STEPS = {
 type Step = keyof typeof STEPS
 
 /**
- * What waits on this phone belongs to the book of now, and nobody could send it from inside a factory. Whoever has one
- * already, which this phone doesn't know yet, hears that before anything else.
+ * Whether the person may join or found a factory now. Uploads all waiting entries first, because they can't
+ * be sent from inside a factory, and asks for confirmation. Returns false for a person who already belongs to
+ * a factory.
  */
 export async function isBookSent(router: Router, step: Step = 'join'): Promise<boolean> {
   const user = useUserStore()
@@ -44,7 +45,7 @@ export async function isBookSent(router: Router, step: Step = 'join'): Promise<b
   return !isWaiting && knowsWhatStays(step)
 }
 
-/** The own book closes with the first day in a factory: whoever has one is told before, with what is still owed to him. */
+/** Asks for confirmation if the person has own records, since they can't be opened in a factory. */
 async function knowsWhatStays(step: Step): Promise<boolean> {
   const { record_count = 0, open_months = [] } = await independentApi
     .getSettlementSummary({ month: monthOf() })

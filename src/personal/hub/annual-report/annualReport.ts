@@ -1,13 +1,13 @@
 import { yuanText } from '@/core/format/money'
 import type { AnnualIncome } from '@/core/model/independentReports'
 
-/** What no way of pay takes up, or what they take up too much. */
+/** Text for work income that belongs to no way of pay, or for the excess if these add up to more. */
 export function unallocatedText({ unallocated }: AnnualIncome): string {
   const rest = Number(unallocated)
   return rest ? `${rest < 0 ? '超分配' : '未分配'} ${yuanText(rest)}（奖金/考勤引擎等）` : ''
 }
 
-/** What each way of pay brought; piece work and marked days only where there are any. */
+/** Income for each way of pay. Piece work and attendance wages are left out if there are none. */
 export function waysOfPay({ by_engine: ways = {} }: AnnualIncome) {
   return [
     { name: '计件/计重', yuan: ways.piece, isOptional: true },

@@ -12,13 +12,13 @@ import type { IndependentStats } from '@/core/model/independent'
 const yuanOf = (value: unknown) => Number(value) || 0
 const sum = (...yuan: unknown[]) => sumYuan(yuan)
 
-/** Amounts below half a fen are none. */
+/** Whether an amount is worth showing: at least one fen. */
 export const isThere = (yuan: unknown) => yuanOf(yuan) > 0.009
 
 const fromWork = ({ type, source }: BookkeepingItem) =>
   type === 'income' && (source === 'work_auto' || source === 'salary_paid')
 
-/** The month's figures. The service splits the income; where it does not, the entries tell. */
+/** The month's figures. If the service doesn't split the income, the entries' sources do. */
 export function figuresOf(
   list: Partial<BookkeepingMonth>,
   { breakdown, current_balance, month_attendance_wage }: BookkeepingStats,
@@ -33,7 +33,7 @@ export function figuresOf(
   const work = yuanOf(breakdown?.work?.total ?? sum(record, attendance))
   return {
     record: yuanOf(record),
-    /** What of it a factory pays. */
+    /** The part of `record` that factories paid. */
     factory: yuanOf(breakdown?.work?.factory),
     attendance: yuanOf(attendance),
     bonus: sum(work, -yuanOf(record), -yuanOf(attendance)),
@@ -42,7 +42,7 @@ export function figuresOf(
     total: yuanOf(total),
     expense: yuanOf(expense),
     balance: yuanOf(breakdown?.balance ?? sum(total, -yuanOf(expense))),
-    /** Ever since the book began. */
+    /** The balance of all months. */
     everything: yuanOf(current_balance) || yuanOf(balance.current_balance),
     initial: yuanOf(balance.initial_balance),
     settledAttendance: yuanOf(balance.attendance_wage),
@@ -50,13 +50,14 @@ export function figuresOf(
 }
 type BillFigures = ReturnType<typeof figuresOf>
 
-/** What the month's work should bring. */
+/** Wages due for the month's work. */
 export const wageDue = ({ pending_amount, piece_amount, fixed_amount }: Partial<IndependentStats>) =>
   yuanOf(pending_amount ?? sum(piece_amount, fixed_amount))
 
-/** What was earned but does not stand in the book. */
+/** Wages due minus wages recorded in the ledger. */
 export const wageGap = (due: number, { record }: BillFigures) => sum(due, -record)
 
+/** Unsettled amounts of money lent and borrowed. */
 export const outstandingLoans = (entries: BorrowingEntry[]) => {
   const open = (wanted: BorrowingEntry['type']) =>
     entries
@@ -67,7 +68,7 @@ export const outstandingLoans = (entries: BorrowingEntry[]) => {
 
 const chinaDay = new Intl.DateTimeFormat('sv', { timeZone: 'Asia/Shanghai' })
 
-/** A day stays that day; a moment belongs to its day in China. */
+/** Text that begins with a date keeps that date; any other timestamp becomes its day in China. */
 function dayOf(date: unknown): string {
   const text = String(date ?? '').trim()
   if (!text || /^\d{4}-\d{2}-\d{2}/.test(text)) return text.slice(0, 10)
@@ -77,7 +78,7 @@ function dayOf(date: unknown): string {
 
 export type BillEntry = BookkeepingItem & { day: string }
 
-/** The newest five of the month. */
+/** The newest five entries of the month. */
 export const latestEntries = ({ days }: Partial<BookkeepingMonth>): BillEntry[] =>
   (days ?? [])
     .flatMap(({ date, items }) => (items ?? []).map((item) => ({ ...item, day: dayOf(date) })))

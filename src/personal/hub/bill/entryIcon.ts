@@ -21,7 +21,7 @@ import {
 } from '@lucide/vue'
 import type { BookkeepingItem } from '@/core/model/bookkeeping'
 
-/** By the category's name, else by its emoji. */
+/** Icons with the names and emojis of their categories. */
 const ICONS: [icon: LucideIcon, categories: string][] = [
   [Store, '餐饮 吃饭 美食 🍜 🍔'],
   [Truck, '交通 🚗'],

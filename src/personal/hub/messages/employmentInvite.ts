@@ -2,7 +2,7 @@ import { outbox } from '@/core/outbox/outbox'
 import type { WriteOptions } from '@/core/http/client'
 import type { InviteDecision, NotificationItem } from '@/core/model/messages'
 
-/** The invitation that a message carries, if it is one. */
+/** The id of the invitation in a message, if it contains one. */
 export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'content'>): number | undefined {
   if (type !== 'employment_invite') return undefined
   try {
@@ -14,8 +14,8 @@ export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'con
 }
 
 /**
- * The first answer counts, however often it is given: its key follows from the invitation and the decision. Of two that
- * wait on the phone it is the later one.
+ * Accepts or rejects an invitation. Sending the same decision again has no effect, because its idempotency
+ * key is the same. Of two decisions waiting in the outbox, only the later one is sent.
  */
 export async function respondEmploymentInvite(id: number, decision: InviteDecision, options?: WriteOptions) {
   if (!Number.isSafeInteger(id) || id <= 0) throw new Error('invalid employment invite id')

@@ -3,7 +3,7 @@ import type { SalaryType } from '@/core/model/user'
 import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 
-/** How a person's own work is paid, as it stands in the form. */
+/** Fields of the form for a person's own pay. */
 export interface SalaryForm {
   salary_type: SalaryType
   daily_salary: string
@@ -18,7 +18,7 @@ interface TypeChoice {
   value: SalaryType
   label: string
   description: string
-  /** The amount that belongs to it. */
+  /** The field for this type's amount; piece work has none. */
   amount?: {
     field: 'daily_salary' | 'monthly_salary' | 'hourly_rate'
     label: string
@@ -54,12 +54,14 @@ export const SALARY_TYPES: TypeChoice[] = [
   },
 ]
 
+/** The option for a type of pay; piece work if the type is unknown. */
 export const choiceOf = (type?: string | null) =>
   SALARY_TYPES.find(({ value }) => value === type) ?? SALARY_TYPES[0]!
 export const salaryTypeLabel = (type?: string | null) => choiceOf(type).label
 
 const text = (value: unknown) => (value == null ? '' : String(value))
 
+/** Fills the form from stored settings. `type` is used if they contain no type of pay. */
 export const formOf = (stored: Partial<SalarySettings>, type?: SalaryType | null): SalaryForm => ({
   salary_type: stored.salary_type || type || 'piece',
   daily_salary: text(stored.daily_salary),
@@ -73,7 +75,7 @@ export const formOf = (stored: Partial<SalarySettings>, type?: SalaryType | null
 const attendanceDays = ({ full_attendance_days }: SalaryForm) => Number.parseInt(full_attendance_days, 10)
 const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) => readTyped(full_attendance_bonus)
 
-/** Full attendance is a matter between a worker and no factory: there, the factory rules. */
+/** Independent workers have a full-attendance rule of their own; in a factory, the factory's rule applies. */
 const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>
   salary_type === 'monthly' && !hasFactory
 

@@ -12,7 +12,7 @@ import { confirmed } from '@/ui/forms/ask'
 import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 
-/** As long as somebody who wants to leave waits for a service that may not answer. */
+/** How long signing out and deleting the account wait for a service that may not respond. */
 const LEAVING_MS = 1500
 const inTime = <T>(answer: Promise<T>) =>
   Promise.race([
@@ -22,7 +22,7 @@ const inTime = <T>(answer: Promise<T>) =>
 
 type Action = 'export' | 'logout' | 'delete'
 
-/** Taking one's data along, and ways out of the account. */
+/** Exports personal data, signs out, and deletes the account. */
 export function useAccountActions() {
   const doing = ref<Action>()
   const oneAtATime = (action: Action, act: () => Promise<unknown>) => async () => {
@@ -49,7 +49,7 @@ export function useAccountActions() {
     await signOut({ question: { title: '确认退出', message: '确定要退出登录吗？' }, first })
   }
 
-  /** Wages entered here are kept by the service, also after the account; what it has not got by then is lost. */
+  /** Uploads all waiting entries. If some remain, asks whether to delete the account and lose them. */
   async function isOutboxSettled() {
     await flushOutboxWhole()
     const left = (await listOutboxItems()).filter((item) => hasUnsettledOutbox([item]))
@@ -63,7 +63,7 @@ export function useAccountActions() {
     })
   }
 
-  /** What goes with the account: the founder's factory, and the sight of all wages that factories have noted. */
+  /** Names what is lost with the account: the boss's own factory, and payslips from all factories. */
   async function lossText() {
     const { isBoss, factoryInfo } = useUserStore()
     const past = await inTime(salaryReportApi.getPastWages())

@@ -4,12 +4,12 @@ import { useUserStore } from '@/core/stores/user'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { isBookSent } from '../bookSent'
 
-/** Joining a factory by its code, and founding one. */
+/** Forms for joining a factory by invitation code and for founding one. */
 export function useFactoryEntry() {
   const router = useRouter()
   const user = useUserStore()
 
-  // The shell takes whoever has joined into the factory, also when the service hears of it later.
+  // The shell opens the factory once the service has accepted the code, even if the request was queued.
   const joining = useFormSheet({
     name: 'invitation to a factory',
     fields: (code?: string) => ({ code: code ?? '' }),

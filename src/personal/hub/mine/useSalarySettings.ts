@@ -9,13 +9,13 @@ import { toast } from '@/ui/overlays/toast'
 import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
 
 /**
- * How one's own work is paid. The form opens once the stored settings are there: saved over settings that were never
- * read, it would switch off a rule of one's pay unseen.
+ * Settings for how a person's own work is paid. The form opens only after the stored settings are loaded:
+ * otherwise saving could switch off a stored rule.
  */
 export function useSalarySettings() {
   const user = useUserStore()
   let isReading = false
-  /** A new wage counts from today, and what it leaves out is told. */
+  /** New pay applies from today. After a change, earlier records with the old pay can be corrected. */
   const isChanged = ref(false)
   const former = useFormerPay({
     of: 'wages',

@@ -9,7 +9,7 @@ import type {
 } from '@/core/model/independentReports'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** What this ledger calls the states; other screens have words of their own. */
+/** Labels of settlement states in this ledger; other screens have different ones. */
 export const SETTLED: StatusTable = {
   settled: ['已结清', 'good'],
   partial: ['部分结算', 'warn'],
@@ -45,7 +45,7 @@ const NOTHING = {
 const told = (fields: unknown) =>
   Object.fromEntries(Object.entries(Object(fields) as object).filter(([, value]) => value != null))
 
-/** What the answer lacks, or tells as null, reads as nothing, never as a blank. */
+/** Fills missing or null parts of the response with empty lists and zeros. */
 export function wholeLedger(answer: Partial<PlaceLedger> | null) {
   const parts = Object.entries({ ...NOTHING, ...told(answer) }).map(([name, part]) => [
     name,
@@ -57,18 +57,19 @@ export function wholeLedger(answer: Partial<PlaceLedger> | null) {
 const sum = <Row>(rows: Row[], fen: (row: Row) => unknown) =>
   rows.reduce((total, row) => total + (Number(fen(row)) || 0), 0)
 
+/** Unpaid wages in fen. Overpaid records don't reduce the total. */
 export const unpaidOf = (records: PlaceLedgerRecord[]) =>
   sum(records, ({ unpaidCents }) => Math.max(0, unpaidCents))
 
 type Allocation = PlaceLedgerPayment['allocations'][number]
 export interface PaidMonth {
-  /** YYYY-MM; empty for work that belongs to no month. */
+  /** YYYY-MM; empty for records without a month. */
   month: string
   fen: number
   allocations: Allocation[]
 }
 
-/** What a collection paid for, month by month. */
+/** Splits a payment by the months of the records it paid for. */
 export function groupAllocationsByMonth({ allocations }: PlaceLedgerPayment): PaidMonth[] {
   const months = new Map<string, Allocation[]>()
   for (const allocation of allocations ?? []) {
@@ -84,7 +85,7 @@ export function groupAllocationsByMonth({ allocations }: PlaceLedgerPayment): Pa
     .sort((a, b) => a.month.localeCompare(b.month))
 }
 
-/** The year is only said where it is not the one on screen. */
+/** Names a paid month, with its year unless the shown month is of the same year. */
 export function paidMonthText({ month, fen, allocations }: PaidMonth, shown: string): string {
   const [year, number] = month.split('-')
   const name = `${year === shown.slice(0, 4) ? '' : `${year}年`}${Number(number)}月`
@@ -100,7 +101,7 @@ export interface LedgerDay {
   state: SettledView
 }
 
-/** Nobody owes anything for a penalty: it is only noted down, and lowers no wage. */
+/** A penalty is only a note: it reduces no wages and is never owed. */
 const isWage = ({ recordType }: PlaceLedgerRecord) => recordType !== 'penalty'
 
 function dayState(total: number, paid: number): SettledView {
@@ -108,7 +109,7 @@ function dayState(total: number, paid: number): SettledView {
   return paid > 0 ? 'partial' : 'unsettled'
 }
 
-/** The latest day first. */
+/** Totals by day, latest day first. */
 export function groupRecordsByDay(records: PlaceLedgerRecord[]): LedgerDay[] {
   const days = new Map<string, PlaceLedgerRecord[]>()
   for (const record of records) days.set(record.workDate, [...(days.get(record.workDate) ?? []), record])
@@ -133,13 +134,13 @@ function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
   return KINDS[recordType] ?? ''
 }
 
-/** Paid on the spot: that says more than any state. */
+/** The settlement state, with a state of its own for records paid on the day of work. */
 export const recordState = (record: PlaceLedgerRecord) =>
   Number(record.paidOnWorkday) === 1 ? 'onTheDay' : knownState(record.settledView)
 
 const daysWorked = ({ dayCount }: PlaceLedgerRecord) => (dayCount == null ? '折算 —' : `折算 ${dayCount} 天`)
 
-/** What a record's amount rests on. */
+/** What a record's amount is based on: kind of work, rate, hours and days. */
 export const recordChips = (record: PlaceLedgerRecord) =>
   [
     record.workContent,

@@ -9,6 +9,7 @@ import { toast } from '@/ui/overlays/toast'
 
 const MOST = 10
 
+/** Parses the stored tags; anything but a list counts as none. */
 export function readTags(text: string | undefined): string[] {
   try {
     const tags: unknown = JSON.parse(text ?? '')
@@ -19,11 +20,11 @@ export function readTags(text: string | undefined): string[] {
 }
 
 /**
- * The skills that a worker names. They are saved as one list: it can be changed only once it has been read, and one
- * save follows another, so that the last list wins.
+ * A worker's skill tags. They are stored as one list: it can only be changed after it is loaded, and saves
+ * run one after another so that the latest list wins.
  */
 export function useSkillTags(stats: Loaded<WorkProfileStats>) {
-  /** As changed here, until the service tells it back. */
+  /** The list as changed here, until the profile is loaded again. */
   const changed = shallowRef<string[]>()
   const tags = computed(() => changed.value ?? (stats.data && readTags(stats.data.skill_tags)))
   const isSaving = shallowRef(false)
@@ -53,7 +54,7 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
     }
   }
 
-  /** False when there is something to correct first. */
+  /** Returns false if the tag is invalid or the tags aren't loaded yet. */
   function add(typed: string): boolean {
     const [tag, held] = [typed.trim(), tags.value]
     if (!held) return false

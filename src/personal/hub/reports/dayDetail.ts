@@ -9,7 +9,7 @@ type Work = Partial<IndependentWorkRecord>
 
 const isWeighed = ({ pricing_mode }: Work) => pricing_mode === 'weight'
 
-/** Piece work says whether it was counted or weighed. */
+/** The kind of a record; piece work is either counted or weighed. */
 export function dayRecordKindLabel(record: Work): string {
   const { record_type: type, settlement_mode: mode } = record
   const isPiece = (!type || type === 'normal') && (!mode || isPieceSettlement(record))
@@ -17,6 +17,7 @@ export function dayRecordKindLabel(record: Work): string {
   return isWeighed(record) ? '重量计件' : '数量计件'
 }
 
+/** The time of day in a timestamp, or its date if it has no time. */
 export function clockText(moment?: string | null): string {
   const [clock] = /\d\d:\d\d/.exec(moment ?? '') ?? []
   return clock ?? ((readDate(moment) && moment?.slice(0, 16)) || '—')
@@ -24,7 +25,7 @@ export function clockText(moment?: string | null): string {
 
 const weight = (kilograms: unknown) => formatQuantity(kilograms)
 
-/** What a record's amount rests on. */
+/** What a record's amount is based on: kind of work, quantity or weight, and price. */
 export function dayRecordFacts(record: Work): string[] {
   const { quantity, unit = '', net_weight, gross_weight, tare_weight, unit_price } = record
   const done = isWeighed(record)

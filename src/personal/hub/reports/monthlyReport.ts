@@ -6,13 +6,13 @@ import { readList } from '@/core/http/readList'
 import type { DailyReport, DayFigures, MonthlySummaryRow } from '@/core/model/independentReports'
 
 type Figure = 'total_quantity' | 'total_amount' | 'total_net_weight' | 'cnt'
-/** A product or a kind of pay, with all that it brought in a month. */
+/** A product or a kind of pay, with its totals for a month. */
 export type MonthItem = Omit<MonthlySummaryRow, Figure> & Record<Figure, number>
 
 const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure) =>
   Math.round(rows.reduce((sum, row) => sum + (Number(row[figure]) || 0), 0) * 1000) / 1000
 
-/** The service tells a product apart by its prices; people look for it once. */
+/** One item for each product. The service returns a row for each price of it. */
 export function mergeSummaryRows(answer: unknown): MonthItem[] {
   const items = groupBy(
     readList<MonthlySummaryRow>(answer),
@@ -30,16 +30,16 @@ export function mergeSummaryRows(answer: unknown): MonthItem[] {
 export const isPenalty = ({ record_type }: Pick<MonthlySummaryRow, 'record_type'>) =>
   record_type === 'penalty'
 
-/** A penalty is only noted down: it has a line of its own and lowers no wage. */
+/** The month's income. Penalties are only notes and aren't deducted. */
 export const incomeTotal = (items: readonly MonthItem[]) =>
   sumYuan(items.map((item) => !isPenalty(item) && item.total_amount))
 
 const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || unit)
 
-/** Whether the month knows only kinds of pay, no products: as it was worked, not as pay is agreed today. */
+/** Whether the month has only kinds of pay and no products. The worker's current type may differ. */
 export const isPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
-/** A day's wage or a penalty beside the products is none of them. */
+/** The number of kinds of pay or products. Day wages and penalties don't count as products. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
   isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
 
@@ -50,7 +50,7 @@ const PAY_TYPES: Record<string, string> = {
   固定工资: '月薪',
   打卡工资: '月薪',
 }
-/** How the month was paid, by what brought the most of it. */
+/** The type of pay of the month's first item, or piece work if there are products. */
 export const payTypeLabel = (items: readonly MonthItem[]) =>
   (isPaidByTime(items) &&
     items.map(({ record_type = '' }) => PAY_TYPES[record_type]).find((label) => label)) ||
@@ -65,7 +65,7 @@ const PAY_ITEMS: Record<string, string> = {
 }
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
-/** Whoever is paid by time looks for kinds of pay, everybody else for products. */
+/** The kind of pay for workers paid by time, otherwise the product's name. */
 export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFixed: boolean) =>
   ((!isFixed || record_type === 'factory') && product_name) || fixedPayItemLabel(record_type)
 
@@ -85,7 +85,10 @@ export function productQuantityText(item: MonthItem): string {
   return item.total_quantity ? measured(item.total_quantity, item.unit) : '—'
 }
 
-/** How much was done in the month, a figure a unit: pieces, metres and weights together would mean nothing. */
+/**
+ * The month's output, one figure for each unit, since pieces, metres and weights can't be added up. For
+ * workers paid by time, the number of records.
+ */
 export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, days?: Partial<DayFigures>) {
   if (isFixed) return { label: '总次数', text: `${total(items, 'cnt') || (days?.submission_count ?? 0)}次` }
   const weighed = groupBy(items.filter(isWeighed), ({ unit }) => weightUnitLabel(unit))
@@ -118,7 +121,7 @@ const PRODUCT_COLORS = [
   '#06b6d4',
 ]
 
-/** A product keeps its colour from month to month. */
+/** A colour derived from the product's name, so that it is the same every month. */
 export function legendColour({ product_name = '', record_type = '' }: MonthlySummaryRow, isFixed: boolean) {
   if (isFixed) return PAY_COLORS[record_type] ?? 'var(--text)'
   let hash = 0
@@ -127,13 +130,13 @@ export function legendColour({ product_name = '', record_type = '' }: MonthlySum
   return PRODUCT_COLORS[Math.abs(hash) % PRODUCT_COLORS.length]!
 }
 
-/** A service that wraps the answer once more, or lacks a part of it, reads the same. */
+/** Reads the report even if the service wraps it in `data` or leaves out a part. */
 export function readDailyReport(answer: unknown): DailyReport {
   const wrapped = Object(answer) as Partial<DailyReport> & { data?: Partial<DailyReport> }
   const { days, totals } = wrapped.days || wrapped.totals ? wrapped : Object(wrapped.data)
   return { days: Array.isArray(days) ? days : [], totals: totals ?? ({} as DayFigures) }
 }
 
-/** The report tells every day of the month, people look for those with work. */
+/** The days with records or income; the report itself lists every day of the month. */
 export const daysWithWork = ({ days }: DailyReport) =>
   days.filter((day) => day.submission_count > 0 || Number(day.total_amount) > 0)

@@ -8,7 +8,7 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 
-/** A mark of that month which this phone could not send yet. A refused one would only be refused again. */
+/** Whether an unsent mark for the month can be retried. Rejected ones can't. */
 async function isMarkWaiting(month: string) {
   const items = await listOutboxItems().catch(() => [])
   return items.some(
@@ -27,7 +27,7 @@ async function readStatus(month: string) {
   return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
 }
 
-/** The worker's own reminder that a month has been paid out. It changes no amount. */
+/** The worker's own note that a month's wages were paid. It changes no amount. */
 export function useWagePaid(month: () => string) {
   const status = useLatest(month, readStatus, ['record', 'bookkeeping'])
   const waiting = useLatest(month, isMarkWaiting, ['record', 'bookkeeping'])
@@ -35,7 +35,7 @@ export function useWagePaid(month: () => string) {
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
 
-  /** One month is one mark, however often it is sent: one that waits goes out again without another question. */
+  /** Marks the month as paid. Retrying an unsent mark asks for no confirmation. */
   async function mark() {
     const marked = month()
     const question = {

@@ -3,22 +3,22 @@ import { incomeTotal, isPenalty, itemLabel, type MonthItem } from './monthlyRepo
 
 export interface WageCard {
   summary: readonly MonthItem[]
-  /** Paid by time rather than by the piece. */
+  /** Whether the month was paid by time rather than by the piece. */
   isFixed: boolean
   /** 2027年1月 */
   monthText: string
   username: string
 }
 
-/** Stands beside a penalty, which the total leaves out. */
+/** Shown next to a penalty, because the total doesn't include it. */
 export const NOTED_ONLY = '只做记录'
 
-/** A plus for what was earned; a penalty shows its bare amount. */
+/** An amount with a plus sign; penalties are shown without a sign. */
 export const signedAmount = (yuan: number) => `${yuan < 0 ? '' : '+'}${formatMoney(Math.abs(yuan))}元`
 
 const line = (character: string, length: number) => character.repeat(length)
 
-/** The statement as text for a chat: columns stand below each other where every letter is as wide. */
+/** The statement as text for a chat, in columns that align in a monospaced font. */
 export function buildWageCardText({ summary, isFixed, monthText, username }: WageCard): string {
   const rows = summary.map((item) => {
     const { cnt, total_quantity: quantity, unit, total_amount: amount } = item
