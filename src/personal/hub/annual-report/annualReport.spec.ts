@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { AnnualIncome } from '@/core/model/independentReports'
 import { unallocatedText, waysOfPay } from './annualReport'
 
-it('what no way of pay takes up is told, with its sign', () => {
+it('shows the difference between work income and the sum of all ways of pay', () => {
   const income = (fields: object) => fields as AnnualIncome
   expect(
     [{ unallocated: 0 }, {}, { unallocated: -12.5 }].map((each) => unallocatedText(income(each))),

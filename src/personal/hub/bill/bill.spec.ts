@@ -9,7 +9,7 @@ const income = (id: number, source: string, amount: number): BookkeepingItem => 
   amount,
 })
 
-it('without a split by the service, the entries tell what came from work', () => {
+it('derives work income from the entries when the service does not split it', () => {
   const items = [income(1, 'work_auto', 500), income(2, 'salary_paid', 100), income(3, 'manual', 400)]
   const list = { month_income: 1000, month_expense: 300, days: [{ date: '2027-01-05', items }] }
   const figures = figuresOf(list, { month_attendance_wage: 50, current_balance: 0 }, { current_balance: 120 })
@@ -31,14 +31,14 @@ it('without a split by the service, the entries tell what came from work', () =>
   expect(figuresOf(list, { breakdown: split }, {})).toMatchObject({ record: 6, side: 2, work: 7, total: 9 })
 })
 
-it('a wage that is due but not booked leaves a gap, to the fen', () => {
+it('returns the exact difference between wages due and recorded wages', () => {
   const figures = figuresOf({ days: [{ date: '', items: [income(1, 'work_auto', 0.2)] }] }, {}, {})
   expect(wageGap(wageDue({ pending_amount: '0.30' }), figures)).toBe(0.1)
   expect(wageGap(wageDue({ piece_amount: 0.1, fixed_amount: 0.1 }), figures)).toBe(0)
   expect(wageDue({ pending_amount: 0, piece_amount: 5 })).toBe(0)
 })
 
-it('the newest five entries stand under their day in China', () => {
+it('returns the newest five entries, with timestamps as days in China', () => {
   const days = [
     { date: '2026-03-05T23:30:00Z', items: [income(1, 'work_auto', 1), income(9, 'work_auto', 1)] },
     { date: Date.UTC(2026, 2, 5, 23) as unknown as string, items: [income(2, 'work_auto', 1)] },
@@ -53,14 +53,14 @@ it('the newest five entries stand under their day in China', () => {
   ])
 })
 
-it('an entry reads out what it is, and that it opens', () => {
+it('names the entry, its source and that it can be opened, for screen readers', () => {
   const entry = { ...income(1, 'work_auto', 60), category_name: '工资', note: '加班 1笔', work_record_id: 7 }
   expect(spokenEntry({ ...entry, day: '2026-12-31' })).toBe(
     '工资，备注 加班 1笔，12月31日 周四，记工自动，收入 ¥60.00元，点击查看详情',
   )
 })
 
-it('settled loans no longer count', () => {
+it('leaves out settled loans', () => {
   const loan = (type: string, amount: string, status: string) =>
     ({ type, amount, status }) as unknown as BorrowingEntry
   const loans = [loan('借出', '500', '逾期'), loan('借出', '300', '已结清'), loan('借入', '20.5', '未到期')]

@@ -9,12 +9,12 @@ it.each([
   ['{"invite_id": 1.5}', undefined],
   ['一封信', undefined],
   ['', undefined],
-])('a message with the content %s carries the invitation %s', (content, id) => {
+])('reads from the content %s the invitation %s', (content, id) => {
   expect(inviteIn({ type: 'employment_invite', content })).toBe(id)
   expect(inviteIn({ type: 'notice', content })).toBeUndefined()
 })
 
-it('sends no answer to nothing', async () => {
+it('rejects an invalid invitation id or decision', async () => {
   await expect(respondEmploymentInvite(0, 'accept')).rejects.toThrow('invalid employment invite id')
   await expect(respondEmploymentInvite(1, 'maybe' as InviteDecision)).rejects.toThrow(
     'invalid employment invite decision',

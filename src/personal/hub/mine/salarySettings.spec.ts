@@ -13,11 +13,11 @@ it.each<[string, Partial<SalaryForm>, string | undefined]>([
   ['a negative bonus', { ...rule, full_attendance_bonus: '-5' }, '满勤奖须为≥0的数字，填0表示不奖'],
   ['no bonus', { ...rule, full_attendance_bonus: '' }, undefined],
   ['the rule switched off', { ...monthly, full_attendance_days: '0' }, undefined],
-])('%s in the pay settings', (_, fields, wrong) => {
+])('validates the pay settings: %s', (_, fields, wrong) => {
   expect(faultIn(wrongInSalary(typed(fields), false))?.text).toBe(wrong)
 })
 
-it('sends only the amount of the chosen way to be paid, and no attendance rule for a factory member', () => {
+it('sends only the amount of the chosen type of pay, and no attendance rule for a factory member', () => {
   const fields = typed({ ...rule, daily_salary: '300', full_attendance_bonus: '' })
   expect(bodyOfSalary(fields, false)).toEqual({
     salary_type: 'monthly',

@@ -21,7 +21,7 @@ const record = (fields: Partial<PlaceLedgerRecord>): PlaceLedgerRecord => ({
   ...fields,
 })
 
-it('a collection says which months it paid for, the one without a month first', () => {
+it('groups a payment by the months it paid for, records without a month first', () => {
   const payment = {
     id: 1,
     paymentDate: '2027-03-08',
@@ -42,7 +42,7 @@ it('a collection says which months it paid for, the one without a month first', 
   ])
 })
 
-it('a day is settled only when all of it is paid', () => {
+it('shows a day as settled only when all its wages are paid', () => {
   const days = groupRecordsByDay([
     record({ paidCents: 30_000, placeName: '北桥' }),
     record({ paidCents: 1, placeName: '北桥' }),
@@ -56,7 +56,7 @@ it('a day is settled only when all of it is paid', () => {
   ])
 })
 
-it('a penalty lowers no wage of its day, and leaves nothing owed by itself', () => {
+it('a penalty neither reduces the wages of its day nor counts as unpaid', () => {
   const penalty = { recordType: 'penalty', amountCents: -5_000 }
   const days = groupRecordsByDay([
     record({ paidCents: 25_000 }),
@@ -69,7 +69,7 @@ it('a penalty lowers no wage of its day, and leaves nothing owed by itself', () 
   ])
 })
 
-it('a record reads out what it earned and whether it is paid', () => {
+it('names the amounts and the settlement state of a record, for screen readers', () => {
   const paid = record({
     workTime: '17:30:00',
     paidOnWorkday: 1,
@@ -83,7 +83,7 @@ it('a record reads out what it earned and whether it is paid', () => {
   expect(unpaidOf([paid, record({}), record({ unpaidCents: -2_000 })])).toBe(30_000)
 })
 
-it('an answer that lacks a part reads as nothing there', () => {
+it('fills missing parts of a response with empty lists and zeros', () => {
   const answer = { groups: null, payments: { count: 0, list: null } } as unknown as Partial<PlaceLedger>
   expect(wholeLedger(answer)).toMatchObject({
     groups: [],

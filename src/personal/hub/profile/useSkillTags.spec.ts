@@ -18,14 +18,14 @@ beforeEach(() => {
   fail.mockClear()
 })
 
-it('nothing is sent before the tags have been read', () => {
+it('sends nothing before the tags are loaded', () => {
   const skills = useSkillTags({ error: new Error('网络错误') })
   expect(skills.tags).toBeUndefined()
   expect(skills.add('钻床')).toBe(false)
   expect(save).not.toHaveBeenCalled()
 })
 
-it('a tag added during a save is sent after it, and an answer from in between takes none away', async () => {
+it('saves a tag added during a save afterwards, and keeps it when older tags are loaded meanwhile', async () => {
   const stats = reactive<Loaded<WorkProfileStats>>({ data: heldBy(['钻床']) })
   const skills = useSkillTags(stats)
   let answer = () => {}
@@ -48,13 +48,13 @@ it.each([
   [' 1 ', '该技能已存在'],
   ['  ', '请输入技能名称'],
   ['新', '最多添加10个技能标签'],
-])('"%s" as an eleventh tag is refused', (typed, words) => {
+])('rejects "%s" as an eleventh tag', (typed, words) => {
   const skills = useSkillTags({ data: heldBy([...'0123456789']) })
   expect(skills.add(typed)).toBe(false)
   expect(fail).toHaveBeenCalledWith(words)
   expect(save).not.toHaveBeenCalled()
 })
 
-it('what is no list of tags counts as none', () => {
+it('reads anything but a list as no tags', () => {
   expect(['', '{', '{"a":1}', undefined].map(readTags)).toEqual([[], [], [], []])
 })

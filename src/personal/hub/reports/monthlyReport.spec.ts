@@ -25,7 +25,7 @@ const FLANGE = {
   cnt: 1,
 }
 
-it('a product stands in one row with all its prices, kinds of pay never in one', () => {
+it('merges rows of a product with different prices, but not different kinds of pay', () => {
   const items = itemsOf(
     FLANGE,
     { record_type: 'overtime', total_amount: 200, cnt: 2 },
@@ -41,7 +41,7 @@ it('a product stands in one row with all its prices, kinds of pay never in one',
   expect(headlineFigure(items, true).text).toBe('5次')
 })
 
-it('a month is told as it was paid', () => {
+it("derives the type of pay from the month's own rows", () => {
   const days = { record_type: '日工', product_name: '日工', total_amount: 260, cnt: 1 }
   const months = [itemsOf(days), itemsOf(days, FLANGE), itemsOf({ ...days, record_type: 'hourly' })]
   expect(months.map(isPaidByTime)).toEqual([true, false, true])
@@ -54,12 +54,12 @@ it.each([
   [{ unit: '斤', total_quantity: 12.5, total_net_weight: 12.5 }, '12.5斤'],
   [{ unit: '件', total_quantity: 3 }, '3件'],
   [{ unit: '件' }, '—'],
-])('a product tells how much was done: %j', (row, text) => {
+])("shows a product's quantity in its own unit: %j", (row, text) => {
   const [item] = itemsOf({ product_name: '铸件', ...row })
   expect(productQuantityText(item!)).toBe(text)
 })
 
-it('the month never adds kilograms or walls to pieces', () => {
+it('adds up only quantities of the same unit', () => {
   const wall = { product_name: '砌墙', unit: '面', total_quantity: 2 }
   expect(headlineFigure(itemsOf(wall, FLANGE), false).text).toBe('2面 + 3件')
   const cast = { product_name: '铸件', unit: 'kg', total_quantity: 12.5, total_net_weight: 12.5 }
@@ -72,12 +72,12 @@ it('the month never adds kilograms or walls to pieces', () => {
   expect(headlineFigure([], true, { submission_count: 2 })).toEqual({ label: '总次数', text: '2次' })
 })
 
-it('a product has the same colour every month', () => {
+it('gives a product the same colour every month', () => {
   const colours = ['法兰盘钻孔', '轴套精车', ''].map((product_name) => legendColour({ product_name }, false))
   expect(colours).toEqual(['var(--success)', 'var(--chart-6)', 'var(--primary)'])
 })
 
-it('days count by their entries or what they earned', () => {
+it('keeps only days with records or income', () => {
   const day = (work_date: string, submission_count: number, total_amount: number) => ({
     work_date,
     submission_count,
@@ -91,7 +91,7 @@ it('days count by their entries or what they earned', () => {
   expect(readDailyReport(null).days).toEqual([])
 })
 
-it('a record of the day tells when, what kind and what its pay rests on', () => {
+it('describes a record by its time, kind, quantity and price', () => {
   expect(['2026-03-05T07:30:00', '2026-03-05 18:05', ''].map(clockText)).toEqual(['07:30', '18:05', '—'])
   const weighed = {
     settlement_mode: 'piece_weight',
@@ -108,7 +108,7 @@ it('a record of the day tells when, what kind and what its pay rests on', () => 
   expect(dayRecordKindLabel({ record_type: 'normal', settlement_mode: 'hourly' })).toBe('小时工')
 })
 
-it('the copied statement keeps its columns', () => {
+it('aligns the columns of the copied statement', () => {
   const summary = itemsOf(
     { ...FLANGE, total_amount: 1234.5 },
     { record_type: 'penalty', total_amount: -50 },
