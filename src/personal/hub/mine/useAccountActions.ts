@@ -13,11 +13,11 @@ import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 
 /** How long signing out and deleting the account wait for a service that may not respond. */
-const LEAVING_MS = 1500
-const inTime = <T>(answer: Promise<T>) =>
+const SERVICE_TIMEOUT_MS = 1500
+const withTimeout = <T>(answer: Promise<T>) =>
   Promise.race([
     answer.catch(() => undefined),
-    new Promise<undefined>((late) => setTimeout(late, LEAVING_MS)),
+    new Promise<undefined>((late) => setTimeout(late, SERVICE_TIMEOUT_MS)),
   ])
 
 type Action = 'export' | 'logout' | 'delete'
@@ -45,7 +45,7 @@ export function useAccountActions() {
   }
 
   async function logout() {
-    const first = () => inTime(independentApi.logout())
+    const first = () => withTimeout(independentApi.logout())
     await signOut({ question: { title: '确认退出', message: '确定要退出登录吗？' }, first })
   }
 
@@ -66,7 +66,7 @@ export function useAccountActions() {
   /** Names what is lost with the account: the boss's own factory, and payslips from all factories. */
   async function lossText() {
     const { isBoss, factoryInfo } = useUserStore()
-    const past = await inTime(salaryReportApi.getPastWages())
+    const past = await withTimeout(salaryReportApi.getPastWages())
     const own = factoryInfo?.name
     const payers = new Set([!isBoss && own, ...(past?.list ?? []).map(({ factory_name }) => factory_name)])
     const names = [...payers].filter(Boolean).map((name) => `「${name}」`)

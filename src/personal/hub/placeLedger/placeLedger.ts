@@ -42,14 +42,14 @@ const NOTHING = {
   other: { pieceCents: 0, penaltyCents: 0 },
 }
 
-const told = (fields: unknown) =>
+const presentFields = (fields: unknown) =>
   Object.fromEntries(Object.entries(Object(fields) as object).filter(([, value]) => value != null))
 
 /** Fills missing or null parts of the response with empty lists and zeros. */
 export function wholeLedger(answer: Partial<PlaceLedger> | null) {
-  const parts = Object.entries({ ...NOTHING, ...told(answer) }).map(([name, part]) => [
+  const parts = Object.entries({ ...NOTHING, ...presentFields(answer) }).map(([name, part]) => [
     name,
-    Array.isArray(part) ? part : { ...NOTHING[name as keyof typeof NOTHING], ...told(part) },
+    Array.isArray(part) ? part : { ...NOTHING[name as keyof typeof NOTHING], ...presentFields(part) },
   ])
   return Object.fromEntries(parts) as Required<PlaceLedger>
 }

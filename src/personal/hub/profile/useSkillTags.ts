@@ -7,7 +7,7 @@ import { confirmed } from '@/ui/forms/ask'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 
-const MOST = 10
+const MAX_TAGS = 10
 
 /** Parses the stored tags; anything but a list counts as none. */
 export function readTags(text: string | undefined): string[] {
@@ -61,7 +61,7 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
     const wrong =
       (!tag && '请输入技能名称') ||
       (held.includes(tag) && '该技能已存在') ||
-      (held.length >= MOST && `最多添加${MOST}个技能标签`)
+      (held.length >= MAX_TAGS && `最多添加${MAX_TAGS}个技能标签`)
     if (refuse({ tag: wrong })) return false
     void save([...held, tag])
     return true
