@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp } from 'vue'
 import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import type { Fields } from '../service/database'
+import { without } from '../service/fields'
 import { demoPassword } from '../service/settings'
 import { tryService } from '../service/tryService'
 import { connectClient } from './core/http/client'
@@ -21,11 +22,13 @@ interface EditForm {
   props?: object
   /** The address that lists the rows; the one with the most values is edited. */
   rows: string
+  /** Values that the demonstration leaves empty; the row gets them first. */
+  given?: Fields
   choose?: (row: Fields) => boolean
   typed: object
   /** What the row says then, where it names or writes the field otherwise. */
   stored?: object
-  /** Fields of the row that this address doesn't write. */
+  /** Fields of the row that this edit must leave out, and that the service keeps. */
   others?: string[]
 }
 
@@ -41,6 +44,7 @@ const FORMS: EditForm[] = [
     form: 'useMemoForm',
     rows: '/memos',
     typed: { content: '手套' },
+    others: ['is_done'],
   },
   {
     file: 'personal/ledgers/borrowing/useBorrowingForm.ts',
@@ -154,7 +158,7 @@ const FORMS: EditForm[] = [
     rows: '/factory/staff',
     choose: ({ factory_role, daily_salary }) => factory_role === 'worker' && Boolean(daily_salary),
     ...name,
-    others: ['phone'],
+    others: ['phone', 'factory_role', 'salary_type', 'hourly_rate'],
   },
   {
     file: 'factory/people/managers/useManagerForm.ts',
@@ -167,6 +171,7 @@ const FORMS: EditForm[] = [
     file: 'factory/people/roles/useRoleForm.ts',
     form: 'useRoleForm',
     rows: '/factory/roles',
+    given: { tarvik_permissions: ['ask'] },
     typed: { description: '试' },
   },
   ...['useRenaming', 'useNodeSettings'].map((form) => ({
@@ -174,7 +179,7 @@ const FORMS: EditForm[] = [
     form,
     rows: '/factory/groups',
     typed: { name: form },
-    others: form === 'useRenaming' ? ofTeam : [],
+    others: form === 'useRenaming' ? ofTeam : ['leader_id'],
   })),
   {
     file: 'factory/office/settings/ProfileForm.vue',
@@ -223,7 +228,9 @@ const WRITTEN_AS: Record<string, string> = {
   unit_price: 'price',
   group_id: 'groupId',
   contact_person: 'contactPerson',
+  factory_role: 'role',
 }
+let sent: Fields = {}
 let emptied: Fields = {}
 function willReplace(row: Fields, others: string[] = []) {
   const names = Object.keys(row).filter((name) => !others.includes(name))
@@ -232,7 +239,7 @@ function willReplace(row: Fields, others: string[] = []) {
   )
 }
 function replacing(body: string) {
-  const { expected_snapshot: _, ...sent } = JSON.parse(body) as Fields
+  sent = without(JSON.parse(body) as Fields, 'expected_snapshot')
   return JSON.stringify({ ...emptied, ...sent })
 }
 
@@ -281,12 +288,15 @@ const named = FORMS.map((edited) => [`${edited.file} ${edited.form}`, edited] as
 it.each(named)('%s keeps what it doesn’t change', async (_, edited) => {
   await signIn(edited.file.startsWith('personal') ? 'personal' : 'factory')
   const rows = (await rowsOf(edited)).filter(edited.choose ?? (() => true))
-  const row = rows.sort((one, other) => valuesIn(other) - valuesIn(one))[0]!
+  const fullest = rows.sort((one, other) => valuesIn(other) - valuesIn(one))[0]!
+  const row = { ...fullest, ...edited.given }
+  if (edited.given) await ask('PUT', `${edited.rows}/${row.id}`, edited.given)
   willReplace(row, edited.others)
   const form = await formIn(edited)
   form.open(row)
   Object.assign(form.fields, edited.typed)
   expect(await form.submit()).toBe('saved')
+  expect(edited.others?.filter((name) => (WRITTEN_AS[name] ?? name) in sent) ?? []).toEqual([])
   const after = (await rowsOf(edited)).find(({ id }) => id === row.id)
   const wanted = { ...row, ...(edited.stored ?? edited.typed) }
   expect({ ...after, updated_at: '' }).toEqual({ ...wanted, updated_at: '' })

@@ -46,6 +46,20 @@ export const withChanges = <Body extends object, Changes extends object>(
 ) => withFormer({ ...body, ...changes }, Object.keys(changes), body, row)
 
 /**
+ * The edit, with these fields only where it changes them. Not everybody who may edit the row may change them, and a service
+ * that ignores `expected_snapshot` would also write an old value over a newer one.
+ */
+export const onlyIfChanged = <Sent extends { expected_snapshot: object }>(
+  edit: Sent,
+  ...fields: (keyof Sent)[]
+) =>
+  Object.fromEntries(
+    Object.entries(edit).filter(
+      ([name]) => name in edit.expected_snapshot || !fields.includes(name as keyof Sent),
+    ),
+  ) as Sent
+
+/**
  * The fields that an edit changes: those whose former values it names, and its reason. An edit that names none changes all
  * that it holds, such as one that an earlier version has left on the phone.
  */

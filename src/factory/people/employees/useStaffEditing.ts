@@ -1,5 +1,6 @@
 import { salaryRateApi } from '@/core/api/factory/pay'
 import { staffApi } from '@/core/api/factory/people'
+import { onlyIfChanged } from '@/core/edits'
 import { readList } from '@/core/http/readList'
 import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
 import { WAGE_FIELDS } from '@/core/model/pay/agreedWage'
@@ -42,7 +43,8 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       tier_id: fields.tier_id,
       scope_group_ids: fields.scope_group_ids.map(Number),
     }),
-    change: (edit, options, { id }) => staffApi.updateStaffAndTier(id, edit, options),
+    change: (edit, options, { id }) =>
+      staffApi.updateStaffAndTier(id, onlyIfChanged(edit, 'role', 'salary_type', 'hourly_rate'), options),
     keptAs: 'staff.update',
     together: WAGE_FIELDS,
     saved(answer, _, person) {

@@ -1,4 +1,5 @@
 import { staffApi } from '@/core/api/factory/people'
+import { onlyIfChanged } from '@/core/edits'
 import type { OrgNode, OrgNodeFields, OrgNodeSettings } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { NEW_LOOK } from './nodeLooks'
@@ -57,7 +58,8 @@ export const useNodeSettings = () =>
       default_role_id: roleId || null,
       leader_id: leaderId || null,
     }),
-    change: (edit, options, { id }) => staffApi.updateGroupSettings(id, edit, options),
+    change: (edit, options, { id }) =>
+      staffApi.updateGroupSettings(id, onlyIfChanged(edit, 'leader_id'), options),
     done: '保存成功',
     failed: '保存失败',
   })

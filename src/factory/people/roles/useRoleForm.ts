@@ -33,12 +33,13 @@ export const useRoleForm = () =>
     name: 'role',
     fields: fieldsOf,
     wrong: ({ name }) => ({ name: !name.trim() && '名称不能为空' }),
-    body: (fields): RoleFields => ({
+    body: (fields, role): RoleFields => ({
       name: fields.name.trim(),
       description: fields.description.trim(),
       permissions: heldIn(fields),
+      tarvik_permissions: role?.tarvik_permissions ?? [],
     }),
-    send: (body, options) => staffApi.createRole({ ...body, tarvik_permissions: [] }, options),
+    send: staffApi.createRole,
     change: (edit, options, { id }) => staffApi.updateRole(id, edit, options),
     keptAs: 'roles.update',
     done: (role) => (role ? '修改成功' : '创建成功'),

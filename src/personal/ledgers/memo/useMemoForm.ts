@@ -19,7 +19,7 @@ export const useMemoForm = () =>
       tags: tags || null,
       remind_at: remindAt || null,
       // Whoever moves a reminder wants to be reminded, also of what was ticked off.
-      is_done: remindAt && remindAt !== memo?.remind_at ? 0 : memo?.is_done,
+      ...(memo && remindAt && remindAt !== memo.remind_at && { is_done: 0 as const }),
     }),
     send: messagesApi.createMemo,
     change: (edit, options, { id }) => messagesApi.updateMemo(id, edit, options),
