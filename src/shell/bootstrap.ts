@@ -20,7 +20,7 @@ import { takeOverMpSession } from './start/mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFlush'
 import { pendingWrites } from './routing/routes'
 
-/** A step that fails is logged and holds up none of the others. */
+/** Runs one step of the start. A failure is logged and doesn't stop the others. */
 async function attempt(step: () => unknown, complaint: string) {
   try {
     await step()
@@ -39,7 +39,7 @@ async function sendWaitingWrites(router: Router) {
 async function becomeWebApp() {
   if (!isWebApp()) return
   captureInstallPrompt()
-  // Whoever signed out left the page before its copies were deleted.
+  // Signing out may have left the page before its cached responses were deleted.
   if (!useUserStore().token) await forgetServiceAnswers()
   await registerPageCache()
 }
@@ -63,12 +63,12 @@ async function remindOfMemos(router: Router) {
   memos?.watchDueMemos(router)
 }
 
-/** Everything that talks to the outside world on its own. */
+/** Starts everything that sends requests by itself. */
 async function startAfterConsent(router: Router) {
   void attempt(detectInstallStore, '[main] installing store')
   void attempt(becomeWebApp, '[main] web app')
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
-  // Until it is settled whose session this is, nothing is sent or shown in it.
+  // Until the session is known, nothing is sent or shown.
   if (arrival.session !== 'here') return
   void remindOfMemos(router)
   followJoining()
@@ -79,7 +79,7 @@ async function startAfterConsent(router: Router) {
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
-/** Brings the application up; before consent it shows the question and does nothing else. */
+/** Mounts the application. Requests start only after the user has agreed to the privacy policy. */
 export function runAppBootstrap(app: App, router: Router) {
   app.mount('#app')
   installHarmonyBackListener({ closeOverlay: () => hasOpenOverlay() && (closeTopOverlay(), true) })

@@ -1,7 +1,7 @@
 import { positionName } from '@/core/model/people/positions'
 import type { useUserStore } from '@/core/stores/user'
 
-/** Whose member somebody is, and as what; empty outside a factory. */
+/** The name of the user's factory and their position there. Empty without a factory. */
 export function factoryBadge({
   hasFactory,
   factoryInfo,

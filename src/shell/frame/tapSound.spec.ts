@@ -7,7 +7,7 @@ it.each([
   ['<div style="cursor: pointer"><p><span id="tap"></span></p></div>', true],
   ['<button aria-busy="true"><b id="tap">记工</b></button>', false],
   ['<section><p id="tap">说明</p></section>', false],
-  // A tick box sounds once, wherever it is tapped: the browser passes its label's tap on to it.
+  // A checkbox sounds once: the browser repeats a tap on its label as a click on the checkbox.
   ['<label><input type="checkbox" id="tap" />记住</label>', true],
   ['<label><input type="checkbox" /><span id="tap">记住</span></label>', false],
   ['<label for="name" id="tap">名称</label><input id="name" />', true],

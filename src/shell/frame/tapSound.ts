@@ -1,6 +1,6 @@
 import { useFeedback } from '@/ui/look/feedback'
 
-/** Inputs that are pressed, not typed into. */
+/** Inputs that are clicked, not typed into. */
 const TICK = 'input[type="checkbox"], input[type="radio"]'
 const TYPED_INTO = 'input:not([type="checkbox"]):not([type="radio"])'
 const TEXT_ENTRY = [
@@ -27,7 +27,9 @@ const CONTROL = [
 ].join()
 const PRESSABLE_LOOK = '[class*="click"]'
 
-/** Some rows only say by their cursor that they can be pressed. */
+/**
+ * Whether the element or a close ancestor has a pointer cursor, the only sign that some rows are clickable.
+ */
 function hasPointer(target: Element): boolean {
   let element: Element | null = target
   for (let looked = 0; element && element !== document.body && looked < 5; looked++) {
@@ -37,22 +39,23 @@ function hasPointer(target: Element): boolean {
   return false
 }
 
+/** Whether a tap on this element makes the tap sound. */
 export function soundsOnTap(target: Element): boolean {
-  // It swallows the press.
+  // A busy button ignores the tap.
   if (target.closest('button[aria-busy="true"]')) return false
-  // The browser presses a label's tick box itself, and that press is heard.
+  // The browser repeats the tap as a click on the label's checkbox, which makes the sound.
   if (!target.matches(TICK) && target.closest('label')?.control?.matches(TICK)) return false
   if (target.closest(TEXT_ENTRY)) return false
   return Boolean(target.closest(CONTROL)) || hasPointer(target) || Boolean(target.closest(PRESSABLE_LOOK))
 }
 
-/** A tap on anything that can be pressed is heard and felt; returns what ends it. */
+/** Plays the tap sound at every tap on a control. Returns a function that stops this. */
 export function soundTaps(): () => void {
   const { playTap } = useFeedback()
   const onClick = ({ target }: MouseEvent) => {
     if (target instanceof Element && soundsOnTap(target)) playTap()
   }
-  // From the top down: a button in a row keeps its press from the row, and so from the page.
+  // In the capture phase, because buttons in rows stop their clicks from bubbling.
   document.addEventListener('click', onClick, { capture: true, passive: true })
   return () => document.removeEventListener('click', onClick, { capture: true })
 }

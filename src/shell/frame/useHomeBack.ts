@@ -4,12 +4,12 @@ import { currentAppPath } from '@/platform/page/address'
 import { loadAhead, untilLoaded } from '@/platform/page/loadAhead'
 import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 
-/** It comes behind the page, which nobody leaves before that is there. */
+/** The sign-out question, loaded after the page itself. */
 const loadQuestion = untilLoaded(() => import('@/ui/forms/signOut'))
 
 /**
- * Back on a home screen: first what lies on top closes; then the page before comes, and whoever came from nowhere is
- * asked before signing out. For that the screen keeps one step of history of its own ahead of itself.
+ * Handles "back" on a home page: closes an open overlay, else returns to the previous page, else asks whether
+ * to sign out. For this, the page adds a history entry after its own.
  */
 export function useHomeBack() {
   const router = useRouter()
@@ -30,7 +30,7 @@ export function useHomeBack() {
   function onBack() {
     if (currentAppPath() !== home) return
     if (isLeaving) {
-      // The page before was this same screen: one press leads no further.
+      // The previous history entry is this same page: stay here.
       isLeaving = false
       addStep()
     } else if (hasOpenOverlay()) {
@@ -41,12 +41,12 @@ export function useHomeBack() {
       router.back()
     } else {
       addStep()
-      // Asked once, however often somebody presses before the question is there.
+      // Asked only once, however often the user goes back while the question is loading.
       signingOut ??= offerSignOut().finally(() => (signingOut = undefined))
     }
   }
 
-  // Below the steps of whatever this screen opens at once.
+  // Added before the history entries of overlays that open together with this page.
   addStep()
   onMounted(() => {
     window.addEventListener('popstate', onBack)

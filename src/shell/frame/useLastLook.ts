@@ -1,7 +1,10 @@
 import { onMounted, onUnmounted, readonly, shallowRef } from 'vue'
 import { serviceNow } from '@/core/clock'
 
-/** When somebody last came to look at the page: a phone keeps it overnight, and then "today" is another day. */
+/**
+ * The time when the user last opened or returned to the page. Phones keep pages open overnight, so "today"
+ * may have changed.
+ */
 export function useLastLook() {
   const moment = shallowRef(new Date(serviceNow()))
   const look = () => {

@@ -23,7 +23,7 @@ const shared = ref<ShareData>()
 let screen: App
 let share: ReturnType<typeof useWechatShare>['share']
 
-/** A screen that has stood for longer than its set-up waits. */
+/** Mounts a screen and waits until it has set its share texts. */
 async function showScreen() {
   const Screen = defineComponent(() => {
     share = useWechatShare(shared, { shareCode: 'K7' }).share

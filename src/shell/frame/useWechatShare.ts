@@ -13,12 +13,12 @@ import {
 import { CONSENT_EVENT } from '../start/consent'
 
 interface ShareOptions {
-  /** Tells the service of every completed share. */
+  /** Reports every completed share to the service. */
   autoRecord?: boolean
   shareCode?: string
 }
 
-/** What WeChat shows when a screen is shared, and the screen's own share button. */
+/** Sets the texts that WeChat shows when the page is shared. `share` opens the system's share panel. */
 export function useWechatShare(
   shared: MaybeRefOrGetter<ShareData | undefined>,
   { autoRecord = true, shareCode = '' }: ShareOptions = {},

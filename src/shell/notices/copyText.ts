@@ -2,7 +2,10 @@ import { momentText } from '@/core/format/dates'
 import type { OldCopy } from '@/core/http/copies'
 import { missingReason } from '@/core/http/errors'
 
-/** Of when the figures on a page are, whether they lack what was just entered, and that something failed to load. */
+/**
+ * Text about old or missing data on a page: its time, whether it lacks the latest entries, and whether
+ * anything failed to load. Empty if all data is current.
+ */
 export function copyText(copy?: OldCopy, failure?: unknown, now?: Date): string {
   const parts = [
     copy && `这是 ${momentText(new Date(copy.at), now)} 的数据`,

@@ -12,14 +12,18 @@ import { toast } from '@/ui/overlays/toast'
 
 const DUE_MEMO_INTERVAL_MS = 30_000
 
-/** Reminded of on this page, and of which hour; a reload may remind of an open memo again. */
+/**
+ * Memos that were already shown, with their reminder time. After a reload of the page they may be shown
+ * again.
+ */
 const shownMemoIds = new Map<number, MemoItem['remind_at']>()
 
 let isChecking = false
 
+/** Returns the memos whose reminder time has come and which weren't shown yet. */
 export async function listDueMemos(): Promise<MemoItem[]> {
   const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
-  // A copy still holds memos that were dealt with since.
+  // A cached response may contain memos that were completed since.
   if (isDegraded(answer)) return []
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {
     const isNew = id && !is_done && remind_at && shownMemoIds.get(id) !== remind_at
@@ -29,6 +33,7 @@ export async function listDueMemos(): Promise<MemoItem[]> {
   return readList<MemoItem>(answer).filter(isDue)
 }
 
+/** The memo's title, or else the first line of its content. */
 export function memoReminderTitle(
   { title, content }: Pick<MemoItem, 'title' | 'content'>,
   unnamed = '备忘提醒',
@@ -37,13 +42,16 @@ export function memoReminderTitle(
   return title?.trim() || (firstLine || unnamed).slice(0, 40)
 }
 
-/** Marks it done and tells the memo page. */
+/** Marks a memo as done and notifies the memo page. */
 export async function archiveDueMemo({ id }: Pick<MemoItem, 'id'>) {
   await messagesApi.updateMemo(id, { is_done: 1 }, { quiet: true })
   window.dispatchEvent(new CustomEvent('memo-due-archived', { detail: { id } }))
 }
 
-/** Ends when the person has dealt with the memo. Closed by none of its buttons, it is offered again later. */
+/**
+ * Shows a reminder and resolves when the user has closed it. Both buttons mark the memo as done; closed in
+ * another way, it is shown again later.
+ */
 export async function memoDueReminder(memo: MemoItem, router: Router) {
   shownMemoIds.set(memo.id, memo.remind_at)
   const title = memoReminderTitle(memo)
@@ -72,15 +80,15 @@ export async function memoDueReminder(memo: MemoItem, router: Router) {
 }
 
 /**
- * One at a time: a check that comes while another, or its reminders, are under way does nothing. Nor does one while somebody
- * is in a form: the next comes soon enough.
+ * Shows the due reminders one after another. Does nothing during another check, without a session, or while a
+ * form is open.
  */
 export async function checkDueMemos(router: Router) {
   if (isChecking || document.hidden || isCovered() || !currentToken()) return
   isChecking = true
   try {
     for (const memo of await listDueMemos()) {
-      // The sign-in may have ended while the one before was on screen, or a form been opened.
+      // While the previous reminder was open, the session may have ended or a form may have been opened.
       if (!currentToken() || isCovered()) break
       await memoDueReminder(memo, router)
     }

@@ -10,7 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 const memos = [{ id: 1, title: '还工具', is_done: 0, remind_at: '2024-05-06 09:00' }]
 const notices = [1, 2, 3].map((id) => ({ id, title: `公告${id}`, content: '' }))
 
-/** The service, or a copy of what it said before somebody dealt with all of this. */
+/** Responds to all requests with this data, as the service or as an old copy. */
 function answering(data: unknown, isCopy: boolean) {
   const headers = isCopy ? { 'X-Kept-Copy': '1' } : undefined
   const fetched = vi.fn(async (_url: string) => Response.json({ code: 0, data }, { headers }))
@@ -30,7 +30,7 @@ async function showNotices() {
   const app = createApp(PlatformNoticePopup)
   app.runWithContext(() => useUserStore().setToken('T'))
   app.mount(document.createElement('div'))
-  // A notice leaves time for what else may open.
+  // Notices appear after a short delay.
   await new Promise((resolve) => setTimeout(resolve, 400))
   return { dialog: () => document.querySelector<HTMLElement>('[role=dialog]'), end: () => app.unmount() }
 }

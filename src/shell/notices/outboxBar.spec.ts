@@ -30,7 +30,7 @@ describe('a lost connection', () => {
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
 
-  /** What the bar is told while the phone is offline for so long and the service answers or does not. */
+  /** The states reported to the bar while the phone is offline for this long. */
   async function tell({ offlineMs = 5000, reachable = false }) {
     const told: boolean[] = []
     let offline = true

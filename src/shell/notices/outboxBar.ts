@@ -11,7 +11,7 @@ interface BarView {
 
 export const OFFLINE_TEXT = '当前无网络，恢复后将自动上传'
 export const ACKED_SHOWN_MS = 2200
-/** Long enough to be read to its end: what somebody entered has not become what he thinks. */
+/** Longer, because the user's request had no effect and the text must be read. */
 export const NEEDLESS_SHOWN_MS = 8000
 
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
@@ -23,15 +23,18 @@ const view = (text: string, tone: BarView['tone'], openPending = true): BarView 
   openPending,
 })
 
-/** Its form has just said that it is kept: to call that a failure would have it entered again. */
+/**
+ * Whether a failed write still counts as waiting. Its form has just said that the entry is kept; an error
+ * would make users enter it again.
+ */
 const isKept = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
 
-/** What was sent late has a number that nobody has read yet. */
+/** The batch number in the response. Users haven't seen it yet if the write was sent later. */
 const numberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
 
 /**
- * The figure that stands in place of an edit that has waited: somebody has said a newer one elsewhere, which holds. The
- * service takes such an edit without it.
+ * Text for a delayed edit that lost to a newer one made elsewhere: the service accepts such an edit, but
+ * keeps the newer value. Undefined if there is none.
  */
 function newerFigure(item: Partial<OutboxItem>, answer: unknown) {
   const { method = '', data } = Object(item.payload) as Partial<OutboxItem['payload']>
@@ -43,6 +46,7 @@ function newerFigure(item: Partial<OutboxItem>, answer: unknown) {
   return field && `${item.summary ?? now.name ?? '这一项'}：别人改得更晚，现在是 ${now[field]}，以它为准`
 }
 
+/** What the bar shows when the state of one write changes. */
 export function phaseView({
   phase,
   item,
@@ -62,7 +66,7 @@ export function phaseView({
   return hiddenView
 }
 
-/** What needs a person comes before what settles by itself. */
+/** What the bar shows for the whole outbox. Writes that need the user's attention come first. */
 export function outboxListView(items: Pick<OutboxItem, 'status' | 'conflict' | 'retries'>[]): BarView {
   const any = (...states: string[]) => items.some(({ status }) => states.includes(status))
   if (items.some(({ conflict }) => conflict)) return view('冲突待确认', 'warning')
@@ -80,7 +84,10 @@ interface ConfirmerOptions {
   delayMs?: number
 }
 
-/** Phones report themselves offline for moments while they change cells; only a lasting, tested loss counts. */
+/**
+ * Reports the device as offline only after a delay and if the service can't be reached, because phones are
+ * offline for moments when they change cells.
+ */
 export function createOfflineConfirmer({
   isOffline,
   onConfirmed,
@@ -138,7 +145,7 @@ export function createOfflineConfirmer({
   }
 }
 
-/** Any answer at all, even a refusal, means that the service can be reached. */
+/** Whether the service can be reached. Any response counts, even an error. */
 export async function probeServiceReachable({ baseUrl = getApiBaseUrl(), timeoutMs = 2500 } = {}) {
   if (typeof fetch !== 'function') return true
   const base = baseUrl.replace(/\/+$/, '') || '/api'

@@ -39,7 +39,7 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
   ).toBe(title),
 )
 
-/** Every name under which a form keeps a write. */
+/** The source files, to find the outbox domains of all forms. */
 const sources = import.meta.glob<string>('/src/**/*.{ts,vue}', {
   query: '?raw',
   import: 'default',

@@ -13,7 +13,7 @@ export async function listPendingWrites(): Promise<OutboxItem[]> {
     .sort((a, b) => (b.updatedAt || 0) - (a.updatedAt || 0))
 }
 
-/** The first that matches names the write. */
+/** Names for the outbox domains of writes. The first match counts. */
 const DOMAINS: [RegExp, string][] = [
   [/^records\./, '报工'],
   [/^bookkeeping/, '记账'],
@@ -76,7 +76,7 @@ type Data = Partial<
     Record<'quantity' | 'work_hours' | 'amount_cents' | 'amount', number>
 >
 
-/** What the write itself tells, where the form gave no words for it. */
+/** Describes a write by its data, if its form gave no summary. */
 const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, amount }: Data) => [
   name ?? type ?? MARKS[status],
   quantity && `数量 ${quantity}`,
@@ -84,10 +84,13 @@ const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, 
   amount_cents ? fenText(amount_cents) : amount && `${formatMoney(amount)}元`,
 ]
 
-/** Kind, day, what and how much, so that a refused one can be entered anew: "加班 · 1月5日 · ¥88.80元". */
+/**
+ * Describes a write by kind, day, subject and amount, such as "加班 · 1月5日 · ¥88.80元". A rejected write can be
+ * entered again from that.
+ */
 export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
   const data = Object(payload.data) as Data
-  // An edit also holds days that it doesn't change, such as when a machine was bought.
+  // An edit also contains dates that it doesn't change, such as a machine's purchase date.
   const said = payload.method === 'put' ? (changesIn(data) as Data) : data
   const day = DAYS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
@@ -101,11 +104,14 @@ export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem):
     .join(' · ')
 }
 
-/** A colleague has reported for the same team. Sent again, this report counts as another batch. */
+/**
+ * Whether a colleague may have reported the same batch for the team. Sent again, this report counts as
+ * another batch.
+ */
 const isPerhapsSameBatch = ({ conflict, domain }: OutboxItem) =>
   Boolean(conflict) && domain === 'records.group-report'
 
-/** Why it still waits. */
+/** Why the service hasn't accepted a write yet. */
 export function waitReason(item: OutboxItem): string {
   const { conflict, lastError, retries } = item
   if (isPerhapsSameBatch(item)) return `${conflict!.message}。是另外一批请点重试，是同一批请丢弃。`
@@ -127,13 +133,16 @@ export const STATES: StatusTable = {
   conflict: [outboxStatusLabel('', { conflict: true }), 'warn'],
 }
 
-/** Somebody else has decided otherwise: that only wants to be read. */
+/** Whether another person has already decided differently. The user can only acknowledge that. */
 export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDecision(item)
 
 export const isRetryable = (item: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
 
-/** Only a person can say whether a report is another batch, and says so of each by itself. */
+/**
+ * Whether "retry all" includes a write. Reports that may be the same batch are retried one by one, because
+ * only the user knows.
+ */
 export const isRetriedWithAll = (item: OutboxItem) => isRetryable(item) && !isPerhapsSameBatch(item)
 
 export function retryAllText(done: number, failed: number): string {

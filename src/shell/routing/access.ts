@@ -3,7 +3,7 @@ import type { PageRights, Right } from '@/core/model/people/rights'
 import { isShopFloor } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
 
-/** What is asked of the user store to judge somebody's way into a factory page. */
+/** The parts of the user store that decide who may open a factory page. */
 export type Member = Pick<
   ReturnType<typeof useUserStore>,
   | 'userInfo'
@@ -17,12 +17,12 @@ export type Member = Pick<
 >
 
 declare global {
-  /** What the build takes of the table of rights: the first page needs no more of it. */
+  /** The part of the table of rights that the first page needs. The build inserts it. */
   const RIGHTS_OF_PAGES: PageRights
 }
 export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
-/** The two homes of a factory. Some roles may see neither. */
+/** Access to the two home pages of a factory. Some roles may open neither. */
 export const dashboardAccess: RouteMeta = {
   factoryRole: ['boss', 'manager', 'finance'],
   permissions: PAGE_RIGHTS.opening.dashboard,
@@ -33,8 +33,8 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
   userInfo?.factory_role || factoryInfo?.role || undefined
 
 /**
- * The one rule for pages and menus. A listed position gets in as well, unless the rights that open the page are known to
- * have been taken from this person.
+ * Whether a member may open a page. Used for routes and menus. One of the page's rights or one of its roles
+ * is enough; the role isn't if the member is known to have none of these rights.
  */
 export function admits({ factoryRole, permissions, own, wholeFactory }: RouteMeta, member: Member): boolean {
   if ((own && member.lacks(own)) || (wholeFactory === 'people' && member.leadsTeamsOnly)) return false
@@ -45,11 +45,14 @@ export function admits({ factoryRole, permissions, own, wholeFactory }: RouteMet
   return factoryRole ? isListed(factoryRole, roleOf(member)) : !permissions
 }
 
-/** Where workers may go, so may whoever leads them. */
+/**
+ * Whether the list includes the role. "worker" stands for all positions on the shop floor, such as team
+ * leaders.
+ */
 export const isListed = (roles: string[] = [], role?: string | null) =>
   roles.includes(role ?? '') || (roles.includes('worker') && isShopFloor(role))
 
-/** Nobody gets to these for now. */
+/** Features that are switched off for all users. */
 export const disabledFeatureList = [
   { feature: 'promotion', paths: [], prefixes: ['/promoter'] },
   { feature: 'supplier_external', paths: ['/factory/supplier-invite-codes'], prefixes: [] },
@@ -64,13 +67,15 @@ export function isSwitchedOffPath(path: string): boolean {
   )
 }
 
-/** Whether a page is there at all: some belong to one way of working, by reports or by orders. */
+/**
+ * Whether a page is available: not switched off and, if `mode` is given, not for the other production mode.
+ */
 export const isInUse = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mode?: string) =>
   !isSwitchedOffPath(path) && (!mode || !meta.productionMode || meta.productionMode === mode)
 
 /**
- * Tells whether this person may open an address: nobody is offered a way that ends at a guard. Menus name the factory's
- * way of working as well.
+ * Returns a function that tells whether the user may open an address, to hide links that a guard would
+ * refuse. With `mode`, it checks the factory's production mode too.
  */
 export function useMayOpen(mode?: () => string) {
   const router = useRouter()

@@ -7,7 +7,7 @@ import { hasRouterBackEntry, homePathForUser } from './navigation'
 
 const ROOTS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
 
-/** What lies over the page goes first, then the page, then the application. */
+/** Closes an overlay, else goes back or home, else exits the application. */
 async function pressBack(router: Router, exit: () => unknown) {
   const { path } = router.currentRoute.value
   if (hasOpenOverlay()) closeTopOverlay()
@@ -15,12 +15,12 @@ async function pressBack(router: Router, exit: () => unknown) {
   else if (hasRouterBackEntry(router)) router.back()
   else {
     await router.replace(homePathForUser(useUserStore()))
-    // Sent back here by the guards: this page is as far back as this person gets.
+    // A guard has redirected to this page again, so there is nothing further back.
     if (router.currentRoute.value.path === path) exit()
   }
 }
 
-/** The Android key; HarmonyOS sends an event of its own. */
+/** Handles the Android back key and returns a function that stops this. HarmonyOS sends its own event. */
 export async function listenToBackKey(router: Router): Promise<() => void> {
   if (!isNativePlatform() || isHarmonyBuild) return () => undefined
   try {

@@ -8,7 +8,7 @@ import { guardNavigation } from './guards'
 import { shouldShowFactoryBack, tabsForUser } from './navigation'
 import { appRoutes } from './routes'
 
-// Scrolling goes on for a moment after each navigation, longer than these tests last.
+// Scrolling continues after each navigation, longer than these tests run.
 vi.mock('./scroll')
 
 const withoutScreens = (routes: readonly RouteRecordRaw[]): RouteRecordRaw[] =>
@@ -27,7 +27,7 @@ interface Visitor {
   config?: Record<string, string>
 }
 
-/** The application's addresses and guards as this visitor meets them. */
+/** Creates a router with the application's routes and guards for this user. */
 function enter({ user, permissions = [], config = {} }: Visitor = {}) {
   forgetStores()
   const store = useUserStore()
@@ -49,7 +49,7 @@ function enter({ user, permissions = [], config = {} }: Visitor = {}) {
   return { router, store }
 }
 
-/** Opens an address as this visitor and follows every redirect to its end. */
+/** Opens an address as this user and returns the address after all redirects. */
 async function arrive(path: string, visitor?: Visitor) {
   const { router } = enter(visitor)
   await router.push(path)
@@ -119,7 +119,7 @@ describe('where each person lands', () => {
     const refused = ['/', '/home', '/records', '/factory/dashboard', '/factory/worker-home', '/factory/roles']
     for (const path of [...refused, '/promoter/team', '/nowhere']) {
       const end = await arrive(path, visitor)
-      // Either let in, or brought to a page that takes this person.
+      // Either the page itself, or the user's home page.
       expect([home, path], path).toContain(end)
     }
     expect(await arrive('/', visitor)).toBe(home)
@@ -132,7 +132,7 @@ describe('where each person lands', () => {
     ])
     for (const [, visitor] of people) {
       const { router } = enter(visitor)
-      // Rejected when redirected without end.
+      // Endless redirects are rejected.
       for (const path of paths.filter((each) => !each.includes(':'))) await router.push(path)
     }
   })

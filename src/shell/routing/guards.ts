@@ -18,7 +18,7 @@ import { clearExpiredChunkReloadRecord, removeChunkReloadNotice } from '../start
 type Target = Pick<RouteLocationNormalized, 'path' | 'name' | 'query' | 'meta'>
 type UserStore = ReturnType<typeof useUserStore>
 
-/** Where to go instead; nothing when the user may enter. */
+/** The page to open instead, or undefined if the user may enter. */
 type Verdict = string | undefined
 
 export function switchedOffPathGuard({ path }: Target): Verdict {
@@ -38,12 +38,12 @@ export function adminOnlyGuard({ meta }: Target, user: UserStore): Verdict {
 const LEADERS = ['boss', 'admin', 'manager', 'director']
 
 /**
- * Judges by the last known rights, and asks the service before it turns anybody away. Whoever is turned away lands on a
- * page that takes them: an inspector, for one, may see neither the dashboard nor the reporting page.
+ * Checks access to factory pages by the last known rights, and asks the service before refusing. Redirects to
+ * a page that the user may open: an inspector may see neither the dashboard nor the reporting page.
  */
 export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
   if (!user.token) return
-  // Tabs and menus go by the rights too. On a slow line no page waits for what is known.
+  // Tabs and menus need the rights too. Not awaited, so that a slow connection doesn't delay the page.
   if (user.hasFactory && admits(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
     void user.fetchPermissions()
   if (meta.role !== 'factory') return
@@ -55,18 +55,24 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
   return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
 }
 
-/** The guard of the factory pages leads on whoever may not see the page named here. */
+/**
+ * Redirects factory members from the pages of independent workers. If they may not open the page returned
+ * here, `factoryGuard` redirects them again.
+ */
 export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
   if (meta.role === 'independent' && user.token && user.hasFactory)
     return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
-/** The boss keeps the factory's books, not a wage earner's. */
+/** Redirects the boss from the personal ledger, which is for wage earners. */
 export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
   if (name === 'FactoryBill' && user.token && user.isBoss) return '/factory/dashboard'
 }
 
-/** Somebody else has chosen this person's password: the service takes nothing from them before they have one of their own. */
+/**
+ * Sends users to replace a password that another person has set. The service refuses their other requests
+ * until then.
+ */
 function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
   if (!user.token || !user.userInfo?.need_change_password) return
   if (!meta.public && !path.startsWith(SECURITY)) return OWN_PASSWORD
@@ -90,7 +96,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
     () => false,
   )
   if (isKnown && factory.productionMode === meta.productionMode) return
-  // Nobody is sent away over what the factory did yesterday.
+  // An old copy of the settings is no reason to redirect.
   if (!(await asked) || isDegraded(factory.config)) return
   const mode = factory.productionMode
   if (mode === meta.productionMode) return
@@ -102,7 +108,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
   return `/factory/worker-${mode === 'dispatch' ? 'dispatch' : 'home'}?modeChanged=${mode}`
 }
 
-/** In this order; the first that names another page ends the chain. */
+/** Run in this order, until one returns another page. */
 const chain = [
   switchedOffPathGuard,
   authGuard,
@@ -119,10 +125,10 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   clearExpiredChunkReloadRecord()
   removeChunkReloadNotice()
   if (!isPageChange(to, from)) return
-  // The first page begins at its top, and looking there would hold it up.
+  // The first page is already at its top, and checking that would delay it.
   if (from.name) void nextTick(resetScrollPositions)
   resetScrollSoon()
-  // An invitation leads to a page that takes no members.
+  // Factory members can't open invitations, so tell them why they were redirected.
   const { factoryInfo, hasFactory } = useUserStore()
   if (hasFactory && to.redirectedFrom?.query.invite_code)
     void import('./standing').then(
@@ -138,7 +144,8 @@ export function guardNavigation(router: Router) {
     for (const guard of chain) {
       const instead = await guard(to, user)
       if (!instead) continue
-      // A step back to a page that no longer takes this person: its entry goes, or every step back would end here.
+      // If "back" leads to a page that is now closed, its history entry is replaced. Otherwise every further
+      // step back would end here.
       const isStep = router.options.history.location === to.fullPath
       const { path, query } = router.resolve(instead)
       return { path, query, ...(isStep && { replace: true }) }
@@ -155,7 +162,7 @@ export function guardNavigation(router: Router) {
   )
 }
 
-/** Leads on from a page that no longer takes this person. */
+/** Redirects from the current page if the user may no longer open it. */
 async function leaveClosedPage(router: Router, user: UserStore) {
   const open = router.currentRoute.value
   if (admits(open.meta, user)) return
@@ -163,16 +170,16 @@ async function leaveClosedPage(router: Router, user: UserStore) {
   if (instead && router.currentRoute.value === open) await router.replace(instead)
 }
 
-/** A right that was taken away closes the page that it had opened, and so does a new position. */
+/** Closes the current page when the user loses the right to it, also because of a new position. */
 function followRights(router: Router) {
   const user = useUserStore()
   watch(
     () => `${roleOf(user)} ${user.permissions.join()}`,
     () => leaveClosedPage(router, user),
-    // They may have come while the page was still on its way.
+    // The rights may have changed while the page was loading.
     { immediate: true },
   )
-  // Whoever another factory has taken on would enter his work here for the former one, and it would land with the next.
+  // If the user now belongs to another factory, entries made for the former one would go to the new one.
   watch(
     () => user.capabilitySnapshot?.factory_id,
     (now) => {

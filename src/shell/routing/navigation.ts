@@ -7,10 +7,13 @@ import { admits, dashboardAccess, type Member, workerHomeAccess } from './access
 export const DASHBOARD = '/factory/dashboard'
 export const WORKER_HOME = '/factory/worker-home'
 export const SECURITY = '/account-security'
-/** For whoever has a password that somebody else has chosen. */
+/** Where users replace a password that another person has set. */
 export const OWN_PASSWORD = `${SECURITY}?from=login&action=change-pwd`
 
-/** Always a page that takes this person: tabs and back arrows lead there, and nobody is sent round in circles. */
+/**
+ * The user's home page, for tabs and back arrows. Always a page that the user may open, so that no guard
+ * redirects from it.
+ */
 export function homePathForUser(user?: Member): string {
   if (user?.isBoss) return DASHBOARD
   if (!user?.hasFactory) return '/home'
@@ -18,7 +21,9 @@ export function homePathForUser(user?: Member): string {
   return admits(dashboardAccess, user) ? DASHBOARD : '/factory/work'
 }
 
-/** The home page as storage tells it, for code that runs without the stores; the guards lead on from there. */
+/**
+ * The home page according to stored data, for code that runs without the stores. Guards may redirect from it.
+ */
 export function storedHomePath(): string {
   const user = localStore.getJson<UserInfo>('userInfo')
   const factory = localStore.getJson<FactoryInfo>('factoryInfo')
@@ -26,11 +31,12 @@ export function storedHomePath(): string {
   return user?.factory_id || factory?.id ? WORKER_HOME : '/home'
 }
 
+/** Whether there is a previous page of this application. */
 export function hasRouterBackEntry(router: Router): boolean {
   return Boolean(router.options.history.state.back)
 }
 
-/** One step back, or home for whoever opened this page from outside. */
+/** Goes back, or to the home page if there is no previous page. */
 export function navigateBackOrHome(router: Router, home = storedHomePath()): 'back' | 'replace' {
   if (hasRouterBackEntry(router)) {
     router.back()
@@ -72,17 +78,17 @@ export function tabsForUser(user: Member): TabItem[] {
   )
 }
 
-/** A page with a tab of its own needs no way back. */
+/** Whether a page has no tab of its own, and therefore needs a back arrow. */
 const hasNoTab = (path: string, tabs: TabItem[]) => !tabs.some(({ to }) => to === path)
 
 export const shouldShowIndependentBack = (path: string) => hasNoTab(path, independentTabs)
 export const shouldShowFactoryBack = (path: string, user: Member) => hasNoTab(path, tabsForUser(user))
 
-/** The layout around a page, which stays while one moves about in it. */
+/** The path of the layout around a page, if any. It stays mounted while its pages change. */
 export const layoutOf = ({ matched }: RouteLocationNormalized) =>
   ['/', '/factory'].find((path) => path === matched[0]?.path)
 
-/** A signed-in page that neither of the two layouts frames. */
+/** Whether a route is a signed-in page outside both layouts. */
 export const isStandaloneRoute = (route: RouteLocationNormalized) =>
   Boolean(route.name) && !route.meta.public && !layoutOf(route)
 
@@ -93,10 +99,10 @@ type Place = Pick<RouteLocationNormalized, 'path' | 'fullPath'>
 
 const readOrigins = () => sessionStore.getJson<Record<string, string>>(ORIGINS) ?? {}
 
-/** The way back that was taken last: following it is no new origin, or "back" would swing between two pages for ever. */
+/** The last step back. It isn't recorded as a new origin, or "back" would alternate between two pages. */
 let returning: { from: string; to: string } | undefined
 
-/** Remembers which factory page led to which, so that "back" leads to where one really came from. */
+/** Remembers from which factory page another one was opened, so that "back" returns there. */
 export function recordNavigationOrigin(target: Place, current: Place) {
   const wayBack = returning
   returning = undefined
@@ -104,14 +110,16 @@ export function recordNavigationOrigin(target: Place, current: Place) {
   if (to === from || ![target, current].every(({ path }) => path.startsWith('/factory/'))) return
   const origins = readOrigins()
   if (origins[from] === to || (wayBack?.from === from && wayBack.to === to)) return
-  // Another tab or month of the same page: one has come to it from where one came before.
+  // Another tab or month of the same page keeps that page's origin.
   const origin = target.path === current.path ? origins[from] : from
   if (origin) sessionStore.setJson(ORIGINS, { ...origins, [to]: origin })
 }
 
+/** The page from which this one was opened. */
 export const peekNavigationOrigin = (fullPath: string, fallback: string) =>
   readOrigins()[fullPath] ?? fallback
 
+/** Returns the page from which this one was opened, and forgets it. */
 export function popNavigationOrigin(fullPath: string, fallback: string): string {
   const { [fullPath]: origin, ...others } = readOrigins()
   if (!origin || origin === fullPath) return fallback
@@ -120,14 +128,15 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
   return origin
 }
 
-/** Pages outside a factory that send people into it for one thing, and wait for them to come back. */
+/** Pages outside the factory that open a factory page for a single task, after which users return. */
 const SENDERS = ['/tutorials', '/notifications', '/help']
+/** Whether one of these pages has opened the current one. */
 export const isSentByPage = (router: Router) =>
   SENDERS.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
 
 /**
- * Leads back to where one came from. Never adds to the history: the back key would return to the page just left, whose
- * arrow leads here again.
+ * Returns to the page from which this one was opened, without a new history entry. With one, the back key
+ * would return to the page just left.
  */
 export function leaveFactoryPage(router: Router, home: string) {
   const origin = popNavigationOrigin(router.currentRoute.value.fullPath, home)

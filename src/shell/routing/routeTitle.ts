@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { useRoute } from 'vue-router'
 
-/** Tells the tab and screen readers which page this is. */
+/** Shows each page's title in the browser tab and announces it to screen readers. */
 export function announceRouteTitle() {
   const route = useRoute()
   watch(

@@ -13,7 +13,7 @@ import { useUserStore } from '@/core/stores/user'
 import { arrival } from '../start/arrival'
 import { privacyConsent } from '../start/consent'
 import { guardNavigation } from './guards'
-import '../start/mpSession' // takes its ticket out of the address before the router reads that
+import '../start/mpSession' // removes its ticket from the address before the router reads it
 import { appRoutes } from './routes'
 import { isPageChange } from './scroll'
 import { staleChunkReloadGuard } from '../start/staleChunk'
@@ -21,7 +21,7 @@ import { staleChunkReloadGuard } from '../start/staleChunk'
 const pages = isHarmonyBuild ? createWebHashHistory('/') : createWebHistory()
 connectBackSteps(pages)
 
-/** Paths are matched by case, so that no other spelling slips past the list of switched-off pages. */
+/** Paths are case-sensitive, so that no other spelling bypasses the list of switched-off pages. */
 export const appRouter = createRouter({
   history: pages,
   routes: appRoutes,
@@ -32,7 +32,7 @@ export const appRouter = createRouter({
 appRouter.beforeEach(leaveBackSteps)
 appRouter.beforeEach(async () => {
   arrival.screen = 'underway'
-  // The guards ask the service what this person may do.
+  // The guards send requests for the user's rights, which needs the user's consent.
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {

@@ -19,13 +19,13 @@ const account = room(() => import('@/account/screens'))
 const help = room(() => import('@/help/screens'))
 const operators = room(() => import('@/console/screens'))
 
-/** People look there when the connection is gone. */
+/** The list of unsent writes. Users open it when there is no connection, so it is loaded in advance. */
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
 
 /** The factory's menu as a page. */
 const allFunctions = () => import('@/factory/shell/menu/AllFunctions.vue')
 
-/** Around the signed-in pages that belong to neither layout. */
+/** Frame of signed-in pages that belong to neither layout. */
 export const standaloneFrame = () => import('../frame/StandaloneAppShell.vue')
 
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
@@ -189,7 +189,7 @@ const factoryScreens = [
   ledgers('memo', 'FactoryMemo', '备忘'),
 ]
 
-/** Who else gets in says the table of rights. */
+/** Adds the rights that open a page, from the table of rights. */
 const withRights = <Row extends { path: string; meta: RouteMeta }>(row: Row): Row => ({
   ...row,
   meta: { ...row.meta, permissions: PAGE_RIGHTS.opening[row.path], own: PAGE_RIGHTS.own[row.path] },
@@ -202,7 +202,7 @@ const standaloneScreens = [
   account('/devices', 'DeviceManage', '设备管理'),
   hub('/notifications', 'Notifications', '消息中心'),
   operators('/admin', 'AdminDashboard', '运营后台', { adminOnly: true }),
-  // A factory's people come here for their payslips; the personal pages would send them away.
+  // Not among the personal pages, because those redirect factory members, who open their payslips here.
   worker('/my-salary', 'MySalary', '我的工资', {
     standaloneNav: 'shell',
   }),
@@ -243,7 +243,7 @@ const standaloneScreens = [
   }),
 ]
 
-/** Earlier addresses and retired pages: printed codes, bookmarks and old messages still lead somewhere. */
+/** Redirects from former addresses, which printed codes, bookmarks and old messages still contain. */
 const movedAddresses: Record<string, string> = {
   '/tarvik': '/home',
   '/tarvik/templates': '/home',

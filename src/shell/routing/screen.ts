@@ -5,29 +5,29 @@ import type { FactoryRoleCode } from '@/core/model/user'
 
 declare module 'vue-router' {
   interface RouteMeta {
-    /** Names the page in the document title, the bars and to screen readers. */
+    /** Shown in the document title and the bars, and read out by screen readers. */
     title?: string
-    /** Entered without signing in. */
+    /** Can be opened without signing in. */
     public?: boolean
     /** Only for the service's operators. */
     adminOnly?: boolean
-    /** Set by the two layouts: a page of the independent worker, or of a factory. */
+    /** Set by the layout: a page for independent workers, or a page of a factory. */
     role?: 'independent' | 'factory'
     factoryRole?: FactoryRoleCode[]
-    /** Holding any one of them admits, beside the roles. */
+    /** Any one of these rights opens the page, as an alternative to `factoryRole`. */
     permissions?: Right[]
-    /** A page about oneself: closed to whom this right was taken. */
+    /** For pages with the user's own data: closed to users who lack this right. */
     own?: Right
     /**
-     * Tells of the whole factory, so no right opens it that holds for some teams only. What tells of all its people is closed
-     * to whoever is in charge of some teams, whatever his rights.
+     * The page shows data of the whole factory. Rights that hold for some teams only don't open it. Pages
+     * about all people ("people") are closed to users who only lead some teams, whatever their rights.
      */
     wholeFactory?: 'money' | 'people'
-    /** The page exists only while the factory works this way. */
+    /** The page is only available in this production mode. */
     productionMode?: 'active' | 'dispatch'
-    /** The desktop frame offers a way back to the page one came from. */
+    /** The factory's layout shows a back arrow to the page from which this one was opened. */
     showBack?: boolean
-    /** A page outside both layouts that gets a bar with its title and a back arrow. */
+    /** Gives a page outside both layouts a bar with its title and a back arrow. */
     standaloneNav?: 'shell'
     transition?: string
   }
@@ -35,23 +35,24 @@ declare module 'vue-router' {
 
 type Load = () => Promise<Component>
 
-/** The screens of a room by the names of their routes. */
+/** The components of a folder's screens by route name. */
 export type Screens = Record<string, Load>
 
+/** Creates the route of one screen. */
 export function screen(path: string, name: string, title: string, component: Load, access?: RouteMeta) {
   const meta: RouteMeta = { title, ...access }
   return { path, name, component, meta }
 }
 
-/** A screen that comes together with what stands around it. */
+/** Loads a screen together with the frame around it. */
 export const framed = (row: ReturnType<typeof screen>, frame: Load) => ({
   ...row,
   component: async () => (await Promise.all([row.component(), frame()]))[0],
 })
 
 /**
- * Describes the screens of a room. Which file each of them is stands in the room's own table, which is loaded with the
- * first of them: the first page must not grow with every screen.
+ * Returns a function that creates the routes of one folder's screens. The folder's table of components is
+ * only loaded when the first of them is opened, to keep the first download small.
  */
 export function room<Table extends Screens>(table: () => Promise<{ default: Table }>) {
   return (path: string, name: keyof Table & string, title: string, access?: RouteMeta) =>

@@ -2,7 +2,7 @@ import type { RouteLocationNormalized } from 'vue-router'
 
 type Place = Pick<RouteLocationNormalized, 'path' | 'name'>
 
-/** Another page, and not only another filter or tab of the same one. */
+/** Whether another page is opened, not just another filter or tab of the same one. */
 export const isPageChange = (to: Place, from?: Place) =>
   !from?.name || to.path !== from.path || Boolean(to.name && to.name !== from.name)
 
@@ -39,6 +39,7 @@ function scrollDocument() {
 let frame = 0
 let timers: ReturnType<typeof setTimeout>[] = []
 
+/** Scrolls the page and all its scrollable areas to the top. */
 export function resetScrollPositions() {
   scrollDocument()
   document.querySelectorAll(KNOWN_AREAS).forEach(toTop)
@@ -47,13 +48,13 @@ export function resetScrollPositions() {
   frame = requestAnimationFrame(scrollDocument)
 }
 
-/** What a page leaves to be done until its content has arrived. */
+/** Repeats `resetScrollPositions` shortly after, when the page's content has loaded. */
 export function resetScrollSoon() {
   timers.forEach(clearTimeout)
   timers = [50, 200].map((pause) => setTimeout(resetScrollPositions, pause))
 }
 
-/** For a page that leads to a place further down by itself. */
+/** Cancels pending scrolling to the top, for pages that scroll to another position themselves. */
 export function keepScrollPosition() {
   timers.forEach(clearTimeout)
   cancelAnimationFrame(frame)

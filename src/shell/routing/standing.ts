@@ -12,7 +12,10 @@ import { roleOf } from './access'
 import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
 import { isEntering } from '../start/joining'
 
-/** Nothing that belongs to the former place may stay in memory, so the whole application starts again in the new one. */
+/**
+ * Tells the user that their factory has changed, then reloads the application, so that no data of the former
+ * one stays in memory.
+ */
 async function moveHome(left: string | false, { factory_name: now, factory_role }: UserInfo) {
   const worked = !left && factory_role !== 'boss'
   const joined = [
@@ -28,7 +31,7 @@ async function moveHome(left: string | false, { factory_name: now, factory_role 
   hardNavigate(storedHomePath(), { replace: true })
 }
 
-/** Tells a member of a factory why the invitation that he follows does nothing. */
+/** Tells a member of a factory why an invitation to another one can't be accepted. */
 export const refuseInvitation = (factory = '其他工厂') =>
   ask({
     title: `您已在「${factory}」`,
@@ -52,7 +55,7 @@ async function review(router: Router) {
     store.setUserInfo(user)
     if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
   } else if (user.factory_role && user.factory_role !== roleOf(store)) {
-    // The guards lead on from a page that the new position doesn't open.
+    // Guards redirect from a page that the new position may not open.
     store.setFactoryInfo({ ...factoryInfo, id: user.factory_id, role: user.factory_role })
     toast.info(`您现在的职位是${positionName(user.factory_role) ?? user.factory_role}`)
     await store.fetchPermissions()
@@ -61,6 +64,9 @@ async function review(router: Router) {
 
 let reviewing: Promise<void> | undefined
 
-/** Asks the service who this person is by now; many refusals at once make one question. */
+/**
+ * Asks the service whether the user's factory or position has changed, and applies that. Simultaneous calls
+ * share one request.
+ */
 export const reviewStanding = (router: Router) =>
   (reviewing ??= review(router).finally(() => (reviewing = undefined)))

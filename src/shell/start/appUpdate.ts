@@ -33,7 +33,7 @@ function parseUrl(address: unknown): URL | undefined {
   }
 }
 
-/** The address as text when a new version may come from there, else empty. */
+/** Returns the address if a new version may be downloaded from there, else an empty string. */
 export function allowedDownloadUrl(platform: string, address: unknown): string {
   const url = parseUrl(address)
   if (url?.protocol !== 'https:' || url.username || url.password) return ''
@@ -53,7 +53,7 @@ interface VersionEntry {
   minVersionCode?: unknown
 }
 
-/** Reads the version file; null when it names no version that could be installed. */
+/** Reads the newest version from the version file. Returns null if it names none that can be installed. */
 export function parseVersionFile(file: unknown, platform: string): NewestVersion | null {
   const { latest, minVersionCode } =
     (file as Record<string, VersionEntry | undefined> | null)?.[platform] ?? {}
@@ -64,7 +64,7 @@ export function parseVersionFile(file: unknown, platform: string): NewestVersion
   return { latest: { versionCode, url, notes }, minVersionCode: Number(minVersionCode) || 0 }
 }
 
-/** Why a check ended without an offer, in the words that a manual check shows. */
+/** Why there is no update to offer. The message is shown after a manual check. */
 class NoOffer extends Error {
   constructor(
     text: string,
@@ -84,7 +84,9 @@ async function readOwnVersion() {
   }
 }
 
-/** The shell's own request first: the version file's site knows nothing of the page's origin. */
+/**
+ * Loads the version file through the shell, because its site doesn't allow requests from this page's origin.
+ */
 async function requestThroughShell(url: string): Promise<unknown> {
   if (!hasNativeOperation('CapacitorHttp', 'request')) return undefined
   try {
@@ -127,23 +129,23 @@ async function findNewerVersion() {
   return { current, ...newest }
 }
 
-/** Opens the download outside the application, else in its place. */
+/** Opens the download outside the application, or else in this page. */
 function openDownload(url: string) {
   try {
     if (window.open(url, '_system')) return
   } catch {
-    // The page itself goes there.
+    // Opened in this page instead.
   }
   window.location.assign(url)
 }
 
 const PAUSE_MS = 500
-/** Nobody is in a sheet, or typing on the page: what comes by itself would take the keys away. */
+/** Resolves when no sheet is open and the user isn't typing, because the dialog would take the focus. */
 async function untilFree() {
   while (isCovered() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
 }
 
-/** Offers a newer version of the native application; a silent check tells nothing else. */
+/** Offers a newer version of the native application. Only a manual check tells the user why there is none. */
 export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   let found: Awaited<ReturnType<typeof findNewerVersion>>
   try {
@@ -173,6 +175,6 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
 
 export const checkAppUpdateManually = () => checkAppUpdate({ silent: false, manual: true })
 
-/** Waits until the first page stands, then looks for a newer version once. */
+/** Checks for a newer version once, a moment after the start. */
 export const scheduleStartupUpdateCheck = (delay = 2500) =>
   setTimeout(() => void checkAppUpdate().catch(() => undefined), delay)

@@ -2,13 +2,13 @@ import { reactive } from 'vue'
 
 type Arrival = 'here' | 'underway' | 'missing'
 
-/** What the page can show nothing without. On a weak signal each may take a while, or not come at all. */
+/** What must have loaded before a page can be shown. */
 export const arrival = reactive({
-  /** The screen that the address or a tap leads to. */
+  /** The screen that is being opened. */
   screen: 'here' as Arrival,
   /**
-   * The session that a mini-program's ticket stands for. It may belong to another person than the one signed in here
-   * before, whose pages must not show meanwhile, and least of all take an entry.
+   * The session of a mini-program's ticket. It may belong to another user than the one signed in here, whose
+   * pages must not be shown or take an entry until that is known.
    */
   session: 'here' as Exclude<Arrival, 'missing'>,
 })

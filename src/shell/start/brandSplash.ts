@@ -11,19 +11,20 @@ const slides = [
   { main: '一步一步，踏浪而上', sub: '省下算账时间，账目更清楚' },
 ]
 
-/** Consecutive days go round the slides. */
+/** Returns the slide for a day. It changes every day. */
 export function slideOfDay(day: string) {
   const days = Date.parse(`${day}T00:00:00Z`) / 86_400_000
   return slides[days % slides.length] ?? slides[0]!
 }
 
-/** Counts one more showing today; false when today has had enough, or the count can't be kept. */
+/** Counts one more showing today. Returns false if the limit is reached or the count can't be stored. */
 function countShowing(storage: SafeStorage, day: string): boolean {
   const last = storage.getJson<{ day?: unknown; count?: unknown }>(SPLASH.storageName)
   const count = last?.day === day && typeof last.count === 'number' ? last.count : 0
   return count < SPLASH.maxPerDay && storage.setJson(SPLASH.storageName, { day, count: count + 1 })
 }
 
+/** State of the splash screen, which is shown for a few seconds, up to three times a day. */
 export function useBrandSplash({ storage = localStore, now = () => new Date(), disabled = false } = {}) {
   const today = formatDate(now())
   const visible = ref(false)

@@ -4,7 +4,7 @@ import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { renewAfterAbsence } from './comingBack'
 
 it('loads anew what is in sight when somebody comes back after a while, and not after a glance elsewhere', async () => {
-  // Not over midnight, when everything is loaded anew by itself.
+  // Not at midnight, when everything is reloaded anyway.
   vi.useFakeTimers({ now: new Date(2027, 0, 15, 9) })
   const isHidden = vi.spyOn(document, 'hidden', 'get')
   const reload = vi.fn()

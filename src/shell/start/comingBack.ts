@@ -1,9 +1,12 @@
 import { renewPage } from '@/core/changes'
 
-/** Who only looks at a message and comes back at once needs nothing new. */
+/** After a shorter absence nothing is reloaded. */
 const AWAY_MS = 60_000
 
-/** A phone keeps a page for hours: whoever comes back to it sees what stands there now, and not this morning's wages. */
+/**
+ * Reloads the page's data when the user returns after a while, and after midnight. Phones keep pages open for
+ * hours.
+ */
 export function renewAfterAbsence() {
   let leftAt = Infinity
   document.addEventListener('visibilitychange', () => {
@@ -14,7 +17,7 @@ export function renewAfterAbsence() {
     if (Date.now() - leftAt >= AWAY_MS) renewPage()
     leftAt = Infinity
   })
-  // What stays open over midnight doesn't go on calling yesterday today.
+  // A page that stays open past midnight must not show yesterday as today.
   let day = new Date().getDate()
   setInterval(() => {
     if (day === new Date().getDate()) return

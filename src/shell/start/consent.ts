@@ -4,7 +4,7 @@ import { wechatScript } from '@/platform/wechat/wechatScript'
 
 export const CONSENT_EVENT = 'privacy-consent-accepted'
 
-/** Where neither store takes the answer, it holds until the page is closed. */
+/** Consent for as long as the page is open, in case the browser can't store it. */
 let givenOnThisPage = false
 
 export const hasPrivacyConsent = () =>
@@ -12,7 +12,7 @@ export const hasPrivacyConsent = () =>
   localStore.get('privacy_agreed') === 'true' ||
   sessionStore.get('privacy_session_agreed') === 'true'
 
-/** Fulfilled as soon as the person has agreed: until then nothing leaves the device. */
+/** Resolves when the user has agreed to the privacy policy. No request is sent before that. */
 export const privacyConsent = () =>
   new Promise<void>((resolve) => {
     if (hasPrivacyConsent()) resolve()
@@ -25,7 +25,7 @@ export function recordPrivacyConsent() {
   sessionStore.set('privacy_session_agreed', 'true')
 }
 
-/** Leaves the application by whichever way this shell offers. */
+/** Closes the application in the first way that works, and returns that way. */
 export async function tryExitApp(): Promise<'native-exit' | 'wechat-close' | 'window-close' | 'unavailable'> {
   try {
     if (isNativePlatform()) {
@@ -34,7 +34,7 @@ export async function tryExitApp(): Promise<'native-exit' | 'wechat-close' | 'wi
       return 'native-exit'
     }
   } catch {
-    // The next way.
+    // Try the next way.
   }
   try {
     const closeWindow = wechatScript()?.closeWindow
@@ -43,7 +43,7 @@ export async function tryExitApp(): Promise<'native-exit' | 'wechat-close' | 'wi
       return 'wechat-close'
     }
   } catch {
-    // The next way.
+    // Try the next way.
   }
   window.close()
   return window.closed ? 'window-close' : 'unavailable'

@@ -19,7 +19,7 @@ import { loadAhead } from '@/platform/page/loadAhead'
 
 type Question = () => Promise<unknown>
 
-/** Asked as the lists ask, or the copy would be of another question. */
+/** The lists' own parameters: with others, their requests wouldn't find the cached responses. */
 const FIRST_PAGE = { page: 1, pageSize: 20 }
 
 async function askForTeam() {
@@ -27,7 +27,7 @@ async function askForTeam() {
   if (id) await Promise.all([factoryApi.groupRoster(id), staffApi.getGroupBoundProducts(id)])
 }
 
-/** Of 账本, which everybody has beside his home. */
+/** Requests of the page 账本, which every worker has. */
 function questionsOfBill(): Question[] {
   const month = monthOf()
   return [
@@ -50,7 +50,7 @@ function questionsOfOwnBook(): Question[] {
   ]
 }
 
-/** What the pages ask that a worker may open in the course of a day, his home aside. */
+/** Requests of the pages that a factory's worker may open during the day, except the home page. */
 function questionsOfMember(): Question[] {
   const { userInfo } = useUserStore()
   const factory = useFactoryStore()
@@ -74,7 +74,7 @@ function questionsOfMember(): Question[] {
   ]
 }
 
-/** What 代填产量 on the dashboard offers: staff, switches, and the products of each team. */
+/** Requests for 代填产量 on the dashboard: staff, settings, and the products of each team. */
 function questionsOfLead(): Question[] {
   const user = useUserStore()
   const factory = useFactoryStore()
@@ -102,7 +102,7 @@ const MEMBERS_PAGES = [
   '/factory/mine',
 ]
 
-/** The native app finds them on the device. */
+/** Loads the code of these pages. The native application has it on the device. */
 async function loadPages(router: Router, pages: string[]) {
   for (const page of pages) {
     const load = router.resolve(page).matched.at(-1)?.components?.default
@@ -113,9 +113,9 @@ async function loadPages(router: Router, pages: string[]) {
 const DONE = 'day_ahead'
 
 /**
- * Asks for what a worker looks at in a day besides his home, and for what a lead enters output with, as long as there is a
- * signal: on the shop floor there may be none, and the device keeps what it was answered. One after the other: whatever the
- * user does meanwhile comes first.
+ * Loads in advance what a worker opens during the day, or what a team leader needs to enter output. The
+ * responses are cached on the device, because the shop floor may have no signal. Requests are sent one by
+ * one, so that they don't delay the user's own.
  */
 export async function askForTheDay(router: Router) {
   const user = useUserStore()

@@ -3,7 +3,7 @@ import { reportClientError } from '@/core/http/faultReports'
 import { toast } from '@/ui/overlays/toast'
 import { staleChunkReloadGuard } from './staleChunk'
 
-/** What the service says when it refuses in the ordinary course of business. */
+/** Parts of the messages with which the service refuses an ordinary request. */
 export const KNOWN_BUSINESS_ERROR_TEXTS = [
   '无权访问',
   '仅限管理员',
@@ -24,6 +24,7 @@ interface Failure {
 
 const messageOf = (error: unknown) => String((error as Failure).message || error)
 
+/** Whether an error is an ordinary refusal by the service, such as a missing permission, and not a fault. */
 export function isKnownBusinessError(error: unknown): boolean {
   if (!error) return false
   const { httpStatus, apiCode } = error as Failure
@@ -33,14 +34,17 @@ export function isKnownBusinessError(error: unknown): boolean {
   return KNOWN_BUSINESS_ERROR_TEXTS.some((known) => text.includes(known))
 }
 
-/** True when the error needed no more than this line. */
+/** Logs an ordinary refusal and returns true. Returns false for faults. */
 function isOnlyBusiness(error: unknown, tag: string): boolean {
   const known = isKnownBusinessError(error)
   if (known) console.warn(tag, '已知业务错误，不报:', messageOf(error))
   return known
 }
 
-/** The last line behind every screen: what nobody caught is logged, reported, and told where it was felt. */
+/**
+ * Handles errors that nothing else has caught: they are logged and reported, and the user is told if a page
+ * or a request has failed.
+ */
 export function installFaultHandlers(app: App) {
   app.config.errorHandler = (error, _component, place) => {
     if (staleChunkReloadGuard(error) !== 'ignored' || isOnlyBusiness(error, '[render]')) return

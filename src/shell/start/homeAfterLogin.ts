@@ -9,7 +9,7 @@ export function homeAfterLogin({ factory_id: factory, factory_role: role }: User
 }
 
 /**
- * Loads the home anew, so that nothing of an earlier session stays in memory. It takes the sign-in page's place in
- * the history: going back to that page would only lead forward again.
+ * Opens the user's home page with a full page load, so that nothing of an earlier session stays in memory. It
+ * replaces the sign-in page in the history, from which "back" would only lead here again.
  */
 export const routeAfterLogin = (user: UserInfo) => hardNavigate(homeAfterLogin(user), { replace: true })

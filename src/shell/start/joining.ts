@@ -9,12 +9,12 @@ const isJoining = ({ domain, payload }: OutboxItem) =>
   domain === 'factory.invite-redeem' ||
   (domain === 'employment-invite.respond' && (payload.data as { decision?: string }).decision === 'accept')
 
-/** This page is on its way into the factory already, and needs no word about it. */
+/** Whether this page is already opening the new factory, so that no other code reports the change. */
 export let isEntering = false
 
 async function enterFactory({ factory_id, factory_name, role = 'worker' }: JoinedFactory) {
   isEntering = true
-  // What was entered meanwhile belongs to the book that is being left, and goes before the change.
+  // Earlier entries belong to the former ledger and are sent before the change.
   await flushOutboxWhole()
   useUserStore().setFactoryInfo({ id: factory_id, name: factory_name, role })
   await pause(500)
@@ -22,8 +22,8 @@ async function enterFactory({ factory_id, factory_name, role = 'worker' }: Joine
 }
 
 /**
- * Whoever joins a factory starts the whole application again, in there. On a bad line the service may hear of it long
- * after the person pressed: from then on entries would go into the wrong book.
+ * Reloads the application in the new factory as soon as the service has accepted that the user joins it. On a
+ * bad connection that may be long after the tap, and later entries would go to the wrong ledger.
  */
 export const followJoining = () =>
   subscribeOutbox(({ phase, item, answer }) => {

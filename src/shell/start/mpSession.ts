@@ -9,8 +9,8 @@ import { routeAfterLogin } from './homeAfterLogin'
 if (holdMpTicket()) arrival.session = 'underway'
 
 /**
- * Turns the ticket that the mini-program put into the address into a session; true when there is one now. In an ordinary
- * browser it may come from anybody's link: whoever is signed in there stays so.
+ * Exchanges the mini-program's ticket for a session, and returns whether that worked. In an ordinary browser
+ * a signed-in user stays signed in, because the ticket may come from anybody's link.
  */
 export async function consumeMpTicketIfPresent(): Promise<boolean> {
   const ticket = takeMpTicket()
@@ -28,7 +28,10 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
   return false
 }
 
-/** A ticket that brings nobody leaves the sign-in of this device as it is. */
+/**
+ * Signs in with the mini-program's ticket and opens the home page. Without a valid ticket, the current
+ * session stays.
+ */
 export async function takeOverMpSession() {
   if (await consumeMpTicketIfPresent()) routeAfterLogin(useUserStore().userInfo ?? {})
   else arrival.session = 'here'

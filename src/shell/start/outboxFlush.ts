@@ -9,7 +9,10 @@ import {
   recoverSyncingOutboxItems,
 } from '@/core/outbox/outbox'
 
-/** Puts back what an interrupted run left half sent, then sends what waits; nothing goes out without a session. */
+/**
+ * Queues writes again whose sending was interrupted, then sends the outbox. Nothing is sent without a
+ * session.
+ */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
   await recoverSyncingOutboxItems()
   if (requireAuth && !currentToken()) return { flushed: 0, failed: 0, skipped: 0, reason: 'no-session' }
@@ -18,11 +21,17 @@ export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
 
 let uninstall: (() => void) | undefined
 
-/** Sends what waits when the device is back online and when somebody comes back to the page. */
+/**
+ * Sends the outbox when the device is online again and when the user returns to the page. Returns a function
+ * that stops this.
+ */
 export function installOnlineOutboxFlush(): () => void {
   if (uninstall) return () => undefined
   const flush = () => void flushOutboxAtStartup().catch(() => undefined)
-  /** What a try without a line is just giving up would wait for half a minute. */
+  /**
+   * An attempt from before the connection returned may still be running. Its failed writes would otherwise
+   * wait half a minute.
+   */
   const flushOnLine = () =>
     void flushOutboxAtStartup()
       .then(({ reason }) => (reason === 'in-progress' ? flushOutboxWhole() : undefined))

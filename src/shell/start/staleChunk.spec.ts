@@ -4,7 +4,7 @@ const stale = new TypeError('Failed to fetch dynamically imported module: /asset
 const reload = vi.fn()
 const notice = () => document.getElementById('tlx-chunk-reload-notice')?.textContent
 
-/** The guard as a freshly loaded page has it. */
+/** Loads the module as on a newly opened page. */
 async function loadPage() {
   vi.resetModules()
   document.body.innerHTML = ''

@@ -2,8 +2,9 @@ import { sessionStore } from '@/platform/device/storage'
 import { isLoadingQuietly } from '@/platform/page/loadAhead'
 
 /**
- * After a release, an open page asks for screens that no longer exist. Reloading once fetches the new version; a second
- * failure within a minute is left to the person, so that a broken screen can never reload the page for ever.
+ * After a release, an open page may request screens that no longer exist. One reload fetches the new version.
+ * After a second failure within a minute the user must act, so that a broken screen can't reload the page
+ * endlessly.
  */
 
 const RECORD = 'tlx_chunk_reload'
@@ -32,7 +33,7 @@ interface ReloadRecord {
   at: number
 }
 
-/** An older form held only the count: it names no moment, so it is long past. */
+/** Earlier versions stored only the count. Without a time, it counts as expired. */
 function readRecord(): ReloadRecord | undefined {
   const stored = sessionStore.getJson<number | Partial<ReloadRecord>>(RECORD)
   if (typeof stored === 'number') return stored > 0 ? { count: stored, at: 0 } : undefined
@@ -42,11 +43,18 @@ function readRecord(): ReloadRecord | undefined {
 
 const isRecent = (record: ReloadRecord) => Date.now() - record.at < WINDOW_MS
 
-/** A reload would lose what somebody is typing there. Browsers never ask again for a script that failed once. */
+/**
+ * Whether a form is open, whose input a reload would lose. Without a reload, browsers don't request a failed
+ * script again.
+ */
 const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input, [role="dialog"] textarea'))
 
 let handledAt = 0
 
+/**
+ * Reloads the page if the error is caused by a missing file of an earlier release. Otherwise it returns
+ * "ignored".
+ */
 export function staleChunkReloadGuard(
   error: unknown,
   reload = () => window.location.reload(),
@@ -65,7 +73,7 @@ export function staleChunkReloadGuard(
   }
   const last = readRecord()
   const hasReloaded = last && isRecent(last) && last.count > 0
-  // A reload that can't be remembered could repeat without end.
+  // A reload that can't be recorded could repeat endlessly.
   if (hasReloaded || !sessionStore.setJson(RECORD, { count: 1, at: now })) {
     showChunkReloadNotice('页面资源加载失败，请下拉刷新或重新打开')
     return 'blocked'
@@ -76,7 +84,7 @@ export function staleChunkReloadGuard(
   return 'scheduled'
 }
 
-/** Without a connection nothing is out of date, and a reload would only lose what was typed. */
+/** Tells the user that there is no connection. A reload wouldn't help and could lose input. */
 function tellOffline() {
   sessionStore.remove(RECORD)
   tellBriefly('当前没有网络，联网后才能打开')
@@ -94,7 +102,7 @@ export function clearExpiredChunkReloadRecord(): boolean {
   return true
 }
 
-/** Written without the application's styles, which may be what is missing. */
+/** Shows a short message without the application's styles, which may be what is missing. */
 export function showChunkReloadNotice(text: string, level: 'info' | 'fail' = 'info') {
   let notice = document.getElementById(NOTICE_ID)
   if (!notice) {
@@ -113,7 +121,10 @@ export const removeChunkReloadNotice = () => document.getElementById(NOTICE_ID)?
 
 let uninstall: (() => void) | undefined
 
-/** Must stand before the general error handlers: what it takes, they never see. */
+/**
+ * Handles errors of missing files. Must be installed before the general error handlers, which then don't
+ * receive them.
+ */
 export function installStaleChunkGuard(): () => void {
   if (uninstall) return uninstall
   const handle = (event: Event) => {
@@ -121,7 +132,7 @@ export function installStaleChunkGuard(): () => void {
     const { reason, payload } = event as Event & { reason?: unknown; payload?: unknown }
     if (staleChunkReloadGuard(reason ?? payload ?? event) === 'ignored') return
     event.stopImmediatePropagation()
-    // A preload failure whose default is prevented would count as a loaded, empty screen.
+    // With its default prevented, a failed preload would count as a loaded, empty screen.
     if (event.type !== 'vite:preloadError') event.preventDefault()
   }
   const events = ['unhandledrejection', 'error', 'vite:preloadError']

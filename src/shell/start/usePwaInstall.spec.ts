@@ -6,7 +6,7 @@ vi.mock('@/ui/overlays/toast', () => ({ toast: { info: vi.fn(), success: vi.fn()
 
 const ANDROID = 'Mozilla/5.0 (Linux; Android 9) Chrome/120 Mobile'
 
-/** A page with an install button, as a browser opens it. */
+/** Opens a page with an install button in this browser. */
 async function openPage(agent = ANDROID) {
   vi.resetModules()
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(agent)
