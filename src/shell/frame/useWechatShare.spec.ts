@@ -46,7 +46,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('asks for nothing before the person has agreed, and starts when they do', async () => {
+it('sends no request before the user has agreed to the privacy policy, and starts afterwards', async () => {
   localStorage.clear()
   await showScreen()
   expect(wechatApi.getSignature).not.toHaveBeenCalled()
@@ -55,7 +55,7 @@ it('asks for nothing before the person has agreed, and starts when they do', asy
   await vi.waitFor(() => expect(setWechatShareData).toHaveBeenCalled())
 })
 
-it('gives WeChat the screen’s texts, also those that change later, with one signature', async () => {
+it('passes the screen’s texts and their later changes to WeChat with one signature', async () => {
   await showScreen()
   expect(setWechatShareData).toHaveBeenLastCalledWith({
     title: 'Kelvra — 记工管理好帮手',
@@ -72,7 +72,7 @@ it('gives WeChat the screen’s texts, also those that change later, with one si
   expect(wechatApi.getSignature).toHaveBeenCalledOnce()
 })
 
-it('leaves WeChat’s script alone when the service has no credentials', async () => {
+it('loads no WeChat script when the service has no credentials', async () => {
   vi.mocked(wechatApi.getSignature).mockResolvedValue({ configured: false })
   await showScreen()
   expect(initWechatJsSdk).not.toHaveBeenCalled()
@@ -81,7 +81,7 @@ it('leaves WeChat’s script alone when the service has no credentials', async (
 it.each([
   [true, [[{ action: 'share', share_code: 'K7' }]]],
   [false, []],
-])('a share that ended with %s is recorded as %o', async (done, recorded) => {
+])('records a share with the result %s as %o', async (done, recorded) => {
   vi.mocked(nativeShareOk).mockResolvedValue(done)
   await showScreen()
   await share({ title: '今日工资' })

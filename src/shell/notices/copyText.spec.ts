@@ -15,7 +15,10 @@ it.each([
   ['', false, NO_LINE, '网络不稳，有些内容没有加载出来'],
   ['', false, MAINTENANCE, '系统维护中，预计 14:00 恢复，有些内容没有加载出来'],
   ['', false, undefined, ''],
-])('a copy of "%s", overtaken: %s, missing: %s', (moment, isOvertaken, failure, text) => {
-  const copy = moment ? { at: Date.parse(moment), isOvertaken } : undefined
-  expect(copyText(copy, failure, new Date('2027-01-02T18:00'))).toBe(text)
-})
+])(
+  'describes data of "%s", lacking later entries: %s, after the failure: %s',
+  (moment, isOvertaken, failure, text) => {
+    const copy = moment ? { at: Date.parse(moment), isOvertaken } : undefined
+    expect(copyText(copy, failure, new Date('2027-01-02T18:00'))).toBe(text)
+  },
+)

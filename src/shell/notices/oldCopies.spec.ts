@@ -18,7 +18,7 @@ function answering(data: unknown, isCopy: boolean) {
   return fetched
 }
 
-it.each([[memos], [{ list: memos, total: 1 }]])('an old copy offers no memo: %j', async (data) => {
+it.each([[memos], [{ list: memos, total: 1 }]])('shows no due memos from an old copy: %j', async (data) => {
   answering(data, true)
   expect(await listDueMemos()).toEqual([])
   answering(data, false)
@@ -35,7 +35,7 @@ async function showNotices() {
   return { dialog: () => document.querySelector<HTMLElement>('[role=dialog]'), end: () => app.unmount() }
 }
 
-it('an old copy shows no notice, and a double tap passes only one', async () => {
+it('shows no notices from an old copy, and acknowledges only one after a double tap', async () => {
   answering({ list: notices }, true)
   const before = await showNotices()
   expect(before.dialog()).toBeNull()
@@ -54,7 +54,7 @@ it('an old copy shows no notice, and a double tap passes only one', async () => 
   end()
 })
 
-it('what was asked for somebody who has signed out meanwhile is shown to nobody', async () => {
+it('shows no notices that arrive after the user has signed out', async () => {
   let answer = () => {}
   const asked = new Promise<void>((resolve) => (answer = resolve))
   vi.stubGlobal('fetch', async () => {

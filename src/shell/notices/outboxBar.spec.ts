@@ -13,20 +13,20 @@ it.each([
   [[{ status: 'failed' }, { status: 'dead' }], '需处理'],
   [[{ status: 'dead' }, { status: 'rejected' }], '已拒绝'],
   [[{ status: 'rejected' }, { status: 'failed', conflict }], '冲突待确认'],
-] as [OutboxItem[], string][])('of %j the bar says "%s"', (items, text) => {
+] as [OutboxItem[], string][])('summarises the outbox %j as "%s"', (items, text) => {
   expect(outboxListView(items)).toMatchObject({ text, visible: text !== '', openPending: text !== '' })
 })
 
 it.each([
   [{ monthly_salary: 9200, name: '吴志强' }, '吴志强：别人改得更晚，现在是 9200，以它为准'],
   [{ monthly_salary: 8800, name: '吴志强' }, '已入账'],
-])('an edit that has waited and is answered with %j ends with "%s"', (answer, text) => {
+])('shows a delayed edit with the response %j as "%s"', (answer, text) => {
   const payload = { method: 'put', url: '/factory/staff/6', data: { monthly_salary: 8800 } }
   const item = { payload, retries: 1 } as OutboxItem
   expect(phaseView({ phase: 'acked', item, answer }).text).toBe(text)
 })
 
-describe('a lost connection', () => {
+describe('a phone that goes offline', () => {
   beforeEach(() => void vi.useFakeTimers())
   afterEach(() => void vi.useRealTimers())
 
@@ -48,8 +48,8 @@ describe('a lost connection', () => {
   }
 
   it.each([
-    ['that lasts is told, and its end too', {}, [true, false]],
-    ['of a moment is not', { offlineMs: 700 }, []],
-    ['that the phone only imagines is not', { reachable: true }, []],
+    ['is reported when it stays offline, and again when it is back online', {}, [true, false]],
+    ['is not reported for less than a moment', { offlineMs: 700 }, []],
+    ['is not reported while the service can be reached', { reachable: true }, []],
   ])('%s', async (_, loss, told) => expect(await tell(loss)).toEqual(told))
 })

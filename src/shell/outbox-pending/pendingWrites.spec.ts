@@ -28,7 +28,7 @@ it.each<[domain: string, data: object, title: string, more?: Partial<OutboxItem>
   ],
   ['other.create', { name: 'N' }, '其它 · 1月6日 · N'],
   ['', {}, '其它 · 1月6日'],
-])('a write of %s with %j is listed as %s', (domain, data, title, more) =>
+])('lists a write of %s with %j as %s', (domain, data, title, more) =>
   expect(
     writeTitle({
       domain,
@@ -45,12 +45,12 @@ const sources = import.meta.glob<string>('/src/**/*.{ts,vue}', {
   import: 'default',
   eager: true,
 })
-const KEPT = /outbox(?:Series)?(?:\.\w+)?(?:<[^(]*>)?\(\s*'([\w.-]+\.[\w.-]+)'/g
+const OUTBOX_DOMAIN = /outbox(?:Series)?(?:\.\w+)?(?:<[^(]*>)?\(\s*'([\w.-]+\.[\w.-]+)'/g
 const domains = Object.entries(sources)
   .filter(([path]) => !path.includes('.spec.'))
-  .flatMap(([, source]) => [...source.matchAll(KEPT)].map(([, domain]) => domain!))
+  .flatMap(([, source]) => [...source.matchAll(OUTBOX_DOMAIN)].map(([, domain]) => domain!))
 
-it('whatever can wait is called by a word of the workshop', () => {
+it('has a name for every kind of write that can wait in the outbox', () => {
   expect(domains.length).toBeGreaterThan(90)
   const nameless = domains.filter((domain) =>
     writeTitle({ domain, payload: {}, createdAt: entered } as OutboxItem).startsWith('其它'),
@@ -62,16 +62,18 @@ it.each([
   [{ retries: 3 }, '已重试 3 次'],
   [{ retries: 3, lastError: '没有网络' }, '没有网络'],
   [{ retries: 0 }, ''],
-])('%j waits because of "%s"', (item, reason) => expect(waitReason(item as OutboxItem)).toBe(reason))
+])('gives %j the reason "%s"', (item, reason) => expect(waitReason(item as OutboxItem)).toBe(reason))
 
 it.each([
   [2, 0, '已同步 2 条'],
   [2, 1, '成功 2，失败 1'],
   [0, 1, '重试仍失败'],
   [0, 0, '无可重试项'],
-])('%i sent and %i failed: %s', (done, failed, text) => expect(retryAllText(done, failed)).toBe(text))
+])('reports %i sent and %i failed writes as "%s"', (done, failed, text) =>
+  expect(retryAllText(done, failed)).toBe(text),
+)
 
-it('sends a team report that a colleague may have made already only by itself', () => {
+it('excludes a team report from "retry all" when a colleague may have sent it already', () => {
   const conflict = { server: { reports: 1 }, client: null, message: '王芳已为全组报过' }
   const payload = { method: 'post', url: '/factory/records/group-report' }
   const item = {

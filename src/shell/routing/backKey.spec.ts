@@ -29,7 +29,7 @@ it.each([
   ['boss', '/notifications', '/factory/dashboard'],
   ['worker', '/factory/worker-salary', '/factory/worker-home'],
   [null, '/records', '/home'],
-])('on a page opened directly the back key leads a %s from %s to his own home', async (role, from, home) => {
+])('leads a %s from %s, opened directly, to %s, and then exits the application', async (role, from, home) => {
   const factory = role ? { factory_id: 3, factory_role: role } : {}
   useUserStore().setUserInfo({ id: 7, ...factory } as never)
   const component = { template: '' }

@@ -70,7 +70,7 @@ beforeEach(() => {
   sessionStorage.clear()
 })
 
-it('without an answer a manager enters every page that the last known rights open', async () => {
+it('opens a manager’s pages by the last known rights while the service doesn’t respond', async () => {
   const { router, store } = enter({ user: member('manager') })
   store.permissions = ['member_mgmt']
   store.fetchPermissions = () => new Promise(() => undefined)
@@ -80,7 +80,7 @@ it('without an answer a manager enters every page that the last known rights ope
   }
 })
 
-it('without an answer a worker enters the pages of the known production mode', async () => {
+it('opens a worker’s pages by the known production mode while the service doesn’t respond', async () => {
   const { router } = enter({ user: member('worker') })
   const factory = useFactoryStore()
   factory.config = { production_mode: 'active' }
@@ -89,14 +89,14 @@ it('without an answer a worker enters the pages of the known production mode', a
   expect(router.currentRoute.value.path).toBe('/factory/group-report')
 })
 
-it('an old copy of the factory’s switches sends nobody away', async () => {
+it('doesn’t redirect because of an old copy of the factory’s settings', async () => {
   const old = { ...dispatching, degraded: true as never }
   expect(await arrive('/factory/group-report', { user: member('worker'), config: old })).toBe(
     '/factory/group-report',
   )
 })
 
-describe('where each person lands', () => {
+describe('the home page', () => {
   const people: Array<[string, Visitor, home: string]> = [
     ['an independent worker', { user: independent }, '/home'],
     ['an operator without a factory', { user: { id: 9, role: 'admin', admin_role: 'super_admin' } }, '/home'],
@@ -115,7 +115,7 @@ describe('where each person lands', () => {
     ],
   ]
 
-  it.each(people)('%s', async (_, visitor, home) => {
+  it.each(people)('of %s replaces every page that they may not open', async (_, visitor, home) => {
     const refused = ['/', '/home', '/records', '/factory/dashboard', '/factory/worker-home', '/factory/roles']
     for (const path of [...refused, '/promoter/team', '/nowhere']) {
       const end = await arrive(path, visitor)
@@ -125,7 +125,7 @@ describe('where each person lands', () => {
     expect(await arrive('/', visitor)).toBe(home)
   })
 
-  it('ends every address of the table for every person', async () => {
+  it('is reached without endless redirects from every address', async () => {
     const paths = appRoutes.flatMap(({ path, children }) => [
       path,
       ...(children ?? []).map((child) => `${path === '/' ? '' : path}/${child.path}`),
@@ -137,7 +137,7 @@ describe('where each person lands', () => {
     }
   })
 
-  it.each(people)('%s finds a tab for this page, and so no arrow that leads nowhere', (_, visitor, home) => {
+  it.each(people)('of %s has a tab and no back arrow', (_, visitor, home) => {
     const { store } = enter(visitor)
     store.permissions = visitor.permissions ?? []
     expect(tabsForUser(store)[0]!.to).toBe(home)
@@ -148,22 +148,25 @@ describe('where each person lands', () => {
 it.each([
   ['worker', '/factory/worker-home'],
   ['inspector', '/factory/work'],
-] as const)('a new %s steps back past pages that take them no more, never to and fro', async (role, home) => {
-  const { router, store } = enter({ user: independent })
-  for (const path of ['/help', '/home', '/records']) await router.push(path)
-  store.setFactoryInfo({ id: 1, role })
-  await router.push('/factory/mine')
+] as const)(
+  'leads a new %s back past pages that are now closed, without going round in circles',
+  async (role, home) => {
+    const { router, store } = enter({ user: independent })
+    for (const path of ['/help', '/home', '/records']) await router.push(path)
+    store.setFactoryInfo({ id: 1, role })
+    await router.push('/factory/mine')
 
-  const seen: string[] = []
-  for (const _ of ['/records', '/home', '/help']) {
-    router.back()
-    await new Promise((resolve) => setTimeout(resolve, 20))
-    seen.push(router.currentRoute.value.path)
-  }
-  expect(seen).toEqual([home, home, '/help'])
-})
+    const seen: string[] = []
+    for (const _ of ['/records', '/home', '/help']) {
+      router.back()
+      await new Promise((resolve) => setTimeout(resolve, 20))
+      seen.push(router.currentRoute.value.path)
+    }
+    expect(seen).toEqual([home, home, '/help'])
+  },
+)
 
-it('a page that was to take the place of another still does when a guard leads on', async () => {
+it('replaces the history entry also when a guard redirects', async () => {
   const { router } = enter({ user: member('inspector') })
   for (const path of ['/help', '/family']) await router.push(path)
   await router.replace('/factory/worker-home')
@@ -174,10 +177,10 @@ it('a page that was to take the place of another still does when a guard leads o
 
 it.each<[string, string, Visitor, string]>([
   ['signed out', '/factory/dashboard', {}, '/login'],
-  ['signed out at a switched-off page', '/promoter/team', {}, '/login'],
-  ['signed out at a public page', '/share?ref=a', {}, '/share?ref=a'],
-  ['a token without its user', '/home', { user: null }, '/login'],
-  ['an ordinary user at the operators page', '/admin', { user: independent }, '/home'],
+  ['signed out on a switched-off page', '/promoter/team', {}, '/login'],
+  ['signed out on a public page', '/share?ref=a', {}, '/share?ref=a'],
+  ['a session token without a user', '/home', { user: null }, '/login'],
+  ['an ordinary user on the operators’ page', '/admin', { user: independent }, '/home'],
   [
     'an operator',
     '/admin/errors',
@@ -191,10 +194,10 @@ it.each<[string, string, Visitor, string]>([
     { user: member('boss') },
     '/factory/dashboard',
   ],
-  ['a member at a page outside both layouts', '/family', { user: member('worker') }, '/family'],
-  ['the boss at the personal bill', '/factory/bill', { user: member('boss') }, '/factory/dashboard'],
-  ['a worker at the personal bill', '/factory/bill', { user: member('worker') }, '/factory/bill'],
-  ['a role that does not suffice', '/factory/staff', { user: member('manager') }, '/factory/dashboard'],
+  ['a member on a page outside both layouts', '/family', { user: member('worker') }, '/family'],
+  ['the boss on the personal ledger', '/factory/bill', { user: member('boss') }, '/factory/dashboard'],
+  ['a worker on the personal ledger', '/factory/bill', { user: member('worker') }, '/factory/bill'],
+  ['a role without access', '/factory/staff', { user: member('manager') }, '/factory/dashboard'],
   [
     'a permission in place of the role',
     '/factory/staff',
@@ -213,7 +216,7 @@ it.each<[string, string, Visitor, string]>([
     { user: member('leader') },
     '/factory/group-report',
   ],
-  ['no factory', '/factory/worker-home', { user: independent }, '/home'],
+  ['a user without a factory', '/factory/worker-home', { user: independent }, '/home'],
   [
     'a page of the other production mode',
     '/factory/group-report',
@@ -238,6 +241,6 @@ it.each<[string, string, Visitor, string]>([
     { user: member('boss') },
     '/factory/reports?group=finance&tab=profit',
   ],
-])('%s: %s', async (_, path, visitor, end) => {
+])('redirects or admits %s: %s', async (_, path, visitor, end) => {
   expect(await arrive(path, visitor)).toBe(end)
 })

@@ -15,7 +15,7 @@ beforeEach(() => {
   localStorage.clear()
 })
 
-it('leads back to where one came from, page by page, and never in a circle', () => {
+it('leads back page by page, and never in a circle', () => {
   go(HOME, '/factory/staff')
   go('/factory/staff', '/factory/salary-center?tab=2')
 
@@ -29,21 +29,21 @@ it('leads back to where one came from, page by page, and never in a circle', () 
   expect(popNavigationOrigin(HOME, '/home')).toBe('/home')
 })
 
-it('keeps the origin when one returns by another way than the back arrow', () => {
+it('keeps the origin when the user returns without the back arrow', () => {
   go(HOME, '/factory/staff')
   go('/factory/staff', HOME)
   expect(peekNavigationOrigin(HOME, 'none')).toBe('none')
   expect(peekNavigationOrigin('/factory/staff', 'none')).toBe(HOME)
 })
 
-it('leads back from a page, not through all of its months', () => {
+it('leads back from a page without passing through its earlier months', () => {
   go(HOME, '/factory/reports')
   go('/factory/reports', '/factory/reports?month=2026-12')
   go('/factory/reports?month=2026-12', '/factory/reports?month=2026-11&tab=sales')
   expect(popNavigationOrigin('/factory/reports?month=2026-11&tab=sales', 'none')).toBe(HOME)
 })
 
-it('remembers only ways between two factory pages', () => {
+it('records only navigation between two factory pages', () => {
   go('/home', HOME)
   go(HOME, HOME)
   expect(peekNavigationOrigin(HOME, 'none')).toBe('none')
@@ -53,7 +53,7 @@ it.each([
   ['{"id":1,"role":"boss"}', '{"id":7}', HOME],
   ['null', '{"id":7,"factory_id":1,"factory_role":"worker"}', '/factory/worker-home'],
   ['{broken', '{"id":7}', '/home'],
-])('finds the home page in storage: %s', (factoryInfo, userInfo, home) => {
+])('reads the home page from storage: %s', (factoryInfo, userInfo, home) => {
   Object.assign(localStorage, { factoryInfo, userInfo })
   expect(storedHomePath()).toBe(home)
 })

@@ -33,7 +33,7 @@ beforeEach(() => {
 })
 
 describe('a new version', () => {
-  it('put off once is offered again only by hand, or when a newer one appears', async () => {
+  it('that was postponed is only offered again by a manual check, or when a newer one appears', async () => {
     file = newest('13')
     expect(await checkAppUpdate()).toMatchObject({
       current: { versionCode: 12 },
@@ -46,7 +46,7 @@ describe('a new version', () => {
     expect(await checkAppUpdate()).not.toBeNull()
   })
 
-  it('is offered over nothing that somebody is in, but once that is closed', async () => {
+  it('is offered only after an open sheet is closed', async () => {
     vi.useFakeTimers()
     layers.push({ dismiss: () => undefined, takeFocus: () => undefined, losesTyping: () => false })
     file = newest(13)
@@ -60,7 +60,7 @@ describe('a new version', () => {
     expect(ask).toHaveBeenCalledOnce()
   })
 
-  it('that is required leaves no other way, whatever was put off', async () => {
+  it('that is required can’t be declined, even if it was postponed', async () => {
     localStore.set('tlx_skip_update_version', '14')
     file = newest(14, 13)
     await checkAppUpdate()
@@ -72,7 +72,7 @@ describe('a new version', () => {
   it.each<[Answer, string[]]>([
     ['confirm', [APK]],
     ['dismissed', []],
-  ])('after "%s" downloads from %o', async (answer, addresses) => {
+  ])('is downloaded after the answer "%s" from %o', async (answer, addresses) => {
     const opened: string[] = []
     vi.stubGlobal('open', (address: string) => opened.push(address))
     vi.mocked(ask).mockResolvedValue(answer)
@@ -89,7 +89,7 @@ it.each([
   ['版本信息异常，请稍后重试', newest(13.5), '12'],
   ['当前版本信息不完整，无法检查更新', newest(13), ''],
   ['检查失败，请检查网络后重试', undefined, '12'],
-])('a check by hand says "%s", a silent one nothing', async (text, answer, own) => {
+])('shows "%s" after a manual check, and nothing after an automatic one', async (text, answer, own) => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   file = answer
   ownBuild = own
@@ -109,11 +109,11 @@ it.each([
   ['ios', 'https://apps.example/a.ipa', false],
   ['harmony', APK, false],
   ['android', 'not an address', false],
-])('%s may load %s: %s', (platform, address, allowed) => {
+])('allows %s to download %s: %s', (platform, address, allowed) => {
   expect(allowedDownloadUrl(platform, address) !== '').toBe(allowed)
 })
 
-it('reads nothing from a file of another shape', () => {
+it('returns null for a version file of another shape', () => {
   for (const odd of [null, 'text', [], {}, { android: null }])
     expect(parseVersionFile(odd, 'android')).toBeNull()
 })

@@ -26,20 +26,20 @@ it.each([
   ['two showings today', '{"day":"2026-12-20","count":2}', true, 3],
   ['three showings today', '{"day":"2026-12-20","count":3}', false, 3],
   ['three showings on another day', '{"day":"2026-12-21","count":3}', true, 1],
-])('shows three times a day: %s stored', (_, stored, shown, count) => {
+])('is shown at most three times a day, with %s stored', (_, stored, shown, count) => {
   localStorage.setItem(KEY, stored)
   expect(start('2026-12-20T00:00:30')).toBe(shown)
   expect(JSON.parse(localStorage.getItem(KEY)!)).toEqual({ day: '2026-12-20', count })
 })
 
-it('stays away when its count cannot be kept', () => {
+it('is not shown when its count cannot be stored', () => {
   const forbidden = safeStorage(() => {
     throw new Error('denied')
   })
   expect(start('2026-12-20T08:00:00', forbidden)).toBe(false)
 })
 
-it('goes round its slides day by day', () => {
+it('changes its slide every day', () => {
   const days = ['2026-12-19', '2026-12-20', '2026-12-21', '2026-12-22']
   const [a, b, c, again] = days.map((day) => slideOfDay(day).main)
   expect([a, b]).toEqual(['浪再高，稳住舵', '一步一步，踏浪而上'])
@@ -47,7 +47,7 @@ it('goes round its slides day by day', () => {
   expect(again).toBe(a)
 })
 
-it('wears the phone’s status bar while it is shown', async () => {
+it('colours the phone’s status bar while it is shown', async () => {
   const setStyle = vi.fn()
   const setBackgroundColor = vi.fn()
   const removeShell = installNativeShell({

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { renewAfterAbsence } from './comingBack'
 
-it('loads anew what is in sight when somebody comes back after a while, and not after a glance elsewhere', async () => {
+it('reloads the visible data when the user returns after hours, but not after seconds', async () => {
   // Not at midnight, when everything is reloaded anyway.
   vi.useFakeTimers({ now: new Date(2027, 0, 15, 9) })
   const isHidden = vi.spyOn(document, 'hidden', 'get')

@@ -17,11 +17,11 @@ it.each([
   [{ message: `${'长'.repeat(100)}未找到` }, false],
   ['登录已过期，请重新登录', true],
   [undefined, false],
-])('an ordinary refusal? %o: %s', (error, known) => {
+])('recognises %o as an ordinary refusal: %s', (error, known) => {
   expect(isKnownBusinessError(error)).toBe(known)
 })
 
-it('what nobody caught is reported and told, an ordinary refusal neither', () => {
+it('reports an uncaught error and tells the user, but ignores an ordinary refusal', () => {
   vi.spyOn(console, 'error').mockReturnValue()
   vi.spyOn(console, 'warn').mockReturnValue()
   const app = createApp({})

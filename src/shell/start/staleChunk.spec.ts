@@ -27,7 +27,7 @@ it('reloads once for one failure, however often it is reported', async () => {
   expect(reload).toHaveBeenCalledOnce()
 })
 
-it('leaves a failure that outlives the reload to the person, for a minute', async () => {
+it('doesn’t reload again within a minute when the failure persists', async () => {
   ;(await loadPage()).staleChunkReloadGuard(stale, reload)
   vi.advanceTimersByTime(30_000)
   const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()
@@ -38,7 +38,7 @@ it('leaves a failure that outlives the reload to the person, for a minute', asyn
   expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
 })
 
-it('leaves the page alone while there is no connection', async () => {
+it('doesn’t reload the page without a connection', async () => {
   const { staleChunkReloadGuard } = await loadPage()
   const connection = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
@@ -56,7 +56,7 @@ it('leaves the page alone while there is no connection', async () => {
   expect(reload).toHaveBeenCalledOnce()
 })
 
-it('keeps the page while somebody fills in a sheet', async () => {
+it('doesn’t reload the page while a form is open', async () => {
   const { staleChunkReloadGuard } = await loadPage()
   document.body.innerHTML = '<section role="dialog"><input value="20"></section>'
   expect(staleChunkReloadGuard(stale, reload)).toBe('blocked')
@@ -66,7 +66,7 @@ it('keeps the page while somebody fills in a sheet', async () => {
   expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
 })
 
-it('takes the older form of the record for long past', async () => {
+it('treats a record of an earlier version as expired', async () => {
   sessionStorage.setItem('tlx_chunk_reload', '1')
   const { staleChunkReloadGuard, clearExpiredChunkReloadRecord } = await loadPage()
   expect(staleChunkReloadGuard(stale, reload)).toBe('scheduled')
@@ -74,7 +74,7 @@ it('takes the older form of the record for long past', async () => {
   expect(clearExpiredChunkReloadRecord()).toBe(true)
 })
 
-it('never reloads when it could not remember having done so', async () => {
+it('doesn’t reload when the reload can’t be recorded', async () => {
   const { staleChunkReloadGuard } = await loadPage()
   const storage = vi.spyOn(window, 'sessionStorage', 'get').mockImplementation(() => {
     throw new Error('forbidden')
@@ -83,7 +83,7 @@ it('never reloads when it could not remember having done so', async () => {
   storage.mockRestore()
 })
 
-it('keeps a handled failure from the listeners behind it, and no other', async () => {
+it('hides only handled failures from later listeners', async () => {
   const { installStaleChunkGuard } = await loadPage()
   const uninstall = installStaleChunkGuard()
   const behind = vi.fn()

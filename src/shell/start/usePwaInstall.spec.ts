@@ -31,7 +31,7 @@ function offerInstallation(outcome: string) {
 beforeEach(() => void vi.clearAllMocks())
 afterEach(() => void vi.restoreAllMocks())
 
-it('installs by the browser’s own offer, once', async () => {
+it('installs with the browser’s prompt, once', async () => {
   const install = await openPage()
   const prompt = offerInstallation('accepted')
   expect(install.canNativeInstall.value).toBe(true)
@@ -43,7 +43,7 @@ it('installs by the browser’s own offer, once', async () => {
   expect(toast.info).toHaveBeenCalledWith('已在桌面打开，无需重复添加')
 })
 
-it('shows the steps to whoever turned the offer down and comes back', async () => {
+it('shows the guide at the next attempt after the prompt was declined', async () => {
   const install = await openPage()
   offerInstallation('dismissed')
   await install.promptInstall()
