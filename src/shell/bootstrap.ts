@@ -36,7 +36,7 @@ async function sendWaitingWrites(router: Router) {
   if (useUserStore().token) await loadAhead(pendingWrites)
 }
 
-async function becomeWebApp() {
+async function setUpWebApp() {
   if (!isWebApp()) return
   captureInstallPrompt()
   // Signing out may have left the page before its cached responses were deleted.
@@ -50,7 +50,7 @@ async function scheduleUpdateCheck() {
   scheduleStartupUpdateCheck()
 }
 
-async function prepareForTheDay(router: Router) {
+async function prefetchLater(router: Router) {
   await router.isReady()
   if (!useUserStore().token) return
   const ahead = await loadAhead(() => import('./start/dayAhead'))
@@ -66,7 +66,7 @@ async function remindOfMemos(router: Router) {
 /** Starts everything that sends requests by itself. */
 async function startAfterConsent(router: Router) {
   void attempt(detectInstallStore, '[main] installing store')
-  void attempt(becomeWebApp, '[main] web app')
+  void attempt(setUpWebApp, '[main] web app')
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   // Until the session is known, nothing is sent or shown.
   if (arrival.session !== 'here') return
@@ -75,7 +75,7 @@ async function startAfterConsent(router: Router) {
   renewAfterAbsence()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
-  void attempt(() => prepareForTheDay(router), '[main] day ahead')
+  void attempt(() => prefetchLater(router), '[main] day ahead')
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 

@@ -27,16 +27,16 @@ const view = (text: string, tone: BarView['tone'], openPending = true): BarView 
  * Whether a failed write still counts as waiting. Its form has just said that the entry is kept; an error
  * would make users enter it again.
  */
-const isKept = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
+const isStillWaiting = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
 
 /** The batch number in the response. Users haven't seen it yet if the write was sent later. */
-const numberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
+const batchNumberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
 
 /**
  * Text for a delayed edit that lost to a newer one made elsewhere: the service accepts such an edit, but
  * keeps the newer value. Undefined if there is none.
  */
-function newerFigure(item: Partial<OutboxItem>, answer: unknown) {
+function overruledEditText(item: Partial<OutboxItem>, answer: unknown) {
   const { method = '', data } = Object(item.payload) as Partial<OutboxItem['payload']>
   if (!item.retries || !['put', 'patch'].includes(method)) return undefined
   const now = Object(answer) as Record<string, unknown>
@@ -53,14 +53,14 @@ export function phaseView({
   answer,
 }: Pick<OutboxPhaseEvent, 'phase' | 'item' | 'answer'>): BarView {
   if (phase === 'syncing') return view('同步中', 'info', false)
-  const newer = phase === 'acked' && newerFigure(Object(item), answer)
+  const newer = phase === 'acked' && overruledEditText(Object(item), answer)
   if (newer) return view(newer, 'warning', false)
-  const number = phase === 'acked' && numberOf(answer)
+  const number = phase === 'acked' && batchNumberOf(answer)
   if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)
   if (phase === 'needless') return view(`${item?.summary ?? '这项申请'} 已在别处处理`, 'warning', false)
   if (phase === 'conflict' || item?.conflict) return view('冲突待确认', 'warning')
-  if (phase === 'failed' && isKept(Object(item))) return view('待同步', 'info')
+  if (phase === 'failed' && isStillWaiting(Object(item))) return view('待同步', 'info')
   if (phase === 'failed') return view(item?.status === 'dead' ? '需处理' : '同步失败', 'danger')
   if (phase === 'rejected' || item?.status === 'rejected') return view('已拒绝', 'warning')
   return hiddenView
@@ -72,7 +72,8 @@ export function outboxListView(items: Pick<OutboxItem, 'status' | 'conflict' | '
   if (items.some(({ conflict }) => conflict)) return view('冲突待确认', 'warning')
   if (any('rejected')) return view('已拒绝', 'warning')
   if (any('dead')) return view('需处理', 'danger')
-  if (items.some((item) => item.status === 'failed' && !isKept(item))) return view('同步失败', 'danger')
+  if (items.some((item) => item.status === 'failed' && !isStillWaiting(item)))
+    return view('同步失败', 'danger')
   if (any('pending', 'syncing', 'failed')) return view('待同步', 'info')
   return hiddenView
 }

@@ -53,7 +53,7 @@ const DOMAINS: [RegExp, string][] = [
 
 const domainLabel = (domain: string) => DOMAINS.find(([pattern]) => pattern.test(domain))?.[1] ?? '其它'
 
-const MARKS: Record<string, string> = {
+const STATUS_TEXTS: Record<string, string> = {
   work: '上班',
   rest: '休息',
   leave: '请假',
@@ -61,7 +61,7 @@ const MARKS: Record<string, string> = {
   rejected: '拒绝',
 }
 
-const DAYS = [
+const DATE_FIELDS = [
   'work_date',
   'start_date',
   'payment_date',
@@ -72,13 +72,13 @@ const DAYS = [
 ] as const
 
 type Data = Partial<
-  Record<(typeof DAYS)[number] | 'name' | 'type' | 'status', string> &
+  Record<(typeof DATE_FIELDS)[number] | 'name' | 'type' | 'status', string> &
     Record<'quantity' | 'work_hours' | 'amount_cents' | 'amount', number>
 >
 
 /** Describes a write by its data, if its form gave no summary. */
 const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, amount }: Data) => [
-  name ?? type ?? MARKS[status],
+  name ?? type ?? STATUS_TEXTS[status],
   quantity && `数量 ${quantity}`,
   work_hours && `${work_hours}小时`,
   amount_cents ? fenText(amount_cents) : amount && `${formatMoney(amount)}元`,
@@ -92,7 +92,7 @@ export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem):
   const data = Object(payload.data) as Data
   // An edit also contains dates that it doesn't change, such as a machine's purchase date.
   const said = payload.method === 'put' ? (changesIn(data) as Data) : data
-  const day = DAYS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
+  const day = DATE_FIELDS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
   return [
     domainLabel(domain),

@@ -5,13 +5,13 @@ import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
 import { hasRouterBackEntry, homePathForUser } from './navigation'
 
-const ROOTS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
+const HOME_PATHS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
 
 /** Closes an overlay, else goes back or home, else exits the application. */
-async function pressBack(router: Router, exit: () => unknown) {
+async function handleBack(router: Router, exit: () => unknown) {
   const { path } = router.currentRoute.value
   if (hasOpenOverlay()) closeTopOverlay()
-  else if (ROOTS.includes(path)) exit()
+  else if (HOME_PATHS.includes(path)) exit()
   else if (hasRouterBackEntry(router)) router.back()
   else {
     await router.replace(homePathForUser(useUserStore()))
@@ -25,7 +25,7 @@ export async function listenToBackKey(router: Router): Promise<() => void> {
   if (!isNativePlatform() || isHarmonyBuild) return () => undefined
   try {
     const { App } = await loadAppPlugin()
-    const listener = await App.addListener('backButton', () => void pressBack(router, () => App.exitApp()))
+    const listener = await App.addListener('backButton', () => void handleBack(router, () => App.exitApp()))
     return () => void listener.remove()
   } catch (failure) {
     console.warn('[back] hardware back key is not handled', failure)

@@ -19,29 +19,29 @@ type Target = Pick<RouteLocationNormalized, 'path' | 'name' | 'query' | 'meta'>
 type UserStore = ReturnType<typeof useUserStore>
 
 /** The page to open instead, or undefined if the user may enter. */
-type Verdict = string | undefined
+type Redirect = string | undefined
 
-export function switchedOffPathGuard({ path }: Target): Verdict {
+export function switchedOffPathGuard({ path }: Target): Redirect {
   if (!isSwitchedOffPath(path)) return
   toast.info('该功能暂未开放')
   return path.startsWith('/factory') ? '/factory/dashboard' : '/home'
 }
 
-export function authGuard({ path, meta }: Target, user: UserStore): Verdict {
+export function authGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
 }
 
-export function adminOnlyGuard({ meta }: Target, user: UserStore): Verdict {
+export function adminOnlyGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.adminOnly && !user.isSuperAdmin) return '/home'
 }
 
-const LEADERS = ['boss', 'admin', 'manager', 'director']
+const LEADING_ROLES = ['boss', 'admin', 'manager', 'director']
 
 /**
  * Checks access to factory pages by the last known rights, and asks the service before refusing. Redirects to
  * a page that the user may open: an inspector may see neither the dashboard nor the reporting page.
  */
-export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Verdict> {
+export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Redirect> {
   if (!user.token) return
   // Tabs and menus need the rights too. Not awaited, so that a slow connection doesn't delay the page.
   if (user.hasFactory && admits(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
@@ -51,7 +51,7 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
   if (!user.hasFactory && !query._init) return '/home'
   if (!admits(meta, user)) await user.fetchPermissions()
   if (admits(meta, user)) return
-  const leads = meta.factoryRole && LEADERS.includes(roleOf(user) ?? '')
+  const leads = meta.factoryRole && LEADING_ROLES.includes(roleOf(user) ?? '')
   return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
 }
 
@@ -59,13 +59,13 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
  * Redirects factory members from the pages of independent workers. If they may not open the page returned
  * here, `factoryGuard` redirects them again.
  */
-export function personalRouteGuard({ meta }: Target, user: UserStore): Verdict {
+export function personalRouteGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.role === 'independent' && user.token && user.hasFactory)
     return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
 /** Redirects the boss from the personal ledger, which is for wage earners. */
-export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
+export function bossBillGuard({ name }: Target, user: UserStore): Redirect {
   if (name === 'FactoryBill' && user.token && user.isBoss) return '/factory/dashboard'
 }
 
@@ -73,20 +73,20 @@ export function bossBillGuard({ name }: Target, user: UserStore): Verdict {
  * Sends users to replace a password that another person has set. The service refuses their other requests
  * until then.
  */
-function firstPasswordGuard({ path, meta }: Target, user: UserStore): Verdict {
+function firstPasswordGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !user.userInfo?.need_change_password) return
   if (!meta.public && !path.startsWith(SECURITY)) return OWN_PASSWORD
 }
 
 const OPEN_WITHOUT_PHONE = [SECURITY, '/wechat-bind', '/devices']
 
-export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Verdict {
+export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
   return `${SECURITY}?from=login&action=bind-phone`
 }
 
-export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
+export async function productionModeGuard({ meta }: Target): Promise<Redirect> {
   if (!meta.productionMode) return
   const { useFactoryStore } = await import('@/core/stores/factory')
   const factory = useFactoryStore()
@@ -109,7 +109,7 @@ export async function productionModeGuard({ meta }: Target): Promise<Verdict> {
 }
 
 /** Run in this order, until one returns another page. */
-const chain = [
+const guards = [
   switchedOffPathGuard,
   authGuard,
   firstPasswordGuard,
@@ -141,7 +141,7 @@ export function guardNavigation(router: Router) {
   router.beforeEach(async (to, from) => {
     recordNavigationOrigin(to, from)
     const user = useUserStore()
-    for (const guard of chain) {
+    for (const guard of guards) {
       const instead = await guard(to, user)
       if (!instead) continue
       // If "back" leads to a page that is now closed, its history entry is replaced. Otherwise every further
@@ -157,7 +157,7 @@ export function guardNavigation(router: Router) {
   })
 
   void router.isReady().then(
-    () => followRights(router),
+    () => recheckOnChanges(router),
     () => undefined,
   )
 }
@@ -171,7 +171,7 @@ async function leaveClosedPage(router: Router, user: UserStore) {
 }
 
 /** Closes the current page when the user loses the right to it, also because of a new position. */
-function followRights(router: Router) {
+function recheckOnChanges(router: Router) {
   const user = useUserStore()
   watch(
     () => `${roleOf(user)} ${user.permissions.join()}`,

@@ -100,12 +100,12 @@ type Place = Pick<RouteLocationNormalized, 'path' | 'fullPath'>
 const readOrigins = () => sessionStore.getJson<Record<string, string>>(ORIGINS) ?? {}
 
 /** The last step back. It isn't recorded as a new origin, or "back" would alternate between two pages. */
-let returning: { from: string; to: string } | undefined
+let lastReturn: { from: string; to: string } | undefined
 
 /** Remembers from which factory page another one was opened, so that "back" returns there. */
 export function recordNavigationOrigin(target: Place, current: Place) {
-  const wayBack = returning
-  returning = undefined
+  const wayBack = lastReturn
+  lastReturn = undefined
   const [to, from] = [target.fullPath, current.fullPath]
   if (to === from || ![target, current].every(({ path }) => path.startsWith('/factory/'))) return
   const origins = readOrigins()
@@ -124,15 +124,15 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
   const { [fullPath]: origin, ...others } = readOrigins()
   if (!origin || origin === fullPath) return fallback
   sessionStore.setJson(ORIGINS, others)
-  returning = { from: fullPath, to: origin }
+  lastReturn = { from: fullPath, to: origin }
   return origin
 }
 
 /** Pages outside the factory that open a factory page for a single task, after which users return. */
-const SENDERS = ['/tutorials', '/notifications', '/help']
+const TASK_PAGES = ['/tutorials', '/notifications', '/help']
 /** Whether one of these pages has opened the current one. */
 export const isSentByPage = (router: Router) =>
-  SENDERS.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
+  TASK_PAGES.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
 
 /**
  * Returns to the page from which this one was opened, without a new history entry. With one, the back key

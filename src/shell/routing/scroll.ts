@@ -19,10 +19,10 @@ const KNOWN_AREAS = [
   '.bk-page',
 ].join()
 const POSSIBLE_AREAS = '[style*="overflow"], .page, .page-body, .scroll-content'
-const LAID_OVER = '.overlay, .desktop-sidebar, .sidebar-menu'
+const OVERLAYS = '.overlay, .desktop-sidebar, .sidebar-menu'
 
 function scrollsByItself(area: HTMLElement): boolean {
-  if (area.closest(LAID_OVER) || area.scrollHeight <= area.clientHeight + 8) return false
+  if (area.closest(OVERLAYS) || area.scrollHeight <= area.clientHeight + 8) return false
   return /auto|scroll/.test(getComputedStyle(area).overflowY)
 }
 

@@ -16,7 +16,7 @@ import { isEntering } from '../start/joining'
  * Tells the user that their factory has changed, then reloads the application, so that no data of the former
  * one stays in memory.
  */
-async function moveHome(left: string | false, { factory_name: now, factory_role }: UserInfo) {
+async function announceMove(left: string | false, { factory_name: now, factory_role }: UserInfo) {
   const worked = !left && factory_role !== 'boss'
   const joined = [
     `您现在是「${now}」的成员，将为您打开工厂首页。`,
@@ -50,7 +50,7 @@ async function review(router: Router) {
   const former = sessionPort.factory!()
   if (former !== String(user.factory_id ?? 0)) {
     startSession({ token, user })
-    await moveHome(former !== '0' && (factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂'), user)
+    await announceMove(former !== '0' && (factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂'), user)
   } else if (user.need_change_password) {
     store.setUserInfo(user)
     if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)

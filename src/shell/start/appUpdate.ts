@@ -18,7 +18,7 @@ const VERSION_FILES: Record<Platform, string> = {
   android: '/app-version.json',
   ios: '/app-version-ios.json',
 }
-const SKIPPED = 'tlx_skip_update_version'
+const SKIPPED_VERSION_KEY = 'tlx_skip_update_version'
 
 interface NewestVersion {
   latest: { versionCode: number; url: string; notes?: string }
@@ -141,7 +141,7 @@ function openDownload(url: string) {
 
 const PAUSE_MS = 500
 /** Resolves when no sheet is open and the user isn't typing, because the dialog would take the focus. */
-async function untilFree() {
+async function untilIdle() {
   while (isCovered() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
 }
 
@@ -158,9 +158,9 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   }
   const { current, latest, minVersionCode } = found
   const forced = current.versionCode < minVersionCode
-  if (!forced && !manual && Number(localStore.get(SKIPPED)) >= latest.versionCode) return null
+  if (!forced && !manual && Number(localStore.get(SKIPPED_VERSION_KEY)) >= latest.versionCode) return null
 
-  if (!manual) await untilFree()
+  if (!manual) await untilIdle()
   const answer = await ask({
     title: forced ? '需要更新后才能继续使用' : '发现新版本',
     message: latest.notes || '修复已知问题，提升使用体验。',
@@ -169,7 +169,7 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
     light: !forced,
   })
   if (answer === 'confirm') openDownload(latest.url)
-  else if (!forced) localStore.set(SKIPPED, String(latest.versionCode))
+  else if (!forced) localStore.set(SKIPPED_VERSION_KEY, String(latest.versionCode))
   return { current, latest: { versionCode: latest.versionCode } }
 }
 

@@ -5,10 +5,10 @@ import { wechatScript } from '@/platform/wechat/wechatScript'
 export const CONSENT_EVENT = 'privacy-consent-accepted'
 
 /** Consent for as long as the page is open, in case the browser can't store it. */
-let givenOnThisPage = false
+let hasConsentOnPage = false
 
 export const hasPrivacyConsent = () =>
-  givenOnThisPage ||
+  hasConsentOnPage ||
   localStore.get('privacy_agreed') === 'true' ||
   sessionStore.get('privacy_session_agreed') === 'true'
 
@@ -20,7 +20,7 @@ export const privacyConsent = () =>
   })
 
 export function recordPrivacyConsent() {
-  givenOnThisPage = true
+  hasConsentOnPage = true
   localStore.set('privacy_agreed', 'true')
   sessionStore.set('privacy_session_agreed', 'true')
 }

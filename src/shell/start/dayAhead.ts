@@ -17,18 +17,18 @@ import { sessionStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
 import { loadAhead } from '@/platform/page/loadAhead'
 
-type Question = () => Promise<unknown>
+type RequestSender = () => Promise<unknown>
 
 /** The lists' own parameters: with others, their requests wouldn't find the cached responses. */
 const FIRST_PAGE = { page: 1, pageSize: 20 }
 
-async function askForTeam() {
+async function loadTeam() {
   const { group_id: id } = await factoryApi.leaderCheck()
   if (id) await Promise.all([factoryApi.groupRoster(id), staffApi.getGroupBoundProducts(id)])
 }
 
 /** Requests of the page 账本, which every worker has. */
-function questionsOfBill(): Question[] {
+function billRequests(): RequestSender[] {
   const month = monthOf()
   return [
     () => bookkeepingApi.getBookkeepingList({ month }),
@@ -40,7 +40,7 @@ function questionsOfBill(): Question[] {
   ]
 }
 
-function questionsOfOwnBook(): Question[] {
+function independentRequests(): RequestSender[] {
   const month = monthOf()
   return [
     () => independentApi.getRecords({ month }),
@@ -51,7 +51,7 @@ function questionsOfOwnBook(): Question[] {
 }
 
 /** Requests of the pages that a factory's worker may open during the day, except the home page. */
-function questionsOfMember(): Question[] {
+function workerRequests(): RequestSender[] {
   const { userInfo } = useUserStore()
   const factory = useFactoryStore()
   const month = currentSalaryMonth()
@@ -63,7 +63,7 @@ function questionsOfMember(): Question[] {
     () => salaryReportApi.getOtherIncome(yearAndMonth(month)),
     () => factory.fetchSalaries({ page: 1, pageSize: 10, month }),
     () => salaryRateApi.getBindings({ user_id: userInfo?.id, factory_id: factory.factoryId ?? undefined }),
-    askForTeam,
+    loadTeam,
     () => advancesApi.myList(FIRST_PAGE),
     () => factoryApi.shiftHandoversToday(),
     () => factoryApi.shiftHandovers(FIRST_PAGE),
@@ -75,7 +75,7 @@ function questionsOfMember(): Question[] {
 }
 
 /** Requests for 代填产量 on the dashboard: staff, settings, and the products of each team. */
-function questionsOfLead(): Question[] {
+function leaderRequests(): RequestSender[] {
   const user = useUserStore()
   const factory = useFactoryStore()
   if (ENTERS_FOR_OTHERS.every(user.lacks)) return []
@@ -106,11 +106,11 @@ const MEMBERS_PAGES = [
 async function loadPages(router: Router, pages: string[]) {
   for (const page of pages) {
     const load = router.resolve(page).matched.at(-1)?.components?.default
-    if (typeof load === 'function') await loadAhead(load as Question)
+    if (typeof load === 'function') await loadAhead(load as RequestSender)
   }
 }
 
-const DONE = 'day_ahead'
+const LOADED_DAY_KEY = 'day_ahead'
 
 /**
  * Loads in advance what a worker opens during the day, or what a team leader needs to enter output. The
@@ -120,13 +120,13 @@ const DONE = 'day_ahead'
 export async function askForTheDay(router: Router) {
   const user = useUserStore()
   const day = `${todayIsoDate()} ${user.token.slice(-8)}`
-  if (!isNativeApp() && sessionStore.get(DONE) === day) return
+  if (!isNativeApp() && sessionStore.get(LOADED_DAY_KEY) === day) return
   const isLead = user.isFactoryMode && !user.isWorkerOnly
   const questions = isLead
-    ? questionsOfLead()
-    : [...(user.isFactoryMode ? questionsOfMember() : questionsOfOwnBook()), ...questionsOfBill()]
+    ? leaderRequests()
+    : [...(user.isFactoryMode ? workerRequests() : independentRequests()), ...billRequests()]
   let isWhole = true
   for (const ask of questions) isWhole = (await ask().then(() => true, isRejection)) && isWhole
   if (!isLead && !isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
-  if (isWhole) sessionStore.set(DONE, day)
+  if (isWhole) sessionStore.set(LOADED_DAY_KEY, day)
 }

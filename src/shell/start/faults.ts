@@ -35,7 +35,7 @@ export function isKnownBusinessError(error: unknown): boolean {
 }
 
 /** Logs an ordinary refusal and returns true. Returns false for faults. */
-function isOnlyBusiness(error: unknown, tag: string): boolean {
+function logBusinessError(error: unknown, tag: string): boolean {
   const known = isKnownBusinessError(error)
   if (known) console.warn(tag, '已知业务错误，不报:', messageOf(error))
   return known
@@ -47,18 +47,18 @@ function isOnlyBusiness(error: unknown, tag: string): boolean {
  */
 export function installFaultHandlers(app: App) {
   app.config.errorHandler = (error, _component, place) => {
-    if (staleChunkReloadGuard(error) !== 'ignored' || isOnlyBusiness(error, '[render]')) return
+    if (staleChunkReloadGuard(error) !== 'ignored' || logBusinessError(error, '[render]')) return
     console.error('[render]', error, place)
     reportClientError(error, 'render')
     toast.fail('页面渲染异常，请刷新重试')
   }
   window.addEventListener('error', ({ message, filename, lineno, colno, error }) => {
-    if (!message || isOnlyBusiness(error ?? message, '[window]')) return
+    if (!message || logBusinessError(error ?? message, '[window]')) return
     console.error('[window]', message, filename, lineno, colno)
     reportClientError(error ?? message, filename || 'global')
   })
   window.addEventListener('unhandledrejection', (event) => {
-    if (isOnlyBusiness(event.reason, '[promise]')) return event.preventDefault()
+    if (logBusinessError(event.reason, '[promise]')) return event.preventDefault()
     console.error('[promise]', event.reason)
     reportClientError(event.reason, 'promise')
     toast.fail('网络请求异常，请稍后重试')

@@ -7,7 +7,7 @@ import { isLoadingQuietly } from '@/platform/page/loadAhead'
  * endlessly.
  */
 
-const RECORD = 'tlx_chunk_reload'
+const RELOAD_KEY = 'tlx_chunk_reload'
 const WINDOW_MS = 60_000
 const SAME_FAILURE_MS = 3000
 const BRIEF_NOTICE_MS = 3000
@@ -35,7 +35,7 @@ interface ReloadRecord {
 
 /** Earlier versions stored only the count. Without a time, it counts as expired. */
 function readRecord(): ReloadRecord | undefined {
-  const stored = sessionStore.getJson<number | Partial<ReloadRecord>>(RECORD)
+  const stored = sessionStore.getJson<number | Partial<ReloadRecord>>(RELOAD_KEY)
   if (typeof stored === 'number') return stored > 0 ? { count: stored, at: 0 } : undefined
   if (!Number.isFinite(stored?.at)) return undefined
   return { count: Math.max(0, Number(stored?.count) || 0), at: Number(stored?.at) }
@@ -64,33 +64,33 @@ export function staleChunkReloadGuard(
   if (now >= handledAt && now - handledAt < SAME_FAILURE_MS) return 'scheduled'
   handledAt = now
   if (!navigator.onLine) {
-    tellOffline()
+    showOfflineNotice()
     return 'blocked'
   }
   if (isSheetInUse()) {
-    tellBriefly('这一项没有加载成功，请重新打开页面后再试')
+    showBriefNotice('这一项没有加载成功，请重新打开页面后再试')
     return 'blocked'
   }
   const last = readRecord()
   const hasReloaded = last && isRecent(last) && last.count > 0
   // A reload that can't be recorded could repeat endlessly.
-  if (hasReloaded || !sessionStore.setJson(RECORD, { count: 1, at: now })) {
+  if (hasReloaded || !sessionStore.setJson(RELOAD_KEY, { count: 1, at: now })) {
     showChunkReloadNotice('页面资源加载失败，请下拉刷新或重新打开')
     return 'blocked'
   }
   showChunkReloadNotice('版本已更新，正在刷新…')
   // A module can fail a moment before the browser notices that the connection is gone.
-  setTimeout(() => (navigator.onLine ? reload() : tellOffline()), 300)
+  setTimeout(() => (navigator.onLine ? reload() : showOfflineNotice()), 300)
   return 'scheduled'
 }
 
 /** Tells the user that there is no connection. A reload wouldn't help and could lose input. */
-function tellOffline() {
-  sessionStore.remove(RECORD)
-  tellBriefly('当前没有网络，联网后才能打开')
+function showOfflineNotice() {
+  sessionStore.remove(RELOAD_KEY)
+  showBriefNotice('当前没有网络，联网后才能打开')
 }
 
-function tellBriefly(text: string) {
+function showBriefNotice(text: string) {
   showChunkReloadNotice(text)
   setTimeout(removeChunkReloadNotice, BRIEF_NOTICE_MS)
 }
@@ -98,7 +98,7 @@ function tellBriefly(text: string) {
 export function clearExpiredChunkReloadRecord(): boolean {
   const record = readRecord()
   if (!record || isRecent(record)) return false
-  sessionStore.remove(RECORD)
+  sessionStore.remove(RELOAD_KEY)
   return true
 }
 
