@@ -49,7 +49,7 @@ describe('a phone that goes offline', () => {
 
   it.each([
     ['is reported when it stays offline, and again when it is back online', {}, [true, false]],
-    ['is not reported for less than a moment', { offlineMs: 700 }, []],
+    ['is not reported when it is offline for less than a second', { offlineMs: 700 }, []],
     ['is not reported while the service can be reached', { reachable: true }, []],
   ])('%s', async (_, loss, told) => expect(await tell(loss)).toEqual(told))
 })

@@ -189,7 +189,7 @@ it.each<[string, string, Visitor, string]>([
   ],
   ['another spelling of a switched-off page', '/Promoter', { user: independent }, '/home'],
   [
-    'the boss at a switched-off page',
+    'the boss on a switched-off page',
     '/factory/supplier-invite-codes/',
     { user: member('boss') },
     '/factory/dashboard',
@@ -199,7 +199,7 @@ it.each<[string, string, Visitor, string]>([
   ['a worker on the personal ledger', '/factory/bill', { user: member('worker') }, '/factory/bill'],
   ['a role without access', '/factory/staff', { user: member('manager') }, '/factory/dashboard'],
   [
-    'a permission in place of the role',
+    'a permission instead of the role',
     '/factory/staff',
     { user: member('worker'), permissions: ['member_mgmt'] },
     '/factory/staff',
@@ -211,7 +211,7 @@ it.each<[string, string, Visitor, string]>([
     '/factory/leave',
   ],
   [
-    'a team leader where workers report',
+    'a team leader on the reporting page of workers',
     '/factory/group-report',
     { user: member('leader') },
     '/factory/group-report',
@@ -224,19 +224,19 @@ it.each<[string, string, Visitor, string]>([
     '/factory/worker-dispatch?modeChanged=dispatch',
   ],
   [
-    'dispatching switched off',
+    'a factory with dispatching switched off',
     '/factory/group-report',
     { user: member('worker'), config: { ...dispatching, dispatch_enabled: '0' } },
     '/factory/group-report',
   ],
   [
-    'a phone still to be bound',
+    'a user who must still bind a phone',
     '/home',
     { user: { ...independent, requires_phone_bind: 1, phone_bound: 0 } },
     '/account-security?from=login&action=bind-phone',
   ],
   [
-    'a retired address',
+    'a former address',
     '/factory/profit',
     { user: member('boss') },
     '/factory/reports?group=finance&tab=profit',
