@@ -99,6 +99,6 @@ it('null in place of an empty list is nothing there, and takes away no page', as
   const nothingDue = { overdue: null, upcoming: null }
   const reminders = await open('/factory/settlement-reminders', '**/settlement-reminders?*', nothingDue)
   await reminders.getByText('暂无账款提醒').waitFor()
-  const quality = await open('/factory/quality-dashboard', '**/quality/stats', { top_defects: null })
+  const quality = await open('/factory/quality-dashboard', '**/quality/stats?*', { top_defects: null })
   await quality.getByText('暂无缺陷记录').waitFor()
 })
