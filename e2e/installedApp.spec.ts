@@ -110,12 +110,19 @@ it.each(days)(
   },
 )
 
+/** How many files of the application, of those that this page has loaded, have no copy yet. */
+const countMissingCopies = (page: Page) =>
+  page.evaluate(async () => {
+    const loaded = performance.getEntriesByType('resource').map(({ name }) => name)
+    const files = ['/', ...loaded.filter((address) => /\.(js|css)$/.test(address))]
+    const copies = await Promise.all(files.map((file) => caches.match(file, { ignoreVary: true })))
+    return copies.filter((copy) => !copy).length
+  })
+
 /** The application as it opens without a connection after this page. */
 async function reopenOffline(page: Page) {
-  await page.waitForFunction(async () => {
-    const copies = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
-    return (await Promise.all(copies.map((store) => store.match('/')))).some(Boolean)
-  })
+  // Not waitForFunction: it takes the promise of an async function for a result.
+  await expect.poll(() => countMissingCopies(page)).toBe(0)
   await page.waitForLoadState('networkidle')
   await page.close()
   await loseConnection(page.context())
