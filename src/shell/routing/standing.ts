@@ -55,10 +55,14 @@ async function review(router: Router) {
     store.setUserInfo(user)
     if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
   } else if (user.factory_role && user.factory_role !== roleOf(store)) {
-    // Guards redirect from a page that the new position may not open.
-    store.setFactoryInfo({ ...factoryInfo, id: user.factory_id, role: user.factory_role })
-    toast.info(`您现在的职位是${positionName(user.factory_role) ?? user.factory_role}`)
+    const formerRole = roleOf(store)
     await store.fetchPermissions()
+    // The rights name the position too. If the two differ, the rights hold, or the position would change with each check.
+    const role = store.capabilitySnapshot?.role ?? user.factory_role
+    if (role === formerRole) return
+    // Guards redirect from a page that the new position may not open.
+    store.setFactoryInfo({ ...factoryInfo, id: user.factory_id, role })
+    toast.info(`您现在的职位是${positionName(role) ?? role}`)
   }
 }
 
