@@ -146,14 +146,20 @@ async function judgeFile(answer) {
   return answer.status === 200 && !isHtml(answer) ? 'keep' : 'pass'
 }
 
+/** By the same rule as the client (`isFromService` and `isBusyStatus` in src/core/http). */
 async function judgeServiceAnswer(answer) {
   const envelope = await answer
     .clone()
     .json()
     .catch(() => null)
-  // While the service is down, what it said last is worth more than its apology.
-  if (answer.status >= 500 || (envelope?.code === undefined && !envelope?.error)) return 'doubt'
-  return answer.status === 200 && [0, 200].includes(envelope.code) ? 'keep' : 'pass'
+  const { code, success } = Object(envelope)
+  const isFromService =
+    envelope !== null && typeof envelope === 'object' && (!answer.ok || code != null || success === false)
+  const status = (answer.ok && Number(code)) || answer.status
+  // While the service is down or busy, what it said last is worth more than its apology.
+  const isBusy = [408, 425, 429].includes(status) || (status >= 500 && status < 600)
+  if (!isFromService || isBusy) return 'doubt'
+  return answer.status === 200 && [0, 200].includes(code) ? 'keep' : 'pass'
 }
 
 /** Redirects and answers of other sites have status 0: they can't be judged, only passed on. */

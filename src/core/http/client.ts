@@ -201,11 +201,18 @@ const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
-/** False for the page of a proxy or a portal between here and there, which knows nothing of what was asked. */
-export const isFromService = ({ data }: Answer) => isObject(data)
+/**
+ * False for the response of a proxy or a portal between here and there, which knows nothing of what was asked. The service
+ * may refuse without a code. A 2xx without one doesn't tell whether an entry was booked, so the entry is sent again under
+ * its key.
+ */
+export function isFromService(answer: Answer) {
+  const { code, success } = envelopeOf(answer)
+  return isObject(answer.data) && (!isAccepted(answer) || code != null || success === false)
+}
 
 /** The HTTP status; where the HTTP request succeeded, the envelope's error code, or 400 for one that is no number. */
-function statusOf(answer: Answer) {
+export function statusOf(answer: Answer) {
   const { code } = envelopeOf(answer)
   if (!isAccepted(answer) || code === 0) return answer.status
   return Number(code) > 0 ? Number(code) : 400

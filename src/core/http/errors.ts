@@ -2,6 +2,7 @@
 export interface ApiEnvelope {
   code?: number | string
   message?: string
+  success?: unknown
   data?: unknown
   meta?: { degraded?: unknown; [fact: string]: unknown }
   /** The answer was built while some of its sources were missing. */

@@ -1,6 +1,6 @@
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
-import { type Answer, type AnswerKeeper, isFromService } from '../http/client'
+import { type Answer, type AnswerKeeper, isFromService, statusOf } from '../http/client'
 import { isBusyStatus } from '../http/errors'
 import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
@@ -49,12 +49,11 @@ function noteWrite() {
 const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
 
 /** Anything else, such as the page of a Wi-Fi portal or an apology, is worth less than a copy. */
-const isBetter = (answer: Answer) => isFromService(answer) && !isBusyStatus(answer.status)
+const isBetter = (answer: Answer) => isFromService(answer) && !isBusyStatus(statusOf(answer))
 const isWorthKeeping = (answer: Answer) =>
   answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
 /** Whoever may not see something any more doesn't find it on his phone either. */
-const isWithdrawn = (answer: Answer) =>
-  isBetter(answer) && [answer.status, codeOf(answer)].some((code) => code === 403 || code === 404)
+const isWithdrawn = (answer: Answer) => isBetter(answer) && [403, 404].includes(statusOf(answer))
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 

@@ -164,12 +164,26 @@ describe('page-cache worker', () => {
     expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
   })
 
-  it('returns the cached response when the service fails', async () => {
-    online('old')
-    await worker.ask('/api/independent/stats', { headers: ANNA })
-    online('sorry', 500)
-    expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe('200 old (copy)')
-  })
+  it.each([
+    ['a refusal without a code', 422, { message: 'no' }, false],
+    ['a refusal in a successful response', 200, { code: 1001, message: 'no' }, false],
+    ['the same without a code', 200, { success: false, message: 'no' }, false],
+    ['an apology', 500, { code: 500 }, true],
+    ['an apology in a successful response', 200, { code: 503 }, true],
+    ['a rate limit', 429, { code: 429 }, true],
+    ['JSON of a proxy', 200, { success: true }, true],
+    ['the page of a portal', 403, '<h1>Sign in</h1>', true],
+  ])(
+    'after %s, returns it or the cached response as the client would',
+    async (_, status, body, isCopyBetter) => {
+      online('old')
+      await worker.ask('/api/independent/stats', { headers: ANNA })
+      const text = typeof body === 'string' ? body : JSON.stringify(body)
+      worker.network.mockImplementation(async () => new Response(text, { status }))
+      const expected = isCopyBetter ? '200 old (copy)' : `${status} ${text}`
+      expect(await worker.ask('/api/independent/stats', { headers: ANNA })).toBe(expected)
+    },
+  )
 
   it('caches documents separately from the application’s page', async () => {
     online('host page')

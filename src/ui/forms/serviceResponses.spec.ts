@@ -61,6 +61,10 @@ it.each<Case>([
   [503, { code: 503, message: '服务维护中' }, 'unclear', 'queued', 'queued', BUSY],
   [502, PAGE, 'unclear', 'queued', 'queued', BUSY],
   [200, { code: 503, message: '服务维护中' }, 'unclear', 'queued', 'queued', BUSY],
+  [200, { success: false, message: WHY }, 'refused', 'refused', 'refused', WHY],
+  // A proxy may say so as well: nothing tells whether the entry was booked.
+  [200, { success: true, data: { id: 7 } }, 'unclear', 'queued', 'queued', OFFLINE],
+  [200, {}, 'unclear', 'queued', 'queued', OFFLINE],
   [200, PAGE, 'unclear', 'queued', 'queued', OFFLINE],
   [403, PAGE, 'unclear', 'queued', 'queued', OFFLINE],
   [0, undefined, 'unclear', 'queued', 'queued', OFFLINE],
