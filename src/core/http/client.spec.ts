@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { onDataChanged } from '../events'
+import { typing } from '../typing'
 import { connectClient, httpClient, path, type RequestConfig } from './client'
 import { isDegraded } from './degraded'
 import { ApiError, errorText, isRejection } from './errors'
@@ -84,6 +85,34 @@ it('the person’s standing is checked every 30 seconds at most, whatever the ch
     expect([await checksAfter(60_000), await checksAfter(1000), await checksAfter(28_000)]).toEqual([1, 1, 1])
     expect(await checksAfter(1000)).toBe(2)
   }
+})
+
+it('a refused read leads nobody out of a form, and a refused entry does so only for who the person is', async () => {
+  vi.useFakeTimers()
+  // Later than in every other test.
+  vi.advanceTimersByTime(2e9)
+  const doubt = vi.fn()
+  const putOff = vi.spyOn(typing, 'afterwards').mockImplementation(() => undefined)
+  connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+  for (const [method, body, isChecked, isPutOff] of [
+    ['get', { message: '无权查看' }, false, true],
+    ['post', { message: '无权提交' }, false, true],
+    ['get', { message: '非工厂用户' }, false, true],
+    ['post', { message: '非工厂用户' }, true, false],
+    ['get', { error: 'FEATURE_DISABLED' }, false, false],
+  ] as const) {
+    vi.advanceTimersByTime(60_000)
+    doubt.mockClear()
+    putOff.mockClear()
+    answer(body, 403, { 'X-Factory-Id': '3' })
+    await failureOf({ method })
+    expect([body, doubt.mock.calls.length > 0, putOff.mock.calls.length > 0]).toEqual([
+      body,
+      isChecked,
+      isPutOff,
+    ])
+  }
+  putOff.mockRestore()
 })
 
 it('what is gone already has been deleted', async () => {

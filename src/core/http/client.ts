@@ -367,6 +367,15 @@ function followMembership(url: string, { headers }: Answer, isDone: boolean) {
   }
 }
 
+/** A refusal may come from a factory, position or right that this device doesn't know of yet. */
+function followRefusal(url: string, isWrite: boolean, { httpStatus, message }: ApiError) {
+  const isTold = isAboutStanding(message)
+  // What was entered can't be booked before the person is where they belong now.
+  if (isTold && isWrite) doubtStanding(url)
+  // The check may lead to another page, so it waits until nothing typed is lost.
+  else if (isTold || httpStatus === 403) typing.afterwards(() => doubtStanding(url))
+}
+
 /** When the service answered, unless the answer may have lain in a cache since. */
 const dateOf = (method: string, { headers }: Answer) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
@@ -414,12 +423,11 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
-  // A 403 may come from a position or right that this device doesn't know of yet.
-  if (answer.status && (failure.httpStatus === 403 || isAboutStanding(failure.message))) doubtStanding(url)
   // Somebody else has changed it: whoever shows it has to look again.
   if (isWrite && failure.httpStatus === 409) tellChangesOf(url)
   // The page itself tells of a wrong password and of a feature that is off.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
+  if (answer.status && isSignedIn()) followRefusal(url, isWrite, failure)
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
   if (!quiet && !isNotFactoryUserMessage(failure.message)) notify(failure.message)
   throw failure
