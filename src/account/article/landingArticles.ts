@@ -1,4 +1,4 @@
-/** A short article for readers who come from somewhere else. */
+/** A short article for visitors who come from other sites. */
 export interface LandingArticle {
   title: string
   date: string
@@ -44,6 +44,6 @@ export const LANDING_ARTICLES = new Map<string, LandingArticle>([
   ],
 ])
 
-/** Where the reader came from. Only the first key that says anything is asked. */
+/** The channel through which a visitor came, from the first of these parameters that has a value. */
 export const channelOf = (query: Record<string, unknown>) =>
   String(query.channel || query.utm_source || query.scene || '').trim()

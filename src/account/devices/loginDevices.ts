@@ -8,7 +8,7 @@ export interface LoginDevice {
   created_at: string
   last_active?: string
   is_current: boolean
-  /** When it was signed out from another one. */
+  /** When the device was signed out. */
   revoked_at?: string | null
 }
 
@@ -18,7 +18,7 @@ export const platformLabel = (platform: string) => PLATFORMS[platform] ?? (platf
 export const deviceName = ({ device_name }: LoginDevice) => device_name || '未命名设备'
 export const deviceDay = (moment?: string | null) => formatDate(moment ?? '') || '-'
 
-/** How long ago: minutes, hours, days, then the day itself. */
+/** How long ago a moment was, in minutes, hours or days. After 30 days, its date. */
 export function sinceText(moment: string | undefined, now = Date.now()): string {
   const then = readDate(moment)
   if (!then) return '-'

@@ -3,7 +3,7 @@ import { newPasswordFaults } from '@/core/model/passwordRule'
 import type { PasswordRules } from './PasswordByPhone.vue'
 import { codeWrong, phoneWrong } from './phone'
 
-/** For whoever can't sign in any more. */
+/** The form for a forgotten password on the sign-in page. */
 export const passwordReset: PasswordRules = {
   title: '找回密码',
   action: '确认重置',

@@ -1,8 +1,8 @@
 export const isPhone = (phone: string) => /^1\d{10}$/.test(phone)
 
 /**
- * A number as contacts, chats and keyboards write it ("+86 138-0000-0001", "#100003", with invisible marks around it)
- * becomes the number that signs in.
+ * Normalises a phone number as contacts, chats and keyboards write it: "+86 138-0000-0001" becomes
+ * "13800000001". An account number ("#100003") loses its sign.
  */
 export const cleanPhone = (typed: string) =>
   typed

@@ -3,11 +3,11 @@ import { errorText } from '@/core/http/errors'
 import { toast } from '@/ui/overlays/toast'
 import { useSmsRequest } from './useSmsRequest'
 
-/** The code that proves a phone number for one purpose; its field (`SmsCodeField`) takes what this gives. */
+/** Sends a code by SMS that proves a phone number for one purpose. Pass the result to `SmsCodeField`. */
 export function usePhoneCode(
   purpose: SmsPurpose,
   phone: () => string,
-  /** Says what keeps this number from being sent a code, if anything does. */
+  /** Shows what is wrong with the number. Returns true if no code can be sent. */
   refuse: () => boolean,
   { sent = '验证码已发送', failed = '发送失败' } = {},
 ) {

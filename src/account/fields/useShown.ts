@@ -1,6 +1,6 @@
 import { type Ref, watch } from 'vue'
 
-/** A form that its page shows and hides by a flag. */
+/** Opens and closes a form by a flag of its page, and keeps both in step. */
 export function useShown(show: Ref<boolean | undefined>, form: { isOpen: boolean }, open: () => void) {
   watch(show, (shown) => (shown ? open() : (form.isOpen = false)), { immediate: true })
   watch(

@@ -3,8 +3,8 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 const PAUSE_S = 60
 
 /**
- * Asking for an SMS code: one request at a time, and a pause after each code sent. The pause ends by the clock, since
- * timers stand still while its reader is in the messages app.
+ * Requests SMS codes: one at a time, and none within a minute after a code was sent (`send` returns true).
+ * The countdown uses the clock, because timers stop while the user is in the messages app.
  */
 export function useSmsRequest(send: () => Promise<boolean>) {
   const sending = ref(false)

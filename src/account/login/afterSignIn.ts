@@ -9,7 +9,7 @@ import { toast } from '@/ui/overlays/toast'
 import { type LoginMethod, rememberLogin } from './lastSignIn'
 import type { Session } from './signInReply'
 
-/** What an account may have to settle before its home opens. */
+/** What an account may have to complete before its home page opens. */
 const DUTIES = {
   'change-pwd': (user: UserInfo) => user.need_change_password,
   'bind-phone': mustBindPhone,
@@ -21,19 +21,22 @@ export const ALL_DUTIES: Duties = { 'change-pwd': '请先修改默认密码', ..
 
 export interface Arrival {
   welcome?: string
-  /** What this way in asks about, with the words for it. */
+  /** The duties to check after this kind of sign-in, with the message for each. */
   duties?: Duties
-  /** A page of this application that the person came from. */
+  /** The page to open instead of the home page. */
   returnTo?: string
 }
 
-/** The page that sent somebody to sign in first, such as a lesson. */
+/** The page that asked the user to sign in first, such as a tutorial. Undefined if there is none. */
 export function pageAsked({ query }: Pick<RouteLocationNormalized, 'query'>) {
   const page = String(query.redirect ?? '')
   return isOwnPath(page) ? page : undefined
 }
 
-/** The end of every sign-in; true when the page is being left for the home. */
+/**
+ * Completes every kind of sign-in: starts the session and opens the next page. Returns false if the account
+ * must first be completed on 账号与安全.
+ */
 export function enter(
   session: Session,
   method: LoginMethod,
@@ -51,7 +54,7 @@ export function enter(
   }
   if (returnTo) void router.replace(returnTo)
   else if (localStore.get('token')) routeAfterLogin(user)
-  // A browser that stores nothing would arrive there signed out.
+  // If the browser stores nothing, a page load would lose the session.
   else void router.replace(homeAfterLogin(user))
   toast.success(welcome)
   return true

@@ -1,7 +1,7 @@
 import { localStore } from '@/platform/device/storage'
 import { deviceName, devicePlatform } from '@/core/model/deviceName'
 
-/** Made once and kept, so that signing in again is the same device in that list. */
+/** Created once and stored, so that the device appears only once in the list of signed-in devices. */
 function deviceId(): string {
   const kept = localStore.get('tlx_device_id')
   if (kept) return kept

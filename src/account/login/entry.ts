@@ -13,14 +13,16 @@ export const phoneFaults = ({ account }: LoginEntry): Faults<LoginEntry> => ({
   account: account ? !isPhone(account) && '手机号格式不正确' : '请输入手机号',
 })
 
-/** What keeps an entry from being sent. */
+/** Returns what is wrong with the fields of the sign-in form. */
 export function entryFaults(mode: LoginMode, entry: LoginEntry): Faults<LoginEntry> {
   const { account, password, code } = entry
   if (mode === 'sms') return { ...phoneFaults(entry), code: code.length !== 6 && '请输入6位验证码' }
   return { account: !account && '请输入KelvraID或手机号', password: !password && '请输入密码' }
 }
 
-/** Why no code was sent, when an answer says so; the service may refuse inside a successful answer. */
+/**
+ * Returns why no code was sent, or undefined if it was. The service may refuse within a successful response.
+ */
 export function smsRefusal(answer: unknown): string | undefined {
   if (answer === null || typeof answer !== 'object') return '发送失败'
   const { code, success, message } = answer as { code?: unknown; success?: boolean; message?: string }

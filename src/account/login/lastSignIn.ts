@@ -3,7 +3,7 @@ import { localStore } from '@/platform/device/storage'
 
 export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
 
-/** What stands in the sign-in's field the next time. */
+/** The account that the sign-in form is filled with the next time. */
 const KEPT_ACCOUNT = 'last_login_account'
 export const keptAccount = () => localStore.get(KEPT_ACCOUNT) ?? ''
 export function keepAccount(account?: string) {
@@ -11,10 +11,10 @@ export function keepAccount(account?: string) {
   else localStore.remove(KEPT_ACCOUNT)
 }
 
-/** The number that signs in whatever becomes of the phone; factories and the sign-in call it 工号. */
+/** The account's own number (工号), which can sign in even without a phone number. */
 export const accountNumber = ({ permanent_id, id }: UserInfo) => String(permanent_id ?? id ?? '')
 
-/** The line that tells with which number this person came in. */
+/** Stores the method of a sign-in, and the hint about it for the sign-in page. */
 export function rememberLogin(method: LoginMethod, user: UserInfo) {
   localStore.set('last_login_method', method)
   const [word, number] = {

@@ -9,14 +9,17 @@ export interface Session {
 
 type Wrapped = SignInReply & UserInfo & { userInfo?: UserInfo; userId?: number; data?: Wrapped }
 
-/** Reads the session out of a sign-in answer, in each form that answers come in; undefined when it holds none. */
+/**
+ * Reads the session from a sign-in response, in all forms that the service uses. Returns undefined if there
+ * is none.
+ */
 export function normalizeLoginReply(reply: unknown, currentToken = ''): Session | undefined {
   if (reply === null || typeof reply !== 'object') return undefined
   const { token, user, userInfo, data, ...rest } = reply as Wrapped
   if (token && user) return { token, user }
   if (data?.token) return { token: data.token, user: data.user ?? {} }
   if (token) return { token, user: userInfo ?? data?.user ?? data?.userInfo ?? {} }
-  // A bare user record belongs to the session that asked for it.
+  // A user record without a token belongs to the current session.
   if (currentToken && (rest.id || rest.userId)) return { token: currentToken, user: reply as UserInfo }
   return undefined
 }
@@ -34,7 +37,7 @@ const statusOf = ({ httpStatus, response }: Failure) => httpStatus || response?.
 const NOT_FOR_PEOPLE = /request failed|cannot read|undefined/i
 const NO_CONNECTION = /network|timeout|failed to fetch|cors|econnrefused|网络/i
 
-/** What the sign-in page says of a failure. */
+/** Returns the message for a failed sign-in. */
 export function loginErrorText(error: unknown, fallback = '登录失败，请检查账号密码'): string {
   const failure = failureOf(error)
   const message = String(failure.message ?? '')
@@ -50,7 +53,7 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   return message || fallback
 }
 
-/** Logs a failed sign-in without the error itself, which may carry what was typed. */
+/** Logs a failed sign-in without the error itself, which may contain the password. */
 export function logLoginFailure(tag: string, error: unknown) {
   const failure = failureOf(error)
   const { message, apiCode } = failure

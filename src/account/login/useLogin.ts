@@ -16,7 +16,7 @@ import { entryFaults, type LoginEntry, type LoginMode, phoneFaults, smsRefusal }
 import { keepAccount, keptAccount, type LoginMethod } from './lastSignIn'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
-/** Signing in with a password or an SMS code. */
+/** State and functions of the sign-in form, with a password or an SMS code. */
 export function useLogin() {
   const router = useRouter()
   const store = useUserStore()
@@ -29,7 +29,10 @@ export function useLogin() {
   const { faults, refuse } = useFaults<LoginEntry>()
   const smsUnavailable = ref(false)
 
-  /** Says what is wrong, if anything is; what is about no single field stays to be read below them. */
+  /**
+   * Shows what is wrong, and returns whether anything is. A message that concerns no single field is shown
+   * below the form.
+   */
   function fails(wrong?: Wrong<LoginEntry>): boolean {
     error.value = typeof wrong === 'string' ? wrong : ''
     return refuse(wrong)
@@ -52,7 +55,7 @@ export function useLogin() {
       logLoginFailure('[login]', failure)
       fails(loginErrorText(failure, otherwise))
     }
-    // Stays busy while the home loads: a second press would only start that load again.
+    // Stays busy while the home page loads, so that a second tap doesn't start that again.
     busy.value = leaving
   }
 
@@ -95,7 +98,7 @@ export function useLogin() {
 
   const alreadySignedIn = Boolean(store.token && store.userInfo?.id)
   if (alreadySignedIn) {
-    // The stored user may name a factory that this device has not entered yet.
+    // The stored user may belong to a factory that isn't set on this device yet.
     startSession({ token: store.token, user: store.userInfo! })
     routeAfterLogin(store.userInfo!)
   } else {

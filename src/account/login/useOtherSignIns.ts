@@ -22,18 +22,18 @@ import { normalizeLoginReply } from './signInReply'
 
 type Maker = 'wechat' | 'apple'
 
-/** One way in through another maker. */
+/** One way to sign in with WeChat or Apple. */
 interface Way extends Arrival {
   maker: Maker
   ask: () => Promise<SignInReply>
-  /** What to say of a failure without words, and of an answer that lets nobody in. */
+  /** Messages for an error without a text, and for a response without a session. */
   failed: string
   refused?: string
-  /** The maker's person has no account here; the ticket binds one. */
+  /** Called when the WeChat or Apple identity has no account yet, with a ticket to link it to one. */
   unknown?: (ticket: string) => void
 }
 
-/** Why WeChat's own page sent somebody back without a ticket. */
+/** Messages for the errors with which WeChat's sign-in page returns. */
 const RETURN_TEXTS = new Map([
   ['cancelled', '你取消了微信授权'],
   ['not_configured', '微信登录暂未开放'],
@@ -46,7 +46,7 @@ const RETURN_TEXTS = new Map([
 const isEnabled = (status: Promise<{ enabled: boolean }>) =>
   status.then(({ enabled }) => Boolean(enabled)).catch(() => false)
 
-/** Signing in with WeChat, wherever that can be, and with Apple. */
+/** Sign-in with Apple, and with WeChat in all places where that is possible. */
 export function useOtherSignIns(busy: Ref<boolean>) {
   const route = useRoute()
   const router = useRouter()
@@ -55,7 +55,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   const isNative = isNativePlatform()
   const isInWechat = /micromessenger/i.test(navigator.userAgent)
   const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
-  /** Whoever has no account yet is asked for a phone. */
+  /** The form that asks for a phone number when the identity has no account yet. */
   const binding = reactive({ maker: undefined as Maker | undefined, isOpen: false, ticket: '' })
   const asked = (name: string) => String(route.query[name] ?? '').trim()
   const referralCode = computed(() => asked('ref'))
@@ -98,7 +98,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     })
   }
 
-  /** WeChat's own page asks the person and comes back here with a ticket. */
+  /** Opens WeChat's sign-in page, which returns here with a ticket. */
   function visitOfficialAccount() {
     const back = referralCode.value
       ? `/login?ref=${encodeURIComponent(referralCode.value)}`
@@ -109,7 +109,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   async function returnFromOfficialAccount() {
     const [ticket, error, back] = ['wechat_ticket', 'wechat_error', 'wechat_redirect'].map(asked)
     const { pathname, searchParams } = new URL(isOwnPath(back!) ? back! : '/login', window.location.origin)
-    // A reload must not repeat the exchange. The friend who invited this person has come back within the address.
+    // A reload must not use the ticket again. The inviter's code has come back within the return address.
     const done = { wechat_ticket: undefined, wechat_error: undefined, wechat_redirect: undefined }
     const friend = searchParams.get('ref') ?? undefined
     await router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
@@ -136,7 +136,10 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     })
   }
 
-  /** The first place that applies: the app, a mini-program, WeChat's browser, a page that WeChat has equipped. */
+  /**
+   * Uses the first method that is available: the native app, a mini-program, WeChat's browser, or WeChat's
+   * object on the page.
+   */
   async function signInWithWechat() {
     if (isNative) return signInWithWechatApp()
     if (isInMpWebView()) {
@@ -173,7 +176,10 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!isNative && isInWechat) void ask('officialAccount', accountApi.getWechatOaStatus)
   }
 
-  /** Looks at the address that the page was opened with. */
+  /**
+   * Completes the sign-in if WeChat's page has returned a ticket. Otherwise checks which methods are
+   * available.
+   */
   function begin() {
     if (asked('wechat_ticket') || asked('wechat_error')) void returnFromOfficialAccount()
     if (!asked('wechat_ticket')) void askWhatIsOffered()

@@ -17,7 +17,7 @@ interface Given {
   referralCode: string
 }
 
-/** Asked before WeChat leads into an account that was there before it. */
+/** The question before WeChat is linked to an existing account. */
 export const joiningOf = ({ phone_masked = '' }: FirstSignInStep) => ({
   title: '绑定已有账号',
   message: `手机号 ${phone_masked} 已有账号，确认将当前微信绑定到该账号吗？`,
@@ -27,8 +27,8 @@ export const joiningOf = ({ phone_masked = '' }: FirstSignInStep) => ({
 const FAILED = '微信绑定失败'
 
 /**
- * The way from a WeChat identity to an account. Each answer of the service names the next step: a password to choose, an
- * existing account to confirm, or the session.
+ * Links a WeChat identity to an account. Each response of the service names the next step: choose a password,
+ * confirm an existing account, or use the session.
  */
 export function useWechatBind(
   show: Ref<boolean | undefined>,
@@ -52,7 +52,7 @@ export function useWechatBind(
     { failed: '验证码发送失败' },
   )
 
-  /** An answer may get lost: what is sent again is the same write. */
+  /** A response may get lost, so a repeated request keeps its idempotency key. */
   const key = useWriteKey()
   const send = <Body, Step>(to: (body: Body, options: WriteOptions) => Promise<Step>, body: Body) =>
     to(body, { quiet: true, idempotencyKey: key.keyOf(body) })
@@ -83,7 +83,10 @@ export function useWechatBind(
     return send(accountApi.wechatFirstLoginSetPassword, choice)
   }
 
-  /** The session, once the person has agreed to join the account that the phone already has. */
+  /**
+   * Asks whether to link WeChat to the phone's existing account. Returns its session, or undefined if the
+   * user declines.
+   */
   async function joinExisting(step: FirstSignInStep) {
     if (!(await confirmed(joiningOf(step)))) return undefined
     const { confirm_ticket = '' } = step
@@ -98,7 +101,7 @@ export function useWechatBind(
 
   async function advance() {
     const answer = await takeStep()
-    // Whoever has closed the form meanwhile wants none of it.
+    // The user has closed the form in the meantime.
     if (!show.value) return
     if (answer.password_required) return askForPassword(answer)
     const reply = answer.confirmation_required ? await joinExisting(answer) : answer

@@ -4,20 +4,20 @@ import type { NewAccount, NewFactoryAccount, SalaryType } from '@/core/model/use
 
 export type RegisterMode = 'personal' | 'factory'
 
-/** What stands in the form. Both ways in share phone, code and password. */
+/** Returns the fields of an empty form. Both modes share phone, code and password. */
 export const newRegistration = () => ({
   phone: '',
   code: '',
   password: '',
   agreed: false,
-  // An account of one's own
+  // Personal account
   username: '',
   salaryType: undefined as SalaryType | undefined,
   monthlySalary: '',
   dailySalary: '',
   inviteCode: '',
   referralCode: '',
-  // A factory with its boss
+  // New factory
   name: '',
   factoryName: '',
   industry: '',
@@ -53,7 +53,7 @@ function passwordFault(password: string) {
 
 export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** What keeps the form from being sent. */
+/** Returns what is wrong with the form's fields. */
 export function registrationFaults(mode: RegisterMode, entry: Registration): Faults<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'
@@ -63,7 +63,7 @@ export function registrationFaults(mode: RegisterMode, entry: Registration): Fau
     phone: !isWholePhone(entry) && (entry.phone || isPersonal ? '请输入正确的手机号' : '请输入手机号'),
     code: entry.code.length < 4 && '请输入短信验证码',
     password: passwordFault(entry.password),
-    // A wage may be left out; one that can't be read must not get lost.
+    // The wage is optional, but one that can't be read must not be dropped silently.
     ...(isPersonal && {
       monthlySalary: salaryType === 'monthly' && Number.isNaN(readTyped(monthlySalary)) && '请输入月薪金额',
       dailySalary: salaryType === 'daily' && Number.isNaN(readTyped(dailySalary)) && '请输入日薪金额',
@@ -71,7 +71,7 @@ export function registrationFaults(mode: RegisterMode, entry: Registration): Fau
   }
 }
 
-/** A wage that was left out travels as null. */
+/** Returns null if the wage was left out. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
 export const personalBody = (entry: Registration): NewAccount => ({

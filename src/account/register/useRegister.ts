@@ -26,7 +26,7 @@ import {
   registrationFaults,
 } from './registration'
 
-/** What the two ways in differ in. */
+/** The differences between the two modes. */
 const WAYS = {
   personal: {
     write(entry: Registration) {
@@ -53,7 +53,7 @@ const NAME_PAUSE_MS = 500
 const NAME_TAKEN = '该显示名已被使用，请换一个'
 
 const NAMES_TRIED = 6
-/** There are many people of the same name: the first number that makes it another one. */
+/** Returns the name with the first number that makes it available, or undefined if none does. */
 async function freeNameNear(name: string): Promise<string | undefined> {
   for (let number = 2; number < 2 + NAMES_TRIED; number++) {
     const near = `${name}${number}`
@@ -63,7 +63,7 @@ async function freeNameNear(name: string): Promise<string | undefined> {
   }
 }
 
-/** Whether a name is still free, asked when the typing pauses; if not, one that is. */
+/** Checks whether a name is available when the user pauses typing, and finds a similar one if it isn't. */
 function useNameCheck(name: () => string) {
   const availability = ref<{ available?: boolean; near?: string }>()
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -74,7 +74,7 @@ function useNameCheck(name: () => string) {
   })
   async function check(typed: string) {
     const answer = await accountApi.checkUsername(typed).catch(() => undefined)
-    // A late answer belongs to a name that no longer stands there.
+    // The response is for a name that has changed since.
     if (typed !== name()) return
     availability.value = answer ?? undefined
     if (answer?.available !== false) return
@@ -87,12 +87,13 @@ function useNameCheck(name: () => string) {
 
 const DRAFT = 'register_draft'
 type Draft = { mode: RegisterMode; entry: Partial<Registration> }
-/** Who comes to a shared phone later is somebody else. */
+/** After this time, the user of a shared phone is probably another one. */
 const DRAFT_MINUTES = 15
 
 /**
- * Whoever reloads the form, or reads the policy on its page, finds what was typed, secrets excepted. It belongs to the
- * person who typed it: once they are in, or have gone to another page of the application, nobody finds it.
+ * Restores the form after a reload or a visit to the privacy policy, without password and code. The draft
+ * isn't kept after registering or after opening another page of the application, so that no other user sees
+ * it.
  */
 function useDraft(read: () => Draft | undefined): Draft | undefined {
   const keep = () => {
@@ -110,7 +111,7 @@ function useDraft(read: () => Draft | undefined): Draft | undefined {
   return returns && kept && kept.until > Date.now() ? kept : undefined
 }
 
-/** A new account: for a worker alone, or for a boss together with the factory. */
+/** State and functions of the registration form, for a worker or for a boss with a new factory. */
 export function useRegister() {
   const route = useRoute()
   const router = useRouter()
@@ -140,11 +141,14 @@ export function useRegister() {
     { failed: '发送失败，请稍后重试' },
   )
 
-  /** Like a sign-in, with a page load: the new page holds nothing of a former person, and prepares its use offline. */
+  /**
+   * Opens the home page with a page load, as after signing in: no data of a former user stays in memory, and
+   * the page is prepared for offline use.
+   */
   function leaveFor(home: string) {
     leaving.value = true
     if (localStore.get('token')) hardNavigate(home, { replace: true })
-    // A browser that stores nothing would arrive there signed out.
+    // If the browser stores nothing, a page load would lose the session.
     else void router.replace(home)
   }
 
@@ -167,7 +171,7 @@ export function useRegister() {
       saved(session) {
         startSession(session)
         toast.success(done(session.user))
-        // The service may want to know that the invitation was followed; nobody waits for that.
+        // Reports to the service that the invitation was used, without waiting for it.
         if (invitation)
           void accountApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
         leaveFor(pageAsked(route) ?? home)
@@ -181,7 +185,7 @@ export function useRegister() {
       void router.replace({ path: '/mine', query: { invite_code: entry.inviteCode } })
     } else if (entry.inviteCode) {
       toast.info('正在加入工厂，邀请码已自动填入')
-      // Told now, and not after the text message and the whole form.
+      // Checked now, so that users don't fill in the whole form in vain.
       accountApi.checkInvitation(entry.inviteCode).catch((failure: unknown) => {
         if (isRejection(failure)) toast.fail('工厂邀请码无效或已过期，请向老板要一个新的')
       })

@@ -3,7 +3,7 @@ import type { PasswordRules } from '../fields/PasswordByPhone.vue'
 import { newPasswordFaults } from '@/core/model/passwordRule'
 import { isPhone } from '../fields/phone'
 
-/** What is wrong with a new password, where a second time that is missing has words of its own. */
+/** As `newPasswordFaults`, but with its own message if the repeated password is missing. */
 export function passwordFaults(typed: { password: string; again: string }) {
   const faults = newPasswordFaults(typed)
   return typed.again ? faults : { ...faults, again: '请再次输入新密码' }
@@ -12,6 +12,7 @@ export function passwordFaults(typed: { password: string; again: string }) {
 export const phoneMissing = (phone: string) => !phone && '请输入手机号'
 export const codeMissing = (code: string) => !code && '请输入验证码'
 
+/** The form for an account that has no password yet. */
 export const firstPassword: PasswordRules = {
   title: '设置密码',
   action: '确定',
@@ -27,6 +28,7 @@ export const firstPassword: PasswordRules = {
   failed: '设置失败',
 }
 
+/** The form for a forgotten password on 账号与安全. */
 export const passwordReset: PasswordRules = {
   title: '找回密码',
   action: '确定',

@@ -18,7 +18,7 @@ import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 import { accountNumber, keepAccount, rememberLogin } from '../login/lastSignIn'
 
-/** How the signed-in account can be reached, and everything that changes it. */
+/** State and functions of 账号与安全: phone number, WeChat and passwords of the account. */
 export function useAccountSecurity() {
   const route = useRoute()
   const router = useRouter()
@@ -43,7 +43,7 @@ export function useAccountSecurity() {
     }
   }
 
-  // The sign-in, or a guard, may have sent the person here for one thing.
+  // The sign-in or a guard may have opened this page for a certain form.
   const isFromSignIn = ref(route.query.from === 'login')
   if (isFromSignIn.value) {
     forms.changePassword = route.query.action === 'change-pwd'
@@ -85,7 +85,7 @@ export function useAccountSecurity() {
     return confirmThen(
       { title: '解绑手机号', message, confirm: '记下了，解绑', danger: true },
       () => {
-        // Also for whoever never hears how it ended.
+        // Stored before the request, in case its response is lost.
         keepAccount(number)
         rememberLogin('id', user.value)
         return accountApi.unbindPhone()
@@ -111,7 +111,9 @@ export function useAccountSecurity() {
     await refresh()
   }
 
-  /** The first place that applies: the app, a mini-program, a page that WeChat has equipped. */
+  /**
+   * Uses the first method that is available: the native app, a mini-program, or WeChat's object on the page.
+   */
   async function bindWechat() {
     if (isNativePlatform()) {
       if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信绑定')

@@ -2,16 +2,16 @@ import { sessionStore } from '@/platform/device/storage'
 
 const BINDING = 'wecom_binding'
 
-/** A WeCom identity that nobody has tied to an account yet. */
+/** A WeCom identity that isn't linked to an account yet. */
 interface Binding {
   ticket: string
-  /** As its people know it. */
+  /** The user's name in WeCom. */
   name?: string
 }
 
 /**
- * The ticket goes from page to page within this window and never by an address: by a link that somebody has sent, his
- * WeCom would be tied to the account of whoever opens it.
+ * Passes the ticket on within this window, never in an address. In a link, it would tie the sender's WeCom
+ * identity to the account of the person who opens it.
  */
 export const holdBinding = (binding: Binding) => sessionStore.setJson(BINDING, binding)
 export const heldBinding = () => sessionStore.getJson<Binding>(BINDING)
