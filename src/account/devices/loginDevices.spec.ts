@@ -10,11 +10,11 @@ it.each([
   ['2026-11-21 12:00:00', '2026-11-21'],
   ['昨天', '-'],
   [undefined, '-'],
-])('a device last seen at %s was here %s', (moment, text) => {
+])('describes a device last active at %s as %s', (moment, text) => {
   expect(sinceText(moment, new Date('2027-01-05T12:00:00').getTime())).toBe(text)
 })
 
-it('counts a device that was signed out among those, also when it is this one', () => {
+it('lists a signed-out device as such, even if it is the current one', () => {
   const device = (id: number, fields: Partial<LoginDevice>) =>
     ({ id, is_current: false, ...fields }) as LoginDevice
   const here = device(1, { is_current: true, revoked_at: '2027-01-01' })

@@ -10,6 +10,6 @@ it.each([
   ['Android 12; iQOO Neo', 'vivo'],
   ['Android 12; mini tablet XMI9', undefined],
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_0)', undefined],
-])('%s is a phone of %s', (userAgent, brand) => {
+])('detects the brand of %s: %s', (userAgent, brand) => {
   expect(detectPhoneBrand(userAgent)).toBe(brand)
 })

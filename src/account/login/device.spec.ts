@@ -10,11 +10,11 @@ it.each([
   ['Mozilla/5.0 (Windows NT 10.0; Win64) Chrome/120.0 Safari/537.36 Edg/120.0', 'Edge on Windows', 'web'],
   ['Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) Version/17.0 Safari/605.1.15', 'Safari on Mac', 'web'],
   ['', 'Browser on OS', 'web'],
-])('%s', (userAgent, name, platform) => {
+])('names the device of %s', (userAgent, name, platform) => {
   expect([deviceName(userAgent), devicePlatform(userAgent)]).toEqual([name, platform])
 })
 
-it('is the same device at every sign-in', () => {
+it('keeps the same device id at every sign-in', () => {
   const { device_id: id } = describeDevice()
   expect(id).toMatch(/^dev_\d+_[0-9a-z]{1,8}$/)
   expect(describeDevice().device_id).toBe(id)

@@ -11,7 +11,7 @@ describe('entryFaults', () => {
     ['sms', { account: '23800000001', code: '123456' }, '手机号格式不正确'],
     ['sms', { account: '13800000001', code: '12345' }, '请输入6位验证码'],
     ['sms', { account: '13800000001', code: '12345x' }, undefined],
-  ])('%s %o: %s', (mode, entry, text) => {
+  ])('finds in the mode %s with %o: %s', (mode, entry, text) => {
     expect(faultIn(entryFaults(mode, { account: '', password: '', code: '', ...entry }))?.text).toBe(text)
   })
 })
@@ -25,6 +25,6 @@ it.each([
   [{ success: false }, '发送失败'],
   [null, '发送失败'],
   ['ok', '发送失败'],
-])('an answer %o to the request for a code: %s', (answer, refusal) =>
+])('reads from the response %o why no code was sent: %s', (answer, refusal) =>
   expect(smsRefusal(answer)).toBe(refusal),
 )

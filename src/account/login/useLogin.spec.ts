@@ -52,7 +52,7 @@ it.each([
   [{ factory_id: 3, factory_role: 'director' }, '/factory/worker-home?_init=1'],
   [{ factory_id: 3 }, '/factory/worker-home?_init=1'],
 ] as Array<[UserInfo, string]>)(
-  '%o comes home to %s, and back does not return to the form',
+  'opens the home page for %o: %s, in place of the sign-in form',
   async (place, home) => {
     answerWith({ ...worker, ...place })
     const login = open({ account: '13800000001', password: 'secret' })
@@ -64,7 +64,7 @@ it.each([
   },
 )
 
-it('lets people in where the browser stores nothing, for as long as the page stands', async () => {
+it('signs in without a page load when the browser stores nothing', async () => {
   vi.stubGlobal('localStorage', undefined)
   answerWith(worker)
   await open({ account: '20017', password: 'secret' }).submit()
@@ -76,14 +76,14 @@ it('lets people in where the browser stores nothing, for as long as the page sta
 it.each([
   ['13800000001', 'phone', '上次使用手机: ****0001'],
   ['20017', 'id', '上次使用工号: ****0017'],
-])('remembers that %s came in by %s', async (account, method, hint) => {
+])('remembers that %s signed in by %s', async (account, method, hint) => {
   answerWith(worker)
   await open({ account, password: 'secret' }).submit()
   expect(localStorage.getItem('last_login_method')).toBe(method)
   expect(localStorage.getItem('last_login_hint')).toBe(hint)
 })
 
-it('a refused password changes nothing, is told in the service’s words and is never logged', async () => {
+it('shows the service’s message for a refused password, keeps the form and never logs the password', async () => {
   const refusal = new ApiError('账号或密码不正确', { httpStatus: 400, apiCode: 400 })
   api.loginById.mockRejectedValue(refusal)
   const login = open({ account: '20017', password: 'secret' })
@@ -95,7 +95,7 @@ it('a refused password changes nothing, is told in the service’s words and is 
   expect(log.mock.calls).toEqual([['[login]', { message: refusal.message, status: 400, apiCode: 400 }]])
 })
 
-it('a default password is changed before anything else is asked', async () => {
+it('requires a default password to be changed before a phone number is bound', async () => {
   answerWith({ ...worker, need_change_password: true, requires_phone_bind: true, phone_bound: false })
   const login = open({ account: '20017', password: 'secret' })
   await login.submit()
@@ -107,7 +107,7 @@ it('a default password is changed before anything else is asked', async () => {
   expect(login.busy.value).toBe(false)
 })
 
-it('keeps the account for the next time only when asked to', async () => {
+it('remembers the account only when 记住我 is ticked', async () => {
   answerWith(worker)
   const first = open({ account: '20017', password: 'secret' })
   first.keepsAccount.value = true
@@ -126,14 +126,14 @@ it('keeps the account for the next time only when asked to', async () => {
   expect(open().entry.account).toBe('')
 })
 
-it('leads home at once who is signed in already', () => {
+it('opens the home page at once when the user is already signed in', () => {
   localStorage.setItem('token', 'held')
   localStorage.setItem('userInfo', JSON.stringify(worker))
   expect(open().alreadySignedIn).toBe(true)
   expect(hardNavigate).toHaveBeenCalledWith('/home', { replace: true })
 })
 
-it('leads back to the password also when SMS turn out to be unavailable', async () => {
+it('can switch back to the password after SMS turn out to be unavailable', async () => {
   let answer: (capabilities: { sms_mode: string }) => void = () => undefined
   api.getAuthCapabilities.mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const login = open({ account: '13800000001' })
@@ -145,7 +145,7 @@ it('leads back to the password also when SMS turn out to be unavailable', async 
   expect(login.mode.value).toBe('password')
 })
 
-it('pauses for a minute after a code was sent, also while the page sleeps', async () => {
+it('allows no new code for a minute, measured by the clock', async () => {
   vi.useFakeTimers()
   try {
     const { sms, error } = open({ account: '13800000001' })

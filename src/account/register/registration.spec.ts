@@ -16,7 +16,7 @@ const paidMonthly = (monthlySalary: string) => ({
   monthlySalary,
 })
 
-it('lets a wage be left out, and never drops one that was typed', () => {
+it('accepts a missing wage, but refuses one that can’t be read', () => {
   expect(faultIn(registrationFaults('personal', paidMonthly('8千')))?.text).toBe('请输入月薪金额')
   expect(faultIn(registrationFaults('personal', paidMonthly('')))).toBeUndefined()
   expect(personalBody(paidMonthly(''))).toMatchObject({ monthly_salary: null })
