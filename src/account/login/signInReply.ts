@@ -34,7 +34,7 @@ interface Failure {
 const failureOf = (error: unknown) => (error ?? {}) as Failure
 const statusOf = ({ httpStatus, response }: Failure) => httpStatus || response?.status || 0
 
-const NOT_FOR_PEOPLE = /request failed|cannot read|undefined/i
+const TECHNICAL_MESSAGE = /request failed|cannot read|undefined/i
 const NO_CONNECTION = /network|timeout|failed to fetch|cors|econnrefused|网络/i
 
 /** Returns the message for a failed sign-in. */
@@ -43,7 +43,7 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   const message = String(failure.message ?? '')
   const status = statusOf(failure)
   if (status >= 400 && status < 500) {
-    if (message && message !== NO_WORDS_TEXT && !NOT_FOR_PEOPLE.test(message)) return message
+    if (message && message !== NO_WORDS_TEXT && !TECHNICAL_MESSAGE.test(message)) return message
     // A rate limit says nothing about the password.
     return isBusyStatus(status) ? '操作太频繁，请稍后再试' : fallback
   }

@@ -20,11 +20,11 @@ import { ALL_DUTIES, type Arrival, enter, pageAsked, PHONE_DUTY } from './afterS
 import { isOwnPath } from '@/core/model/returnPath'
 import { normalizeLoginReply } from './signInReply'
 
-type Maker = 'wechat' | 'apple'
+type Provider = 'wechat' | 'apple'
 
 /** One way to sign in with WeChat or Apple. */
-interface Way extends Arrival {
-  maker: Maker
+interface SignInMethod extends Arrival {
+  maker: Provider
   ask: () => Promise<SignInReply>
   /** Messages for an error without a text, and for a response without a session. */
   failed: string
@@ -56,13 +56,13 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   const isInWechat = /micromessenger/i.test(navigator.userAgent)
   const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
   /** The form that asks for a phone number when the identity has no account yet. */
-  const binding = reactive({ maker: undefined as Maker | undefined, isOpen: false, ticket: '' })
+  const binding = reactive({ maker: undefined as Provider | undefined, isOpen: false, ticket: '' })
   const asked = (name: string) => String(route.query[name] ?? '').trim()
   const referralCode = computed(() => asked('ref'))
 
-  const bind = (maker: Maker, ticket: string) => Object.assign(binding, { maker, ticket, isOpen: true })
+  const bind = (maker: Provider, ticket: string) => Object.assign(binding, { maker, ticket, isOpen: true })
 
-  async function signIn({ maker, ask, failed, refused = failed, unknown, ...arrival }: Way) {
+  async function signIn({ maker, ask, failed, refused = failed, unknown, ...arrival }: SignInMethod) {
     if (busy.value) return
     busy.value = true
     let leaving = false

@@ -11,7 +11,7 @@ import { newPasswordFaults } from '@/core/model/passwordRule'
 import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
 import { usePhoneCode } from '../fields/usePhoneCode'
 
-interface Given {
+interface BindOptions {
   bindTicket: string
   temporaryMode: boolean
   referralCode: string
@@ -32,7 +32,7 @@ const FAILED = '微信绑定失败'
  */
 export function useWechatBind(
   show: Ref<boolean | undefined>,
-  given: Given,
+  given: BindOptions,
   done: (reply: SignInReply) => void,
 ) {
   const phone = ref('')

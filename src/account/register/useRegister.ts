@@ -27,7 +27,7 @@ import {
 } from './registration'
 
 /** The differences between the two modes. */
-const WAYS = {
+const MODES = {
   personal: {
     write(entry: Registration) {
       const body = personalBody(entry)
@@ -54,7 +54,7 @@ const NAME_TAKEN = '该显示名已被使用，请换一个'
 
 const NAMES_TRIED = 6
 /** Returns the name with the first number that makes it available, or undefined if none does. */
-async function freeNameNear(name: string): Promise<string | undefined> {
+async function findFreeName(name: string): Promise<string | undefined> {
   for (let number = 2; number < 2 + NAMES_TRIED; number++) {
     const near = `${name}${number}`
     const answer = await accountApi.checkUsername(near).catch(() => undefined)
@@ -78,7 +78,7 @@ function useNameCheck(name: () => string) {
     if (typed !== name()) return
     availability.value = answer ?? undefined
     if (answer?.available !== false) return
-    const near = await freeNameNear(typed)
+    const near = await findFreeName(typed)
     if (near && typed === name()) availability.value = { available: false, near }
   }
   onScopeDispose(() => clearTimeout(timer))
@@ -153,7 +153,7 @@ export function useRegister() {
   }
 
   async function submit() {
-    const { write, done, home, tag } = WAYS[mode.value]
+    const { write, done, home, tag } = MODES[mode.value]
     const { body, send } = write(entry)
     const invitation = mode.value === 'factory' && entry.inviteCode
     await attempt({
