@@ -6,13 +6,13 @@ import { GUIDE_STEPS } from './guide/steps'
 const read = (file: string) => readFileSync(file, 'utf8')
 const HELP = /^help\/(centre|guide)\//
 
-/** Everything that a screen can say. */
+/** The code of all screens without comments, which contains all their texts. */
 const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter((file) => /\.(vue|ts)$/.test(file) && !file.includes('.spec.') && !HELP.test(file))
   .map((file) => read(`src/${file}`).replace(/\/\*[^]*?\*\/|^ *\/\/.*$/gm, ''))
   .join('\n')
 
-/** Words that stand by themselves on a screen, and not inside of others. */
+/** Whether a screen shows this text on its own, not just as a part of a longer one. */
 const isSaid = (words: string) => new RegExp(`(?<![\\p{L}\\d])${words}(?![\\p{L}\\d])`, 'u').test(screens)
 
 const chapters = read('public/manual/index.html')

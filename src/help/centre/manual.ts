@@ -1,4 +1,4 @@
-/** The short manual of the help centre, by who reads it. */
+/** The kinds of users for whom the short manual is written. */
 export type Reader = 'personal' | 'worker' | 'boss'
 
 interface ManualSection {
@@ -6,7 +6,7 @@ interface ManualSection {
   /** One paragraph, or steps that are joined by arrows. */
   text: string
   pictures: { file: string; shows: string }[]
-  /** The tabs at the bottom of the phone are drawn here. */
+  /** Whether the section shows the tabs at the bottom of the application. */
   tabs?: boolean
 }
 

@@ -1,4 +1,7 @@
-/** What people ask most; the eighth question has been answered by the application itself, the tenth by where it runs. */
+/**
+ * Frequent questions. Number 8 no longer applies. The answer to number 10 depends on where the application
+ * runs (`wechatAnswer`).
+ */
 export const QUESTIONS = [
   ['Q1', '忘记密码怎么办？', '在登录页点“忘记密码？”，收到短信验证码后重新设置密码。'],
   [

@@ -1,7 +1,7 @@
 type Ticket = { ticket_id?: unknown }
 type Answer = (Ticket & { data?: Ticket & { data?: Ticket } }) | null | undefined
 
-/** The number of a new ticket, which some versions of the service wrap once or twice more. */
+/** Returns the number of a new ticket. Some versions of the service nest it once or twice more. */
 export const ticketNumber = (answer: unknown) => {
   const { data, ticket_id } = (answer as Answer) ?? {}
   return data?.data?.ticket_id || data?.ticket_id || ticket_id || ''

@@ -11,7 +11,10 @@ const emptyForm = () => ({ name: '', phone: '', content: '', rating: 5 })
 
 const ticketKey = () => `support-feedback:${Date.now()}:${Math.random().toString(36).slice(2)}`
 
-/** A question to the operators: a ticket with a number for whoever is signed in, else a plain message. */
+/**
+ * State of the help centre's feedback form. Signed-in users create a ticket with a number, others send a
+ * plain message.
+ */
 export function useHelpFeedback() {
   const user = useUserStore()
   const form = reactive(emptyForm())

@@ -4,7 +4,7 @@ import { hasWechatPageLogin, isWechatNativeAvailable } from '@/platform/wechat/w
 
 const OTHER_WAYS = '请用手机号或工号，加密码登录。'
 
-/** Not every place can ask WeChat who somebody is, nor does every service take its word. */
+/** The answer to "怎么绑定微信？". It depends on the service and on where the application runs. */
 export async function wechatAnswer(): Promise<string> {
   const { enabled } = await accountApi.getWechatOaStatus().catch(() => ({ enabled: false }))
   if (!enabled) return `微信登录还没有开通，${OTHER_WAYS}`

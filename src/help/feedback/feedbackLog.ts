@@ -1,11 +1,11 @@
 import type { Feedback, FeedbackType } from '@/core/model/support'
 import { localStore } from '@/platform/device/storage'
 
-/** What was written to the operators from this device, newest first. */
+/** One feedback message that was written on this device. */
 export interface FeedbackLogEntry extends Omit<Feedback, 'feedback_type'> {
   id: number
   feedback_type: FeedbackType
-  /** "pending": it never arrived, and can only be copied from here. */
+  /** "pending" if it couldn't be sent. It isn't sent again, but can be copied. */
   status: 'received' | 'pending'
   created_at: string
 }
@@ -25,7 +25,10 @@ export function readFeedbackLog(): FeedbackLogEntry[] {
   return Array.isArray(log) ? log : []
 }
 
-/** The log with what was just written; a device that keeps nothing still shows it for this visit. */
+/**
+ * Adds a message to the stored log and returns the new log, newest first. The returned log is complete even
+ * if it couldn't be stored.
+ */
 export function addToFeedbackLog(
   log: FeedbackLogEntry[],
   entry: Omit<FeedbackLogEntry, 'id' | 'created_at'>,
@@ -38,7 +41,10 @@ export function addToFeedbackLog(
 
 const asMessage = (type: string, content: string) => `【${typeLabel(type)}】${content}`
 
-/** What can be sent by hand: the message in the form, else the one that has just failed to arrive. */
+/**
+ * The text that users can copy and send themselves: the message in the form, or else the newest one if it
+ * couldn't be sent.
+ */
 export function textToCopy(type: string, content: string, [newest]: FeedbackLogEntry[]) {
   if (content.trim()) return asMessage(type, content.trim())
   return newest?.status === 'pending' ? asMessage(newest.feedback_type, newest.content) : ''

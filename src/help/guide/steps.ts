@@ -1,7 +1,7 @@
-/** The six steps of the picture guide, each with a small drawing of the screen that it is about. */
+/** A simplified drawing of a screen. */
 interface DrawnScreen {
   title: string
-  /** The figure that the screen is read for. */
+  /** The screen's main figure. */
   figure?: [name: string, value: string]
   rows?: [name: string, value?: string][]
   /** Heights of a drawn bar chart, in percent. */
@@ -14,7 +14,7 @@ export interface GuideStep {
   tag: string
   marked?: boolean
   screen: DrawnScreen
-  /** In everyday words. */
+  /** Explanation in everyday words. */
   plainly: string
 }
 

@@ -8,13 +8,14 @@ import type {
   TutorialStepProgress,
 } from '@/core/model/tutorials'
 
-/** Who can learn in which scope. */
+/** The roles that have a tutorial, by type of scope. */
 const SCOPE_ROLES: Record<string, string[]> = {
   personal: ['freelancer'],
   factory: ['boss', 'worker', 'warehouse', 'finance', 'manager'],
   supplier_relation: ['supplier'],
 }
 
+/** Returns the scope in a list, or an empty list if it has no valid role. Made for `flatMap`. */
 export function normalizeTutorialScope(scope: Partial<TutorialScope>): TutorialScope[] {
   const { scope_type = '', scope_id, role = '', tutorial_available } = scope
   const roles = Object.hasOwn(SCOPE_ROLES, scope_type) ? SCOPE_ROLES[scope_type]! : []
@@ -34,7 +35,10 @@ type Place = { scope_type?: unknown; scope_id?: unknown }
 export const sameTutorialScope = (one?: Place, other?: Place) =>
   one?.scope_type === other?.scope_type && String(one?.scope_id) === String(other?.scope_id)
 
-/** What is wrong with a catalogue for the chosen scope, or nothing: entries must not end up in another's books. */
+/**
+ * Returns what is wrong with a tutorial for the chosen scope, if anything. Its entries must not be saved in
+ * another ledger.
+ */
 function faultIn({ resolved, catalog, catalogs }: ScopedCatalog, scope?: TutorialScope): string | undefined {
   const isPersonal = scope?.scope_type === 'personal'
   const isOfScope = (id: unknown) => id == null || String(id) === scope?.scope_id
@@ -57,6 +61,7 @@ function faultIn({ resolved, catalog, catalogs }: ScopedCatalog, scope?: Tutoria
   return isSame ? undefined : '教学目录 key 与当前身份范围不匹配，请重新选择后重试。'
 }
 
+/** Returns the tutorial. Throws if it doesn't belong to the chosen scope. */
 export function validateTutorialCatalog(answer: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
   const fault = faultIn(answer, scope)
   if (fault) throw new Error(fault)
@@ -68,7 +73,7 @@ export interface DerivedStep extends TutorialStep {
   status: string
 }
 
-/** The steps as they are shown, each with how far it has come. */
+/** Adds the order and status to each step. */
 export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepProgress[]): DerivedStep[] =>
   steps.map((step, index) => ({
     ...step,

@@ -10,10 +10,10 @@ import { useUserStore } from '@/core/stores/user'
 import { followUpOf } from './stepTexts'
 
 type FieldName = 'mode' | 'name' | 'unit' | 'price' | 'template' | 'type' | 'quantity'
-/** What stands in the fields of a form, without blanks around it. */
+/** The texts in a form's fields. */
 export type Typed = Record<FieldName, string>
 
-/** The small forms with which a tutorial's step writes its record, as the regular pages would. */
+/** A field of a tutorial's form. These forms save the same records as the regular pages. */
 export interface GuidedField {
   name: FieldName
   label: string
@@ -22,7 +22,7 @@ export interface GuidedField {
   number?: boolean
   optional?: boolean
   options?: { value: string; label: string; hint?: string }[]
-  /** What stands there at first. */
+  /** Initial text. */
   preset?: string
 }
 
@@ -75,7 +75,7 @@ const FORMS: Record<string, GuidedForm> = {
     async send({ mode }, options) {
       const body = { salary_type: mode as SalaryType }
       await tutorialApi.saveWorkMode(body, options)
-      // The home page goes by it at once.
+      // The home page uses this at once.
       useUserStore().setUserInfo(body)
     },
   },
@@ -204,7 +204,7 @@ const FORMS: Record<string, GuidedForm> = {
   },
 }
 
-/** A step that is done on a regular page, and confirmed on the way back. */
+/** A step that is done on a regular page and confirmed afterwards. */
 interface HandOff {
   heading: string
   line: string
@@ -237,7 +237,10 @@ const HAND_OFFS: Record<string, HandOff> = {
   },
 }
 
-/** What is shown for the step that is next. Only a live session writes anything. */
+/**
+ * Returns the form or regular page for a step. Empty if the step only needs to be read, and for all sessions
+ * that save no real data.
+ */
 export function sectionOf(step: string, session?: TutorialSession): { form?: GuidedForm; handOff?: HandOff } {
   if (session?.mode !== 'live') return {}
   const place = `${session.role} ${step}`

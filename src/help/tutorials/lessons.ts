@@ -1,4 +1,4 @@
-/** The words of the tutorials, by the keys that the service gives to steps and actions. */
+/** The texts of the tutorials, by the service's keys for steps and actions. */
 
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',

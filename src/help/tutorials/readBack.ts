@@ -4,7 +4,7 @@ import { formatYuanText } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { AmountYuan } from '@/core/model/independent'
 
-/** What a step has led to, read from the books again. */
+/** The result of a step, read from the service after saving. */
 export interface ResultNotice {
   title: string
   detail: string
@@ -56,5 +56,6 @@ const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = 
   },
 }
 
+/** Reads the saved result of a step from the service. Undefined for steps that show none. */
 export const readBackStepResult = async (step: string, partner?: string) =>
   Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!(partner) : undefined

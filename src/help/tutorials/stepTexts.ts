@@ -14,7 +14,7 @@ export const stepLabel = (key: string): string =>
   among(ROLE_FOLLOW_UPS, key)?.title ??
   '教学步骤'
 
-/** What to know about a step before pressing its button. */
+/** The hint shown with a step. */
 export function stepHint(
   { status, action, prerequisites }: TutorialStep & { status?: string },
   role?: string,
@@ -27,7 +27,7 @@ export function stepHint(
 }
 
 const FOLLOW_UP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
-/** The regular page that a step is done on, if it is. */
+/** The regular page on which a step is done, if any. */
 export const followUpOf = (key: string, role?: string) =>
   role === 'boss'
     ? among(BOSS_FOLLOW_UPS, key)

@@ -24,7 +24,10 @@ import {
 } from './catalog'
 import { readBackStepResult, type ResultNotice } from './readBack'
 
-/** What a supplier enters becomes a claim against that customer, so each is called by name. */
+/**
+ * Adds the customers' names to a supplier's scopes, because a delivery entered in a tutorial is charged to
+ * that customer.
+ */
 async function withPartners(scopes: TutorialScope[]): Promise<TutorialScope[]> {
   if (!scopes.some(({ scope_type }) => scope_type === 'supplier_relation')) return scopes
   const customers = readList<SupplierRelation>(await independentApi.getSupplierRelations())
@@ -34,7 +37,7 @@ async function withPartners(scopes: TutorialScope[]): Promise<TutorialScope[]> {
   )
 }
 
-/** One visit to the tutorials. How far somebody has come is known to the service alone. */
+/** State and functions of the tutorials. Their progress is stored only by the service. */
 export function useTutorial() {
   const user = useUserStore()
   const scopes = shallowRef<TutorialScope[]>([])
@@ -49,9 +52,9 @@ export function useTutorial() {
   const savingStep = ref('')
   const saveError = ref('')
   const result = shallowRef<ResultNotice>()
-  /** The step that somebody went on to past another, as long as it is open. */
+  /** The step to which the user has skipped ahead, as long as it isn't completed. */
   const ahead = ref('')
-  /** Not every position has something to learn here. */
+  /** Whether there is no tutorial for the user's position. */
   const hasNone = ref(false)
 
   async function load(work: () => Promise<void>, clear: () => void) {
@@ -87,7 +90,7 @@ export function useTutorial() {
     saveError.value = ''
   }
 
-  /** The books are asked anew after every step: only they tell what has been done. */
+  /** Loads the progress again. Needed after every step, because only the service knows what is completed. */
   async function refreshTutorialSession() {
     const { id } = session.value ?? {}
     if (!id) return
@@ -125,7 +128,10 @@ export function useTutorial() {
     }, clearSession)
   }
 
-  /** Goes on with what was begun and agreed to. One that is no longer there, or another's, begins with the choice. */
+  /**
+   * Continues an existing session. If it no longer exists or belongs to another user, loads the scopes to
+   * choose from.
+   */
   async function resumeTutorial(id: number, step: string) {
     let isGone = false
     await load(async () => {
@@ -146,7 +152,7 @@ export function useTutorial() {
     if (isGone) await loadTutorialScopes()
   }
 
-  /** True when the service has found the step done. */
+  /** Completes a step. Returns whether the service has confirmed it. */
   async function completeTutorialStep(step: string): Promise<boolean> {
     const { id } = session.value ?? {}
     if (!id || saving.value) return false
@@ -161,7 +167,7 @@ export function useTutorial() {
       result.value = (await readBackStepResult(step, scope.value?.partner)) ?? result.value
     } catch (failure) {
       const message = tutorialErrorMessage(failure)
-      // What the refusal left behind: a step that needs another try.
+      // The service may have marked the step as failed.
       if (!isDone) await refreshTutorialSession()
       saveError.value = message
     }
@@ -178,7 +184,9 @@ export function useTutorial() {
       ? ahead.value
       : currentStepKey(steps.value, session.value),
   )
-  /** What can be done without this step: not every workshop has a store, or recipes. */
+  /**
+   * The next step that can be done without the current one. Not every factory needs a warehouse or recipes.
+   */
   const stepBehind = computed(() => {
     const place = steps.value.findIndex(({ key }) => key === currentKey.value)
     return place < 0 ? undefined : steps.value.slice(place + 1).find(isOpen)
@@ -203,7 +211,7 @@ export function useTutorial() {
     stepBehind,
     goAhead: () => (ahead.value = stepBehind.value?.key ?? ''),
     currentStep: computed(() => steps.value.find(({ key }) => key === currentKey.value)),
-    /** Whose words the steps are told in. */
+    /** The role for which the texts are written. */
     role: computed(() => session.value?.role || catalog.value?.role || scope.value?.role),
     isCompleted: computed(() => session.value?.status === 'completed'),
     canComplete: (step: TutorialStep) => canComplete(step, session.value, progress.value),

@@ -1,6 +1,6 @@
 import { build } from '@/platform/page/build'
 
-/** Videos to look something up in, by role; each leads to the picture guide as long as it has no address. */
+/** A tutorial video. Without `externalUrl`, its card leads to the picture guide. */
 export interface TutorialVideo {
   id: string
   title: string
@@ -111,32 +111,33 @@ export const TUTORIAL_VIDEO_CATALOG: { roles: TutorialVideoRole[] } = {
   ],
 }
 
-/** Where the pictures for a role are, if not in the guide, which is about the own book. */
+/** Pages with pictures for a role. Other roles use the picture guide, which shows the personal ledger. */
 export const PICTURES: Record<string, string> = {
   boss: '/help?role=boss',
   worker: '/help?role=worker',
   supplier: '/tutorials',
 }
 
+/** Returns the roles of the catalogue that have all required fields. */
 export const validVideoRoles = (catalog: { roles?: unknown } = TUTORIAL_VIDEO_CATALOG) =>
   (Array.isArray(catalog.roles) ? (catalog.roles as Partial<TutorialVideoRole>[]) : []).filter(
     (role): role is TutorialVideoRole =>
       typeof role?.id === 'string' && typeof role.label === 'string' && Array.isArray(role.videos),
   )
 
-/** Only these sites may be opened from a card. */
+/** Whether a card may open this address: https only, and only the sites in `suffixes`. */
 export function isAllowedVideoUrl(value: unknown, suffixes = build.videoHosts): boolean {
   if (typeof value !== 'string') return false
   try {
     const { protocol, hostname } = new URL(value.trim())
-    // ".example.com" admits example.com and whatever ends with it, but not "myexample.com".
+    // ".example.com" allows example.com and its subdomains, but not "myexample.com".
     return protocol === 'https:' && suffixes.some((suffix) => `.${hostname.toLowerCase()}`.endsWith(suffix))
   } catch {
     return false
   }
 }
 
-/** Where a card leads; a guide that was opened for one role stays with that role. */
+/** The link of a card: its video if that is allowed, else the picture guide for the same role. */
 export function resolveCardLink(
   { externalUrl, fallbackPath, source }: Pick<TutorialVideo, 'externalUrl' | 'fallbackPath' | 'source'>,
   roleId = '',
