@@ -2,7 +2,7 @@ import { formatDateTime } from '@/core/format/dates'
 import type { ErrorLogEntry } from '@/core/model/console'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** The first so many characters of a text; "-" where there is none. */
+/** Shortens a text to `most` characters. Returns "-" if it is empty. */
 export const cutText = (text: string | undefined, most: number) =>
   !text ? '-' : text.length > most ? `${text.slice(0, most)}...` : text
 
@@ -16,7 +16,7 @@ export const LEVELS: StatusTable = {
   warning: ['warning', 'warn'],
 }
 
-/** Each figure beside the largest one, in per cent. */
+/** Adds to each row its figure as a percentage of the largest one. */
 export function besideLargest<Row>(rows: readonly Row[], figure: (row: Row) => number) {
   const largest = Math.max(1, ...rows.map(figure))
   return rows.map((row) => ({ ...row, percent: (figure(row) / largest) * 100 }))

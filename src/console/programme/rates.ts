@@ -2,19 +2,22 @@ import { isPercent, readTyped } from '@/core/format/typedNumber'
 import { formatDateTime } from '@/core/format/dates'
 import type { PromoterProgrammeSettings } from '@/core/model/console'
 
-/** A fraction as it is typed, in per cent, without the noise of binary fractions: 0.29 is "29". */
+/** Returns a fraction as a percentage for an input, without rounding errors: 0.29 becomes "29". */
 export const percentText = (fraction: number) => String(Number((fraction * 100).toFixed(4)))
 
 export const fractionOf = (percent: string) => Number((readTyped(percent) / 100).toFixed(6))
 
 export const wrongPercent = (percent: string) => !isPercent(percent) && '请输入 0 到 100 之间的比例'
 
-/** As a date-and-time field holds it: "2027-01-31T08:00". */
+/** Returns a stored moment as the value of a date-and-time input: "2027-01-31T08:00". */
 export const inputMoment = (stored?: string | null) => (stored ?? '').replace(' ', 'T').slice(0, 16)
 
 type Window = Pick<PromoterProgrammeSettings, 'activity_active' | 'activity_start_at' | 'activity_end_at'>
 
-/** What the programme does on these terms. Local moments in one form compare as texts. */
+/**
+ * Whether the programme is switched off, not started yet, over, or running. Moments in the same format are
+ * compared as texts.
+ */
 export function programmeState(
   { activity_active, activity_start_at: start, activity_end_at: end }: Window,
   now = new Date(),

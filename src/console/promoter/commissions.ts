@@ -8,7 +8,7 @@ export const COMMISSION_STATES: StatusTable = {
   cancelled: ['已取消', 'bad'],
 }
 
-/** Some answers name what was earned differently. */
+/** The amount of a commission, for which responses use two names. */
 export const commissionOf = ({ commission_amount, amount }: PromoterCommissionRow) =>
   commission_amount ?? amount ?? 0
 
@@ -23,5 +23,5 @@ export const PERIODS = [
   ...periodChoices('today', 'week', 'month'),
 ]
 
-/** From which day on a period reaches; nothing for all time. */
+/** The first day of a period. Undefined for all time. */
 export const startOf = (period: Period | 'all') => (period === 'all' ? undefined : daysOfPeriod(period).start)

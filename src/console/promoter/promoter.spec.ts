@@ -17,7 +17,7 @@ const settled = async () => {
   await nextTick()
 }
 
-/** The programme is switched off, so its pages can only be seen by themselves. */
+/** Mounts a page by itself, because the routes of the programme are switched off. */
 async function show(Page: Component) {
   const page = document.body.appendChild(document.createElement('div'))
   app = createApp(Page)

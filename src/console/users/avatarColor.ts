@@ -9,11 +9,11 @@ const PALETTE = [
   '#f97316',
 ]
 
-/** The same name always bears the same colour. */
+/** Returns the background colour for a name. It is always the same for the same name. */
 export function avatarColor(name?: string | null): string {
   if (!name) return 'var(--text-tertiary)'
   let hash = 0
-  // Only what is shifted is cut to 32 bits, never the sum.
+  // The shift works on 32 bits, but the sum isn't cut.
   for (let at = 0; at < name.length; at++) hash = name.charCodeAt(at) + ((hash << 5) - hash)
   return PALETTE[Math.abs(hash) % PALETTE.length]!
 }

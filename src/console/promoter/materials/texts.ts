@@ -1,4 +1,4 @@
-/** What a promoter tells the owner of a factory, and to whom it is worth telling. */
+/** One argument, or one kind of customer, in the promoters' material. */
 interface Point {
   icon: string
   title: string

@@ -2,7 +2,7 @@ import { exactFen, wholeFen } from '@/core/format/typedNumber'
 
 const LEAST_FEN = 5000
 
-/** What keeps an amount from being paid out. The service judges the same text again. */
+/** Returns what is wrong with the typed amount, or false. The service validates the same text again. */
 export function wrongAmount(typed: string, balance: number) {
   if (!typed) return '请输入提现金额'
   const fen = exactFen(typed)
