@@ -13,7 +13,7 @@ const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .join('\n')
 
 /** Whether a screen shows this text on its own, not just as a part of a longer one. */
-const isSaid = (words: string) => new RegExp(`(?<![\\p{L}\\d])${words}(?![\\p{L}\\d])`, 'u').test(screens)
+const isOnScreen = (words: string) => new RegExp(`(?<![\\p{L}\\d])${words}(?![\\p{L}\\d])`, 'u').test(screens)
 
 const chapters = read('public/manual/index.html')
   .replace(/\s+/g, ' ')
@@ -24,18 +24,18 @@ const help = ['centre/manual', 'centre/questions', 'centre/wechatAnswer', 'guide
   (file): [string, string] => [file, read(`src/help/${file}.ts`)],
 )
 
-it.each([...chapters, ...help])('%s calls every button, tab and message by its name', (_, text) => {
+it.each([...chapters, ...help])('%s names every button, tab and message as the screens do', (_, text) => {
   const names = [...text.matchAll(/“(.+?)”/g)].flatMap(([, path = '']) => path.split(' → '))
   expect(names.length).toBeGreaterThan(2)
-  expect(names.filter((name) => !isSaid(name))).toEqual([])
+  expect(names.filter((name) => !isOnScreen(name))).toEqual([])
 })
 
-it('the drawn screens have the buttons of the real ones', () => {
+it('the drawn screens only show buttons that exist', () => {
   const buttons = GUIDE_STEPS.flatMap(({ screen }) => screen.buttons ?? [])
-  expect(buttons.filter((name) => !isSaid(name))).toEqual([])
+  expect(buttons.filter((name) => !isOnScreen(name))).toEqual([])
 })
 
-it('each picture of the help centre is there', () => {
+it('the help centre uses exactly the pictures that exist', () => {
   const files = Object.values(MANUAL).flatMap((sections) => sections.flatMap(({ pictures }) => pictures))
   const taken = readdirSync('public/screenshots')
   expect(taken.sort()).toEqual(files.map(({ file }) => file).sort())

@@ -43,11 +43,11 @@ it.each([
   ['80.01', '超出可提现余额'],
   ['50', false],
   ['80', false],
-])('of a balance of 80, "%s" is judged as %s', (typed, fault) => {
+])('validates the amount "%s" for a balance of 80: %s', (typed, fault) => {
   expect(wrongAmount(typed, 80)).toBe(fault)
 })
 
-it('asks for the same money under the same key until the service has answered', async () => {
+it('repeats a withdrawal with the same idempotency key until the service responds', async () => {
   vi.spyOn(promoterApi, 'getPromoterInfo').mockResolvedValue({ balance: 80 })
   vi.spyOn(promoterApi, 'getWithdrawals').mockResolvedValue([])
   const sent: [string, string | undefined][] = []
@@ -84,7 +84,7 @@ it('asks for the same money under the same key until the service has answered', 
   expect(fields.map(({ value }) => value)).toEqual(['', '', ''])
 })
 
-it('promises no money that was cancelled', async () => {
+it('counts no cancelled commissions as pending or settled', async () => {
   vi.spyOn(promoterApi, 'getPromoterInfo').mockResolvedValue({})
   vi.spyOn(promoterApi, 'getActivityReview').mockRejectedValue(new Error('offline'))
   vi.spyOn(promoterApi, 'getPromoterTeam').mockResolvedValue([])

@@ -6,6 +6,6 @@ it.each([
   ['张三', 'var(--orange)'],
   ['Administrator', 'var(--red)'],
   ['', 'var(--text-tertiary)'],
-])('gives %s its own colour', (name, color) => {
+])('gives the name "%s" the colour %s', (name, color) => {
   expect(avatarColor(name)).toBe(color)
 })

@@ -12,7 +12,7 @@ const entry = (content: string, status: 'received' | 'pending') => ({
 
 beforeEach(() => localStorage.clear())
 
-it('keeps the newest fifty, also behind a log that was spoilt', () => {
+it('keeps the newest fifty messages, also after an invalid log', () => {
   localStorage.tlx_feedback_log = '{"not":"a list"}'
   let log = readFeedbackLog()
   for (let count = 1; count <= 52; count++) log = addToFeedbackLog(log, entry(`第${count}条`, 'received'))
@@ -21,7 +21,7 @@ it('keeps the newest fifty, also behind a log that was spoilt', () => {
   )
 })
 
-it('copies the form, else what has just failed to arrive', () => {
+it('copies the text of the form, or else the message that couldn’t be sent', () => {
   const failed = addToFeedbackLog([], entry('打不开', 'pending'))
   expect(textToCopy('feature', ' 加个按钮 ', failed)).toBe('【功能建议】加个按钮')
   expect(textToCopy('feature', ' ', failed)).toBe('【问题反馈】打不开')

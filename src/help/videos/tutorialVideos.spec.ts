@@ -12,7 +12,7 @@ it.each([
   ['javascript:alert(1)//video.example', false],
   ['', false],
   [undefined, false],
-])('lets a card open %s: %s', (url, allowed) => {
+])('allows a card to open %s: %s', (url, allowed) => {
   expect(isAllowedVideoUrl(url, HOSTS)).toBe(allowed)
 })
 
@@ -30,11 +30,11 @@ it.each([
   [{}, 'a&b', 'internal', '/guide?section=tutorial-videos&role=a%26b', '打开图文资料'],
   [{ fallbackPath: '' }, '', 'internal', '/guide?section=tutorial-videos', '打开图文资料'],
   [{ fallbackPath: '/help' }, 'boss', 'internal', '/help', '打开图文资料'],
-])('leads from card %j, role "%s", to %s %s', (given, role, kind, href, label) => {
+])('links the card %j for the role "%s" to the %s page %s', (given, role, kind, href, label) => {
   expect(resolveCardLink({ ...card, ...given }, role, HOSTS)).toEqual({ kind, href, label })
 })
 
-it('drops roles that are none', () => {
+it('drops invalid roles', () => {
   expect(validVideoRoles().map(({ videos }) => videos.length)).toEqual([3, 3, 3, 3])
   expect(validVideoRoles({ roles: [null, { id: 1 }, { id: 'a', label: 'A', videos: [] }] })).toHaveLength(1)
   expect(validVideoRoles({})).toEqual([])
