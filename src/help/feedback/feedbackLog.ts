@@ -11,7 +11,7 @@ export interface FeedbackLogEntry extends Omit<Feedback, 'feedback_type'> {
 }
 
 const KEY = 'tlx_feedback_log'
-const KEPT = 50
+const MAX_ENTRIES = 50
 
 export const FEEDBACK_TYPES: { value: FeedbackType; label: string }[] = [
   { value: 'feature', label: '功能建议' },
@@ -34,7 +34,10 @@ export function addToFeedbackLog(
   entry: Omit<FeedbackLogEntry, 'id' | 'created_at'>,
 ): FeedbackLogEntry[] {
   const now = new Date()
-  const longer = [{ ...entry, id: now.getTime(), created_at: now.toISOString() }, ...log].slice(0, KEPT)
+  const longer = [{ ...entry, id: now.getTime(), created_at: now.toISOString() }, ...log].slice(
+    0,
+    MAX_ENTRIES,
+  )
   localStore.setJson(KEY, longer)
   return longer
 }

@@ -31,15 +31,18 @@ export function normalizeTutorialScope(scope: Partial<TutorialScope>): TutorialS
   ]
 }
 
-type Place = { scope_type?: unknown; scope_id?: unknown }
-export const sameTutorialScope = (one?: Place, other?: Place) =>
+type ScopeIds = { scope_type?: unknown; scope_id?: unknown }
+export const sameTutorialScope = (one?: ScopeIds, other?: ScopeIds) =>
   one?.scope_type === other?.scope_type && String(one?.scope_id) === String(other?.scope_id)
 
 /**
  * Returns what is wrong with a tutorial for the chosen scope, if anything. Its entries must not be saved in
  * another ledger.
  */
-function faultIn({ resolved, catalog, catalogs }: ScopedCatalog, scope?: TutorialScope): string | undefined {
+function catalogFault(
+  { resolved, catalog, catalogs }: ScopedCatalog,
+  scope?: TutorialScope,
+): string | undefined {
   const isPersonal = scope?.scope_type === 'personal'
   const isOfScope = (id: unknown) => id == null || String(id) === scope?.scope_id
   if (!scope || !catalog?.tutorial_key || !catalog.scope_type || !catalog.role)
@@ -63,7 +66,7 @@ function faultIn({ resolved, catalog, catalogs }: ScopedCatalog, scope?: Tutoria
 
 /** Returns the tutorial. Throws if it doesn't belong to the chosen scope. */
 export function validateTutorialCatalog(answer: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
-  const fault = faultIn(answer, scope)
+  const fault = catalogFault(answer, scope)
   if (fault) throw new Error(fault)
   return answer.catalog as TutorialCatalog
 }

@@ -10,31 +10,31 @@ export interface ResultNotice {
   detail: string
 }
 
-interface Made {
+interface SavedRow {
   product_name?: string | null
   quantity?: number
   unit?: string
   amount?: AmountYuan
 }
 
-const newestOf = (answer: Rows<Made> | null, missing: string) => {
-  const [newest] = readList<Made>(answer)
+const newestOf = (answer: Rows<SavedRow> | null, missing: string) => {
+  const [newest] = readList<SavedRow>(answer)
   if (!newest) throw new Error(missing)
   return newest
 }
 
-const told = ({ quantity, unit }: Made) => `${quantity ?? 0}${unit ?? ''}`
-const asWork = (row: Made, nameless: string) =>
-  `${row.product_name || nameless} ${told(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
+const quantityText = ({ quantity, unit }: SavedRow) => `${quantity ?? 0}${unit ?? ''}`
+const workText = (row: SavedRow, nameless: string) =>
+  `${row.product_name || nameless} ${quantityText(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
 
 const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = {
   'open-personal-record': async () => {
     const row = newestOf(await tutorialApi.newestPersonalRecord(), '个人记录已通过校验，但暂未读回记录结果')
-    return { title: '个人记工结果已读回', detail: asWork(row, '工作记录') }
+    return { title: '个人记工结果已读回', detail: workText(row, '工作记录') }
   },
   'submit-work-record': async () => {
     const row = newestOf(await tutorialApi.newestFactoryRecord(), '报工已通过校验，但暂未读回生产结果')
-    return { title: '员工报工结果已读回', detail: asWork(row, '生产记录') }
+    return { title: '员工报工结果已读回', detail: workText(row, '生产记录') }
   },
   'record-delivery': async (partner = '这位客户') => ({
     title: `已记到「${partner}」的货款里`,
@@ -47,7 +47,7 @@ const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = 
     ])
     const row = newestOf(records, '生产结果未读回')
     const count = Array.isArray(salaries) ? salaries.length : 0
-    return { title: '生产和工资结果已读回', detail: `最新报工 ${told(row)}，工资报表 ${count} 条` }
+    return { title: '生产和工资结果已读回', detail: `最新报工 ${quantityText(row)}，工资报表 ${count} 条` }
   },
   'review-management-reports': async () => {
     const summary: unknown = await tutorialApi.summary()

@@ -1,17 +1,17 @@
 import type { TutorialStep } from '@/core/model/tutorials'
 import { BOSS_FOLLOW_UPS, ROLE_FOLLOW_UPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
 
-const among = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefined =>
+const lookUp = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined
 
-export const findRoleGuide = (role?: string) => among(TUTORIAL_ROLE_GUIDES, role)
+export const findRoleGuide = (role?: string) => lookUp(TUTORIAL_ROLE_GUIDES, role)
 export const findAction = (role?: string, action?: string) =>
-  among(findRoleGuide(role)?.actions ?? {}, action)
+  lookUp(findRoleGuide(role)?.actions ?? {}, action)
 
 export const stepLabel = (key: string): string =>
-  among(TUTORIAL_STEP_LABELS, key) ??
-  among(BOSS_FOLLOW_UPS, key)?.title ??
-  among(ROLE_FOLLOW_UPS, key)?.title ??
+  lookUp(TUTORIAL_STEP_LABELS, key) ??
+  lookUp(BOSS_FOLLOW_UPS, key)?.title ??
+  lookUp(ROLE_FOLLOW_UPS, key)?.title ??
   '教学步骤'
 
 /** The hint shown with a step. */
@@ -30,7 +30,7 @@ const FOLLOW_UP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
 /** The regular page on which a step is done, if any. */
 export const followUpOf = (key: string, role?: string) =>
   role === 'boss'
-    ? among(BOSS_FOLLOW_UPS, key)
+    ? lookUp(BOSS_FOLLOW_UPS, key)
     : FOLLOW_UP_ROLES.includes(role ?? '')
-      ? among(ROLE_FOLLOW_UPS, key)
+      ? lookUp(ROLE_FOLLOW_UPS, key)
       : undefined
