@@ -1,5 +1,5 @@
 import type { Api, Ask } from '../../../api'
-import type { Fields, Kinds } from '../../../database'
+import type { Kinds } from '../../../database'
 import { fenOf, flag, mentions, number, plain, text, textOrNone, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -43,14 +43,6 @@ function listMaterials(ask: Ask) {
   return paged(rows, ask.query)
 }
 
-const MAY_BE_EMPTY = ['model', 'material_grade', 'weight_per_unit', 'reference_price', 'parent_id']
-
-/** An edit with a name is the whole form, unless it says what it changes: what it leaves out was emptied. */
-const leftOut = (body: Fields) =>
-  'name' in body && !body.expected_snapshot
-    ? Object.fromEntries(MAY_BE_EMPTY.filter((field) => !(field in body)).map((field) => [field, null]))
-    : {}
-
 /** By these people choose a material: two that agree in all of them could not be told apart. */
 const TOLD_BY = ['name', 'model', 'spec', 'material_grade', 'parent_id', 'is_group', 'status'] as const
 
@@ -75,8 +67,7 @@ export function answerMaterials(api: Api) {
       ]
       if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
     },
-    check(given, ask, before): Kinds['material'] {
-      const fields: Fields = { ...given, ...(before && leftOut(ask.body)) }
+    check(fields, ask, before): Kinds['material'] {
       const unit = text(fields.unit)
       if (before) needSameUnit(ask, before, unit)
       const price = figure(fields.reference_price)

@@ -213,12 +213,6 @@ describe('warehouses', () => {
     }
     await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: [] })
   })
-
-  it('an edit with a name empties what it leaves out, a switch touches nothing else', async () => {
-    const change = async (fields: Fields) => (await boss('PUT', `/factory/materials/${item}`, fields)).data
-    expect(await change({ status: 'inactive' })).toMatchObject({ model: 'F-1', reference_price_cents: 300 })
-    expect(await change({ name: '方管' })).toMatchObject({ model: null, reference_price_cents: null })
-  })
 })
 
 it('says where the rest lies of what one warehouse lacks, and carries no half pieces', async () => {
