@@ -6,7 +6,7 @@ import { firstFiles } from './scripts/firstFiles.ts'
 import { rememberSources } from './scripts/lastBuild.mjs'
 import { shortHostPage } from './scripts/shortHostPage.ts'
 import { gapsForOlderPhones, stylesForOlderPhones } from './scripts/olderPhones.mjs'
-import { OLDEST } from './scripts/oldest.mjs'
+import { OLDEST_BROWSERS } from './scripts/oldestBrowsers.mjs'
 import { securityPolicy } from './scripts/securityPolicy.ts'
 import { sourceDigest } from './scripts/sourceDigest.ts'
 import { rightsOfPages } from './src/core/model/people/rights.ts'
@@ -39,7 +39,7 @@ export default defineConfig({
   build: {
     manifest: true,
     target: 'es2020',
-    cssTarget: Object.entries(OLDEST).map(([browser, version]) => browser + version),
+    cssTarget: Object.entries(OLDEST_BROWSERS).map(([browser, version]) => browser + version),
     reportCompressedSize: false,
     rolldownOptions: { output: { codeSplitting: chunks } },
   },

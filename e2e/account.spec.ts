@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoSmsCode } from '../service/settings'
-import { button, loseAnswer, PASSWORD, people, signOut, told, useApp } from './support'
+import { button, loseResponse, PASSWORD, people, signOut, waitForToast, useApp } from './support'
 
 process.env.WECHAT_LOGIN = 'on'
 const app = useApp()
@@ -17,13 +17,13 @@ async function signIn(page: Page, account: string, password: string) {
 
 async function receiveCode(page: Page) {
   await button(page, '获取验证码').click()
-  await told(page, '验证码已发送')
+  await waitForToast(page, '验证码已发送')
 }
 
 it('a friend’s invitation leads a new worker to an account and its first piece', async () => {
   const { user } = await app.signIn(people.worker)
   const page = await app.open(`/register?ref=${user.share_code}`)
-  await told(page, '已自动关联好友邀请')
+  await waitForToast(page, '已自动关联好友邀请')
   await field(page, '显示名').fill('小钱')
   await page.getByText('可用', { exact: true }).waitFor()
   await field(page, '手机号').fill('139 1111 2222')
@@ -35,16 +35,16 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   const register = button(page, '创建账号')
   // A page that has just opened scrolls to its top once more, away from a hand as quick as this.
   await register.dispatchEvent('click')
-  await told(page, '请先阅读并同意隐私政策和用户协议')
+  await waitForToast(page, '请先阅读并同意隐私政策和用户协议')
   await page.getByLabel(/我已阅读并同意/).check()
   await register.click()
-  await told(page, '验证码错误或已过期')
+  await waitForToast(page, '验证码错误或已过期')
   await field(page, '验证码').fill(demoSmsCode())
   await page.context().setOffline(true)
   await register.click()
-  await told(page, '网络错误，请检查网络后重试')
+  await waitForToast(page, '网络错误，请检查网络后重试')
   await page.context().setOffline(false)
-  await loseAnswer(page, '**/independent/register')
+  await loseResponse(page, '**/independent/register')
   await register.click()
   await expect.poll(() => register.isEnabled()).toBe(true)
   await register.click()
@@ -71,7 +71,7 @@ it('whoever has an account already is told to sign in', async () => {
   await field(page, '密码').fill(NEW_PASSWORD)
   await page.getByLabel(/我已阅读并同意/).check()
   await button(page, '创建账号').click()
-  await told(page, '该手机号已注册，请直接登录')
+  await waitForToast(page, '该手机号已注册，请直接登录')
   expect(await field(page, '密码').inputValue()).toBe(NEW_PASSWORD)
 })
 
@@ -89,10 +89,10 @@ it('a forgotten password gives way to a new one, and the other device is signed 
   await field(page, '新密码').fill('ABCD1234')
   await field(page, '确认密码').fill('ABCD1234')
   await button(page, '确认重置').click()
-  await told(page, '密码过于简单，请更换为更复杂的密码')
+  await waitForToast(page, '密码过于简单，请更换为更复杂的密码')
   for (const name of ['新密码', '确认密码']) await field(page, name).fill(NEW_PASSWORD)
   await button(page, '确认重置').click()
-  await told(page, '密码重置成功，请重新登录')
+  await waitForToast(page, '密码重置成功，请重新登录')
   await sheet.waitFor({ state: 'hidden' })
 
   const opened = await other.newPage()
@@ -130,7 +130,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   const { phone } = DEMO_ACCOUNTS.find((person) => 'hasFirstPassword' in person)!
   const page = await app.open('/login')
   await signIn(page, phone, PASSWORD)
-  await told(page, '请先修改默认密码')
+  await waitForToast(page, '请先修改默认密码')
   await page.waitForURL('**/account-security*')
   await field(page, '旧密码').waitFor()
   // Whoever puts it off is asked again wherever they go.
@@ -138,7 +138,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   await field(page, '旧密码').fill('nicht2027')
   for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
   await button(page, '确定').click()
-  await told(page, '旧密码不正确')
+  await waitForToast(page, '旧密码不正确')
   await field(page, '旧密码').fill(PASSWORD)
   await button(page, '确定').click()
   await page.waitForURL('**/login')
@@ -164,7 +164,7 @@ it('an account that lacks its phone opens once one is bound, and not before', as
   await receiveCode(page)
   await field(page, '验证码').fill(demoSmsCode())
   await button(page, '确定').click()
-  await told(page, '该手机号已绑定其他账号')
+  await waitForToast(page, '该手机号已绑定其他账号')
   expect(await sheet.isVisible()).toBe(true)
 
   // The next code would have to wait for a minute.
@@ -184,13 +184,13 @@ it('whoever takes the phone off the account is told the number that signs in fro
   await button(page, '解绑手机号').click()
   await page.getByRole('dialog', { name: '解绑手机号' }).getByText(number).waitFor()
   // The answer gets lost, and the press is repeated.
-  await loseAnswer(page, '**/independent/unbind-phone')
+  await loseResponse(page, '**/independent/unbind-phone')
   await button(page, '记下了，解绑').click()
-  await told(page, '网络错误')
+  await waitForToast(page, '网络错误')
   await button(page, /^手机号/).click()
   await button(page, '解绑手机号').click()
   await button(page, '记下了，解绑').click()
-  await told(page, `手机号已解绑，请用${number}`)
+  await waitForToast(page, `手机号已解绑，请用${number}`)
   await page.waitForURL('**/login')
   expect(await page.getByLabel('工号 / 手机号').inputValue()).toBe(String(user.id))
   await field(page, '密码').fill(PASSWORD)
@@ -203,11 +203,11 @@ it('a new password whose answer got lost is told as done when it is sent again',
   await button(page, /^修改密码/).click()
   await field(page, '旧密码').fill(PASSWORD)
   for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
-  await loseAnswer(page, '**/independent/change-password')
+  await loseResponse(page, '**/independent/change-password')
   await button(page, '确定').click()
   await page.getByText('没收到回音，不知道成功没有').waitFor()
   await button(page, '确定').click()
-  await told(page, '密码修改成功，请重新登录')
+  await waitForToast(page, '密码修改成功，请重新登录')
   await page.waitForURL('**/login')
   await signIn(page, people.worker, NEW_PASSWORD)
   await page.waitForURL('**/home')

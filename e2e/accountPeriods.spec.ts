@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -19,11 +19,11 @@ it('money for something overdue is booked once, though the answer got lost', asy
   await button(page, /隔壁汽修厂/).click()
   await button(page, '收款').click()
   await button(page, '确认收款').click()
-  await told(page, '请输入有效金额')
+  await waitForToast(page, '请输入有效金额')
   await page.getByLabel('本次金额').fill('300.5')
-  await loseAnswer(page, '**/api/account-periods/*/mark-paid')
+  await loseResponse(page, '**/api/account-periods/*/mark-paid')
   await button(page, '确认收款').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await page.getByText('1,499.50元').first().waitFor()
   const noted = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
@@ -40,16 +40,16 @@ it('an equal payment that follows one whose answer got lost is booked as well', 
     await page.getByLabel('本次金额').fill('100')
     await button(page, '确认收款').click()
   }
-  await loseAnswer(page, '**/api/account-periods/*/mark-paid')
+  await loseResponse(page, '**/api/account-periods/*/mark-paid')
   await collect()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   expect(await noted()).toBe(100)
   await collect()
-  await told(page, '操作成功')
+  await waitForToast(page, '操作成功')
   expect(await noted()).toBe(200)
   await page.getByText('操作成功').waitFor({ state: 'detached' })
   await collect()
-  await told(page, '操作成功')
+  await waitForToast(page, '操作成功')
   expect(await noted()).toBe(300)
 })
 
@@ -64,14 +64,14 @@ it('a purchase is paid where its due date stands, what was mistyped is taken bac
   await button(page, '付款').click()
   await page.getByLabel('本次金额').fill('12.34')
   await button(page, '确认付款').click()
-  await told(page, '操作成功')
+  await waitForToast(page, '操作成功')
   const paidMore = async () =>
     (await items('payable')).find(({ id }) => id === late.id)!.paid_amount - late.paid_amount
   expect(await paidMore()).toBeCloseTo(12.34)
   // Mistyped, it is taken back where it was typed.
   await page.locator('.row', { hasText: '¥12.34元' }).getByRole('button', { name: '撤回' }).click()
   await page.getByRole('dialog', { name: '撤回这笔付款' }).getByRole('button', { name: '撤回' }).click()
-  await told(page, '已撤回')
+  await waitForToast(page, '已撤回')
   expect(await paidMore()).toBeCloseTo(0)
 
   const reminders = await app.open('/factory/settlement-reminders', { as: people.finance })

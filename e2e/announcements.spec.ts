@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const otherTeam = '13900000110'
@@ -13,7 +13,7 @@ it('a notice to one team is read there, and nowhere else', async () => {
   await sheet.getByRole('tab', { name: '指定班组' }).click()
   await sheet.getByRole('checkbox', { name: '冲压一组' }).check()
   await button(boss, '发布公告').click()
-  await told(boss, '公告发布成功')
+  await waitForToast(boss, '公告发布成功')
   await boss.getByRole('button', { name: /^明早停电.*冲压一组/ }).waitFor()
 
   const worker = await app.open('/factory/announce', { as: people.factoryWorker })

@@ -1,7 +1,16 @@
 import type { Page } from 'playwright-core'
 import type { Connect } from 'vite'
 import { beforeEach, expect, it } from 'vitest'
-import { button, enterOvertime, people, signOut, told, toldBesides, useApp, writesTo } from './support'
+import {
+  button,
+  enterOvertime,
+  people,
+  signOut,
+  waitForToast,
+  unreadToasts,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 /** What lies between the phone and the service here; each journey finds a good line at first. */
 let onTheWay: Connect.NextHandleFunction
@@ -161,7 +170,7 @@ it.each([
     }
     const page = await app.open(path, { as })
     await button(page, start).click()
-    await told(page, '正在打开，请稍等')
+    await waitForToast(page, '正在打开，请稍等')
     await expect.poll(() => hanging.length).toBeGreaterThan(0)
 
     // The line that hangs is lost for good, then there is one again.
@@ -256,7 +265,8 @@ it.each([
     let isLost = false
     onTheWay = ({ url = '', method, socket }, response, next) => {
       if (isLost && url.startsWith('/api/')) return void socket.destroy()
-      if (method === 'POST' && writesTo(address).test(url)) response.on('finish', () => (isLost = true))
+      if (method === 'POST' && writeUrlPattern(address).test(url))
+        response.on('finish', () => (isLost = true))
       next()
     }
     const page = await app.open(path, { as })
@@ -266,13 +276,13 @@ it.each([
     page.on('requestfinished', (request) => underWay.delete(request))
     page.on('requestfailed', (request) => (inVain++, underWay.delete(request)))
     await enter(page)
-    await told(page, done)
+    await waitForToast(page, done)
     // The page looks for what has changed.
     await expect.poll(() => inVain > 0 && !underWay.size).toBe(true)
 
     isLost = false
     await page.reload()
     await page.getByText(booked).first().waitFor()
-    expect(toldBesides(page).filter((text) => text !== done)).toEqual([])
+    expect(unreadToasts(page).filter((text) => text !== done)).toEqual([])
   },
 )

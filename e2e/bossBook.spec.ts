@@ -1,7 +1,16 @@
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingAccount, BookkeepingBudget, BookkeepingSummary } from '../src/core/model/books/cash'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp, writesTo } from './support'
+import {
+  backOnline,
+  button,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 const app = useApp()
 
@@ -29,9 +38,9 @@ it('a transfer whose answer is lost moves the money once, and says so', async ()
   await sheet.getByRole('button', { name: '确认转账' }).click()
   await sheet.locator('[data-faulty="金额需大于0且不超过转出余额"]').waitFor()
   await sheet.getByLabel('转账金额').fill('1000')
-  await loseAnswer(page, '**/api/bookkeeping/accounts/transfer')
+  await loseResponse(page, '**/api/bookkeeping/accounts/transfer')
   await sheet.getByRole('button', { name: '确认转账' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await button(page, new RegExp(`^现金.*${yuanText(before.现金! + 1000)}`)).waitFor()
   expect(await balances()).toEqual({
@@ -69,16 +78,16 @@ it('what the boss books on the keypad counts once in account, budget and overvie
   }
   await button(page, /^账户：现金/).waitFor()
   await type('完成')
-  await told(page, '请输入金额')
+  await waitForToast(page, '请输入金额')
   await type('5', '0', '加', '3', '0', '完成')
-  await told(page, '请选择分类')
+  await waitForToast(page, '请选择分类')
   await type('餐饮', '完成')
-  await told(page, '记账成功')
+  await waitForToast(page, '记账成功')
   await button(page, new RegExp(`^账户：现金 · ¥${yuanText(purse.现金! - 80).slice(1, -1)}`)).waitFor()
 
   await page.context().setOffline(true)
   await type('2', '小数点', '5', '完成')
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.context().setOffline(false)
   await expect.poll(async () => (await balances()).现金).toBeCloseTo(purse.现金! - 82.5, 6)
   expect(await spentOn('餐饮')).toBeCloseTo(meals + 82.5, 6)
@@ -95,11 +104,11 @@ it('the next amount, begun while the last one is on its way, stays as it was typ
   }
   let arrive = () => {}
   const held = new Promise<void>((resolve) => (arrive = resolve))
-  await page.route(writesTo('/bookkeeping/transactions'), (route) => held.then(() => route.continue()))
+  await page.route(writeUrlPattern('/bookkeeping/transactions'), (route) => held.then(() => route.continue()))
   await button(page, /^账户：现金/).waitFor()
   await type('5', '0', '餐饮', '完成', '1', '2')
   arrive()
-  await told(page, '记账成功')
+  await waitForToast(page, '记账成功')
   await type('3', '4')
   await page.getByText('¥1,234', { exact: true }).waitFor()
 })

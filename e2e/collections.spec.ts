@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { fenText } from '../src/core/format/money'
 import { monthAfter, monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -58,13 +58,13 @@ it.each([390, 1280])('450 of 600 are collected, taken back and collected again, 
   const page = await app.open('/payments', { as: people.worker, width })
   await showsUnpaid(page, before)
 
-  await loseAnswer(page, '**/api/independent/payments')
+  await loseResponse(page, '**/api/independent/payments')
   await enter450(page, site)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await sheet(page).waitFor({ state: 'hidden' })
   await showsUnpaid(page, before - 45_000)
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect(await payments()).toHaveLength(count + 1)
 
   page.once('dialog', (prompt) => prompt.accept('金额记错了'))
@@ -188,6 +188,6 @@ it('money for last month is collected without typing it again when this month is
   await sheet(page).getByRole('button', { name: '确认收款' }).click()
   await confirmSheet(page).getByText('收款 ¥600.00元（西桥工地），核销 2 条记录').waitFor()
   await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
-  await told(page, '收款登记成功')
+  await waitForToast(page, '收款登记成功')
   await page.getByText(monthText(last)).waitFor()
 })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { monthOf, monthText, todayIsoDate } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -43,11 +43,11 @@ it('the boss lends a worker to another team, approves his leave, lets him go and
   await button(page, '确认执行').click()
   await card.getByRole('button', { name: '再入职' }).click()
   await button(page, '确定').click()
-  await told(page, '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职')
+  await waitForToast(page, '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职')
   const phone = await app.open('/notifications', { as: people.factoryWorker })
   await phone.getByText('宏达五金厂邀请您加入').click()
   await button(phone, '确认加入').click()
-  await told(phone, '已确认加入工厂')
+  await waitForToast(phone, '已确认加入工厂')
   await page.reload()
   await card.getByText('已再入职').waitFor()
   const { list } = await app.ask<{ list: object[] }>(people.boss, '/secondments?status=active&pageSize=100')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
@@ -55,21 +55,21 @@ it('each answer to a ticket is kept, also a second one in the same state', async
     const answered = page.waitForResponse('**/api/support-tickets/*')
     await button(page, '开始处理').click()
     await answered
-    await told(page, '工单已更新')
+    await waitForToast(page, '工单已更新')
     expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
   }
 
   // The list doesn't know of a note whose answer got lost: opened again, the old one would take its place.
   const last = '已和您通过电话'
   await sheet.getByLabel('处理说明').fill(last)
-  await loseAnswer(page, '**/api/support-tickets/*')
+  await loseResponse(page, '**/api/support-tickets/*')
   await button(page, '等待用户').click()
   await sheet.getByText('没收到回音，不知道保存了没有。').waitFor()
   await page.keyboard.press('Escape')
   await button(page, '放弃').click()
   await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
   await button(page, '已解决').click()
-  await told(page, '工单已更新')
+  await waitForToast(page, '工单已更新')
   expect(await stored()).toMatchObject({ status: 'resolved', resolution: last })
 })
 
@@ -81,7 +81,7 @@ it('an announcement whose answer got lost reaches everybody once', async () => {
   await page.addLocatorHandler(own, () => button(page, '知道了').click())
   await page.getByLabel('标题').fill('今晚维护')
   await page.getByLabel('正文').fill('22点起停用半小时。')
-  await loseAnswer(page, '**/api/admin/notifications/broadcast')
+  await loseResponse(page, '**/api/admin/notifications/broadcast')
   await button(page, '发送公告').click()
   await page.getByText('没收到回音，不知道发出没有。').waitFor()
   await button(page, '发送公告').click()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
@@ -13,7 +13,7 @@ it('a boss registers a machine, sees that it wants looking after, and writes dow
   await page.getByLabel('设备名称', { exact: true }).fill('点焊机')
   await page.getByLabel('采购价格(元)').fill('12000')
   await button(page, '保存').click()
-  await told(page, '添加成功')
+  await waitForToast(page, '添加成功')
 
   const machine = page.getByRole('button').filter({ hasText: '液压冲床' })
   await machine.getByText('维保逾期').waitFor()
@@ -26,7 +26,7 @@ it('a boss registers a machine, sees that it wants looking after, and writes dow
     clipboardData.setData('text', '漏'.repeat(268))
     field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
   })
-  await told(page, '没有粘贴：这里最多 200 字，粘贴后有 268 字')
+  await waitForToast(page, '没有粘贴：这里最多 200 字，粘贴后有 268 字')
   await fault.fill('油管漏油')
   await page.getByLabel('维修人').fill('老李')
   await page.getByLabel('费用(元)').fill('350')

@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest'
 import type { Page } from 'playwright-core'
-import { BUSY, button, closed, people, told, useApp, writesTo } from './support'
+import {
+  SERVICE_BUSY_TEXT,
+  button,
+  waitForClosedOverlay,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 const app = useApp()
 
@@ -31,7 +39,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await page.waitForURL('**/factory/purchases')
   await page.goBack()
 
-  await page.route(writesTo('/factory/records'), (route) =>
+  await page.route(writeUrlPattern('/factory/records'), (route) =>
     route.request().method() === 'POST'
       ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
       : route.continue(),
@@ -39,12 +47,12 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   await button(page, '代填产量').click()
   await fillIn(page, '137')
   await button(page, '提交产量').click()
-  await told(page, BUSY)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
   await page.getByRole('dialog', { name: '代填产量' }).waitFor({ state: 'hidden' })
   expect(await recordsOf(137)).toBe(0)
 
-  await page.unroute(writesTo('/factory/records'))
-  await closed(page)
+  await page.unroute(writeUrlPattern('/factory/records'))
+  await waitForClosedOverlay(page)
   await page.reload()
   await page.getByRole('cell', { name: '137 个' }).waitFor()
   expect(await recordsOf(137)).toBe(1)
@@ -63,7 +71,7 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   }
   expect(summaries).toBe(0)
   await button(page, '提交产量').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   // The day's list has the new entry without anybody asking for it.
   await page.getByRole('cell', { name: '246 个' }).waitFor()
 })
@@ -75,14 +83,14 @@ it('the boss reports for somebody without a team, deletes a slip from the day’
   await button(page, '记一笔').click()
   await fillIn(page, '9999', '新来的小吴')
   await button(page, '提交产量').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   await page.getByRole('link', { name: /^新来的小吴/ }).click()
   const slip = button(page, /^删除：.* · 9,?999/)
   await slip.focus()
   await slip.click()
   await page.getByLabel('删除原因').fill('多打了一个 9')
   await button(page, '确认删除').click()
-  await told(page, '已删除，员工将收到站内信')
+  await waitForToast(page, '已删除，员工将收到站内信')
   await button(page, '返回').click()
 
   await page.getByRole('link', { name: /笔借支等您审批，去审批$/ }).click()
@@ -96,10 +104,10 @@ it('defective output never goes out ungraded, and pieces are not booked as boxes
   await button(page, '记一笔').click()
   await fillIn(page, '17')
   await button(page, '提交产量').click()
-  await told(page, '工厂设置还没加载，请检查网络后重试')
+  await waitForToast(page, '工厂设置还没加载，请检查网络后重试')
   await page.unroute('**/api/factory/config')
   await button(page, '提交产量').click()
-  await told(page, '请确认品质后再提交')
+  await waitForToast(page, '请确认品质后再提交')
   await button(page, /^品质/).click()
   await button(page, '次品（50%工资）').click()
 
@@ -112,7 +120,7 @@ it('defective output never goes out ungraded, and pieces are not booked as boxes
   expect(await recordsOf(17)).toBe(0)
   await page.getByLabel('单位').fill('个')
   await button(page, '提交产量').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   expect(await recordsOf(17)).toBe(1)
 })
 

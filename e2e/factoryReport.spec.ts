@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -34,7 +34,7 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   await page.route('**/api/**', (route) => route.abort())
   await page.getByLabel('数量').fill('20')
   await button(page, '提交报工').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await form(page).waitFor({ state: 'hidden' })
   await page.getByRole('status').filter({ hasText: '待同步' }).click()
   await page.getByText('共 1 条未入账').waitFor()
@@ -52,10 +52,10 @@ it('a report that waits is booked after the boss has given the worker another pa
   const before = await boss()
   const page = await startPage()
   await page.goto(`${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`)
-  await told(page, `已填好 ${product!.name} × 30`)
+  await waitForToast(page, `已填好 ${product!.name} × 30`)
   await page.route('**/api/**', (route) => route.abort())
   await button(page, '提交报工').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   const [given, own] = ['Given2027', 'OfMyOwn2027']
   await app.ask(people.boss, `/factory/staff/${user.id}`, { password: given }, 'PUT')
@@ -76,7 +76,7 @@ it('a report that waits is booked after the boss has given the worker another pa
   await button(page, '确定').click()
   await page.waitForURL('**/login')
   await signIn(own)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect((await boss()).today_quantity).toBe(before.today_quantity + 30)
 })
 
@@ -89,7 +89,7 @@ it.each([390, 1280])(
     await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
     await page.keyboard.type('10')
     await button(page, '提交报工').click()
-    await told(page, '✅ 报工成功！')
+    await waitForToast(page, '✅ 报工成功！')
     await button(page, '不了').click()
 
     const { total_amount: today } = await app.ask<{ total_amount: number }>(
@@ -106,7 +106,7 @@ it('a link to a product opens its report once', async () => {
   const page = await startPage()
   const link = `${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`
   await page.goto(link)
-  await told(page, `已填好 ${product!.name} × 30`)
+  await waitForToast(page, `已填好 ${product!.name} × 30`)
   expect(await page.getByLabel('数量').inputValue()).toBe('30')
   await page.reload()
   await button(page, '报 工').waitFor()
@@ -139,13 +139,13 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   await button(page, /^产品/).click()
   await button(page, product!.name).click()
   await page.getByLabel('总数量').fill('100')
-  await loseAnswer(page, '**/api/factory/records/group-report')
+  await loseResponse(page, '**/api/factory/records/group-report')
   await button(page, '提交集体上报').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await button(page, '报 工').waitFor()
 
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect((await records()) - before).toBe(6)
 })
 
@@ -262,16 +262,16 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   await wrong.focus()
   await wrong.click()
   await button(page, '确认删除').click()
-  await told(page, '请填写删除原因')
+  await waitForToast(page, '请填写删除原因')
   await page.getByLabel('删除原因').fill('记错了')
   await page.route('**/api/factory/records/*', (route) => route.abort())
   await button(page, '确认删除').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await wrong.waitFor({ state: 'detached' })
 
   await page.unroute('**/api/factory/records/*')
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   const { list } = await app.ask<{ list: { title: string }[] }>(people.boss, '/notifications')
   expect(list[0]!.title).toBe('产量记录已删除')
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf } from '../src/core/format/dates'
-import { BUSY, button, people, told, useApp, writesTo } from './support'
+import { SERVICE_BUSY_TEXT, button, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 
@@ -16,7 +16,7 @@ it('a switch moved over a change from another window is refused, and shows what 
   await elsewhere.click()
   expect((await saved).ok()).toBe(true)
   await page.getByRole('switch', { name: '借支管理' }).click()
-  await told(page, '设置已被他人修改')
+  await waitForToast(page, '设置已被他人修改')
   await expect.poll(() => monthly.isChecked()).toBe(!before)
 })
 
@@ -26,10 +26,10 @@ it('two windows that change the same factory never undo each other', async () =>
   await office.getByLabel('联系电话').waitFor()
   await phone.getByLabel('地址').fill('宁波市北仑区 8 号')
   await button(phone, '保存工厂信息').click()
-  await told(phone, '已保存')
+  await waitForToast(phone, '已保存')
   await office.getByLabel('联系电话').fill('13600000000')
   await button(office, '保存工厂信息').click()
-  await told(office, '已保存')
+  await waitForToast(office, '已保存')
   await expect.poll(() => office.getByLabel('地址').inputValue()).toBe('宁波市北仑区 8 号')
   const stored = await app.ask<object>(people.boss, '/factory/settings')
   expect(stored).toMatchObject({ address: '宁波市北仑区 8 号', phone: '13600000000' })
@@ -37,7 +37,7 @@ it('two windows that change the same factory never undo each other', async () =>
 
 it('an allowance entered while the service fails appears by itself, once', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
-  await page.route(writesTo('/factory/allowances'), (route) =>
+  await page.route(writeUrlPattern('/factory/allowances'), (route) =>
     route.request().method() === 'POST'
       ? route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })
       : route.continue(),
@@ -46,9 +46,9 @@ it('an allowance entered while the service fails appears by itself, once', async
   await page.getByLabel('名称', { exact: true }).fill('节日补贴')
   await page.getByLabel('金额/人/班').fill('15')
   await button(page, '保存').click()
-  await told(page, BUSY)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
 
-  await page.unroute(writesTo('/factory/allowances'))
+  await page.unroute(writeUrlPattern('/factory/allowances'))
   await page.reload()
   await button(page, /^节日补贴/).waitFor()
   const { list } = await app.ask<{ list: { name: string }[] }>(people.boss, '/factory/allowances')
@@ -103,7 +103,7 @@ it('a bonus counts from the day on which it is typed, and for the month before o
   await correction.waitFor()
   expect(await wages()).toBe(before)
   await correction.click()
-  await told(page, '已更正')
+  await waitForToast(page, '已更正')
   await correction.waitFor({ state: 'detached' })
   expect(await wages()).toBeGreaterThan(before)
 })

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter, monthOf, yearAndMonth } from '../src/core/format/dates'
 import { formatMoney } from '../src/core/format/money'
 import type { BookkeepingStats } from '../src/core/model/bookkeeping'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const lastMonth = monthAfter(monthOf(), -1)
@@ -26,9 +26,9 @@ it('two people found a family, and each sees of the other what he has opened', a
   await his.getByLabel('组名').fill('小金库')
   await his.getByRole('tab', { name: '家庭组' }).click()
   // The group is founded, but he doesn't hear of it, and presses again, unless the page has learned of it by then.
-  await loseAnswer(his, '**/api/family/groups')
+  await loseResponse(his, '**/api/family/groups')
   await button(his, '建组').click()
-  await told(his, '网络错误，请检查网络后重试')
+  await waitForToast(his, '网络错误，请检查网络后重试')
   await his.keyboard.press('Enter')
   await his.getByRole('heading', { name: '小金库' }).waitFor()
   const { groups } = await app.ask<{ groups: unknown[] }>(people.finance, '/family/my-groups')
@@ -134,7 +134,7 @@ it('an expense is the traveller’s own until he shares it with his latest journ
     expect(await journey.isChecked()).toBe(false)
     if (isShared) await journey.click()
     await button(page, '确认记支出').click()
-    await told(page, '支出已记录')
+    await waitForToast(page, '支出已记录')
     await journey.waitFor({ state: 'detached' })
   }
   await spend('88', true)

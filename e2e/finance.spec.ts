@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -35,11 +35,11 @@ it('a voucher whose answer got lost is written once, goes its way and shows in t
   await page.getByText('第 3 行未选择科目').first().waitFor()
   await choose(3, '1001 库存现金')
 
-  await loseAnswer(page, '**/factory/finance/vouchers')
+  await loseResponse(page, '**/factory/finance/vouchers')
   await button(page, '保存草稿').click()
   await page.getByText('没收到回音').waitFor()
   await button(page, '保存草稿').click()
-  await told(page, '凭证草稿已保存')
+  await waitForToast(page, '凭证草稿已保存')
   const written = await read<{ description: string }[]>(`vouchers?period=${month()}`)
   expect(written.filter(({ description }) => description === '办公室用纸')).toHaveLength(1)
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, PASSWORD, people, told, useApp } from './support'
+import { button, PASSWORD, people, waitForToast, useApp } from './support'
 
 /** From the first page to the first money: what each kind of people must manage without anybody's help. */
 const app = useApp()
@@ -64,7 +64,7 @@ it('a new boss is led from registration to the first wages, past what the worksh
   await goAndReturn('打开产品和工价', async () => {
     await field(boss, '塑料盒').fill('0.6')
     await button(boss, '保存工价').click()
-    await told(boss, '1 个产品已定价')
+    await waitForToast(boss, '1 个产品已定价')
   })
   await heading(boss, '确认员工加入并分配')
   await done()

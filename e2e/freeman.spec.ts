@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -11,9 +11,9 @@ it('a day without an answer waits on the phone, is booked once, and makes room f
   await page.getByLabel('天工资(元)').fill('300')
   await page.getByLabel('出勤比例').fill('0.5')
   await page.getByText('= 150.00 元').waitFor()
-  await loseAnswer(page, '**/api/independent/records')
+  await loseResponse(page, '**/api/independent/records')
   await save.click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   expect(await booked()).toBe(1)
 
   await page.getByRole('tab', { name: /^小时工/ }).click()
@@ -23,6 +23,6 @@ it('a day without an answer waits on the phone, is booked once, and makes room f
   await page.locator('input:placeholder-shown >> nth=0').and(page.getByLabel('工时(h)')).waitFor()
   expect(await booked()).toBe(2)
 
-  await Promise.all([told(page, '已入账'), page.reload()])
+  await Promise.all([waitForToast(page, '已入账'), page.reload()])
   expect(await booked()).toBe(2)
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const GROUP_REPORT = '/factory/records/group-report'
@@ -82,14 +82,14 @@ it('keeps a report that was made offline until its member says whether it is ano
   const [offline, online] = phones
   await offline.route('**/api/**', (route) => route.abort())
   await report(offline, '100')
-  await told(offline, KEPT)
+  await waitForToast(offline, KEPT_OFFLINE_TEXT)
 
   // The response to the colleague's report is lost. Sent again, it is the same report.
-  await loseAnswer(online, `**/api${GROUP_REPORT}`)
+  await loseResponse(online, `**/api${GROUP_REPORT}`)
   await report(online, '100')
-  await told(online, KEPT)
+  await waitForToast(online, KEPT_OFFLINE_TEXT)
   await backOnline(online)
-  await told(online, '已入账')
+  await waitForToast(online, '已入账')
   expect(await owed()).toBe(200)
 
   await offline.unroute('**/api/**')

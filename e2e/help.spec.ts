@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -8,9 +8,9 @@ it('opens one ticket for a question whose answer got lost, and another for a cha
   await page.getByRole('tab', { name: '意见反馈' }).click()
   const words = page.getByLabel('反馈内容')
   await words.fill('工资明细打不开')
-  await loseAnswer(page, '**/api/independent/feedback/ticket')
+  await loseResponse(page, '**/api/independent/feedback/ticket')
   await button(page, '提交反馈').click()
-  await told(page, '网络错误')
+  await waitForToast(page, '网络错误')
   expect(await words.inputValue()).toBe('工资明细打不开')
 
   const thanks = page.getByText(/^反馈已提交，工单编号：/)
@@ -31,14 +31,14 @@ it('keeps what could not be sent, for a stranger too, and has it copied', async 
   })
   await page.route('**/api/independent/feedback', (route) => route.abort())
   await button(page, '提交反馈').click()
-  await told(page, '请输入反馈内容')
+  await waitForToast(page, '请输入反馈内容')
   await page.keyboard.type('扫码以后没有反应')
   await button(page, '返回').click()
   await button(page, '继续填写').click()
   await page.getByRole('tab', { name: '问题反馈' }).click()
   await button(page, '提交反馈').click()
-  await told(page, '已存本机')
+  await waitForToast(page, '已存本机')
   await button(page, '复制反馈内容').click()
-  await told(page, '反馈内容已复制')
+  await waitForToast(page, '反馈内容已复制')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('【问题反馈】扫码以后没有反应')
 })

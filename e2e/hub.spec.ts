@@ -4,11 +4,11 @@ import {
   backOnline,
   button,
   enterOvertime,
-  KEPT,
-  loseAnswer,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
   people,
   PASSWORD,
-  told,
+  waitForToast,
   useApp,
 } from './support'
 
@@ -31,7 +31,7 @@ it('an invitation that was answered says so, and asks no more', async () => {
   const message = button(page, /宏达五金厂邀请您加入/)
   await message.click()
   await button(page, '拒绝').click()
-  await told(page, '已拒绝邀请')
+  await waitForToast(page, '已拒绝邀请')
   await message.click()
   await page.getByText('您已拒绝这份邀请').waitFor()
   expect(await button(page, '确认加入').count()).toBe(0)
@@ -47,13 +47,13 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   await goOn.waitFor()
   // Any other answer would tell him that he has joined.
   await page.route('**/api/**', (route) => route.abort())
-  await loseAnswer(page, '**/invite-codes/redeem')
+  await loseResponse(page, '**/invite-codes/redeem')
   await goOn.click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   await page.getByRole('link', { name: '记工', exact: true }).click()
   await enterOvertime(page)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.unroute('**/api/**')
   await backOnline(page)
   await page.waitForURL('**/factory/worker-home')
@@ -67,7 +67,7 @@ it('large print is still there after a restart', async () => {
     largePrint(page).evaluate((radio) => Number.parseFloat(getComputedStyle(radio).fontSize))
   const before = await letters(page)
   await largePrint(page).click()
-  await told(page, '已切换为适老化模式')
+  await waitForToast(page, '已切换为适老化模式')
 
   const restarted = await page.context().newPage()
   await page.close()
@@ -82,7 +82,7 @@ it('whoever deletes their account is signed out and can no longer sign in', asyn
   await page.getByText('您在「宏达五金厂」的工资和工资条以后都看不到了').waitFor()
   await button(page, '确认注销').click()
   await page.waitForURL('**/login')
-  await told(page, '账号已注销')
+  await waitForToast(page, '账号已注销')
   const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },

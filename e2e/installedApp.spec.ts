@@ -6,7 +6,7 @@ import { afterAll, expect, it } from 'vitest'
 import { addPolicy } from '../scripts/securityPolicy'
 import { demoSmsCode } from '../service/settings'
 import { todayIsoDate } from '../src/core/format/dates'
-import { button, KEPT, PASSWORD, people, signOut, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, PASSWORD, people, signOut, waitForToast, useApp } from './support'
 
 const OFFLINE = '当前无网络，恢复后将自动上传'
 
@@ -102,9 +102,9 @@ it.each(days)(
     await page.context().setOffline(true)
     await page.reload()
     await record(page)
-    await told(page, KEPT)
+    await waitForToast(page, KEPT_OFFLINE_TEXT)
     await page.context().setOffline(false)
-    await told(page, '已入账')
+    await waitForToast(page, '已入账')
     const { list } = await app.ask<{ list: { quantity: number }[] }>(seen.by, seen.at)
     expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
   },
@@ -141,7 +141,7 @@ it('opens without a connection after a first visit that led to a new account, or
   await page.getByLabel('显示名').fill('小钱')
   await page.getByLabel('手机号').fill('13911112222')
   await button(page, '获取验证码').click()
-  await told(page, '验证码已发送')
+  await waitForToast(page, '验证码已发送')
   await page.getByLabel('验证码', { exact: true }).fill(demoSmsCode())
   await page.getByLabel('密码', { exact: true }).fill('jigong2027')
   await page.getByLabel(/我已阅读并同意/).check()
@@ -205,7 +205,7 @@ it('without a connection the boss enters a worker’s output, also where he has 
     .click()
   await page.getByLabel('数量').fill('8')
   await button(page, '提交产量').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 })
 
 it('can be put on the home screen, and opens from there as an app', async () => {

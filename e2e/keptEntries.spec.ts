@@ -2,7 +2,17 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { shiftClock } from '../scripts/clock.mjs'
 import { monthOf, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, told, useApp, writesTo } from './support'
+import {
+  backOnline,
+  button,
+  enterOvertime,
+  KEPT_OFFLINE_TEXT,
+  PASSWORD,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 const app = useApp()
 
@@ -45,7 +55,7 @@ it('a team report that was kept while its product was stopped and its team chang
 
   await page.unroute('**/api/**')
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   const { list } = await app.ask<{ list: { user_id: number; quantity: number }[] }>(
     people.boss,
     `/factory/records?work_date=${todayIsoDate()}&pageSize=200`,
@@ -61,7 +71,7 @@ it('an entry that waits in one window is known as sent in the other, which shows
   const second = await context.newPage()
   await second.goto(`${app.url}/records`)
   await second.getByText('搬砖').or(second.locator('article')).first().waitFor()
-  const address = writesTo('/independent/records')
+  const address = writeUrlPattern('/independent/records')
   await context.route(address, (route) =>
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
   )
@@ -102,11 +112,11 @@ it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', 
   }
   await page.route('**/api/independent/payments', (route) => route.abort(), { times: 1 })
   await collect('450', '¥600.00')
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   const waiting = page.getByRole('article').filter({ hasText: '450.00' }).filter({ hasText: '待同步' })
   await waiting.waitFor()
   await collect('150', '¥150.00')
-  await told(page, '收款登记成功')
+  await waitForToast(page, '收款登记成功')
   await backOnline(page)
   await waiting.waitFor({ state: 'detached' })
   const owed = `/independent/payments/unpaid?month=${monthOf()}&place_id=${place_id}`
@@ -122,10 +132,10 @@ it('what is entered without a connection on a phone that is a day ahead is booke
   await page.getByText('今日工资').waitFor()
   await page.route('**/api/**', (route) => route.abort())
   await enterOvertime(page)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.unroute('**/api/**')
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect(await booked()).toBe(1)
   const { list } = await app.ask<{ list: { work_date: string; record_type: string }[] }>(
     people.worker,
@@ -141,16 +151,16 @@ it('whoever is let go while a report waits is paid for it', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   const report = async (quantity: number) => {
     await page.goto(`${app.url}/factory/worker-home?report_product_id=${product}&report_quantity=${quantity}`)
-    await told(page, `× ${quantity}`)
+    await waitForToast(page, `× ${quantity}`)
     await page.route('**/api/**', (route) => route.abort())
     await button(page, '提交报工').click()
-    await told(page, KEPT)
+    await waitForToast(page, KEPT_OFFLINE_TEXT)
     await page.unroute('**/api/**')
   }
   await report(4321)
   await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   const made = await app.ask<{ list: { quantity: number; amount: number }[] }>(
     people.boss,
     `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
@@ -200,7 +210,7 @@ const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
 it.each(rooms)('nobody leaves an entry behind without being asked, $where', async ({ sign, arrive }) => {
   const booked = await app.countEntries()
   const page = await arrive()
-  await page.route(writesTo('/independent/records'), (route) => route.abort())
+  await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
   await bar(page, sign).waitFor()
 
@@ -217,7 +227,7 @@ it.each(rooms)('nobody leaves an entry behind without being asked, $where', asyn
   await button(page, '先不退出').click()
   await bar(page, sign).waitFor()
 
-  await page.unroute(writesTo('/independent/records'))
+  await page.unroute(writeUrlPattern('/independent/records'))
   await backOnline(page)
   await bar(page, sign).waitFor({ state: 'detached' })
   expect(await booked()).toBe(1)
@@ -227,9 +237,9 @@ it.each(rooms)('nobody leaves an entry behind without being asked, $where', asyn
 
 it('asks once before an unsent entry is left behind on a shared phone', async () => {
   const page = await app.open('/home', { as: people.worker })
-  await page.route(writesTo('/independent/records'), (route) => route.abort())
+  await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('link', { name: '我的', exact: true }).click()
   const question = page.getByRole('dialog', { name: '有 1 条记录还没上传' })
   await button(page, /^退出登录/).click()
@@ -248,9 +258,9 @@ it('asks once before an unsent entry is left behind on a shared phone', async ()
 it('an account with an unsent entry is deleted only after a word about it', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
-  await page.route(writesTo('/independent/records'), (route) => route.abort())
+  await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('link', { name: '我的', exact: true }).click()
   await button(page, '注销账号').click()
   await button(page, '确认注销').click()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, it, vi } from 'vitest'
 import { monthAfter, monthOf } from '../src/core/format/dates'
 import { demoSmsCode } from '../service/settings'
-import { button, PASSWORD, told, useApp } from './support'
+import { button, PASSWORD, waitForToast, useApp } from './support'
 
 const app = useApp()
 afterEach(() => vi.useRealTimers())
@@ -37,7 +37,7 @@ async function typeWage(page: Page, { name, wage }: (typeof BY_TIME)[number], yu
   await page.getByLabel(wage).fill(yuan)
   await page.getByText(/^从今天起每/).waitFor()
   await button(page, '保存修改').click()
-  await told(page, '修改成功')
+  await waitForToast(page, '修改成功')
 }
 
 async function typePrice(page: Page, yuan: string) {
@@ -45,7 +45,7 @@ async function typePrice(page: Page, yuan: string) {
   await button(page, '编辑').click()
   await page.getByLabel('单价(元)').fill(yuan)
   await button(page, '保存').click()
-  await told(page, '已保存')
+  await waitForToast(page, '已保存')
 }
 
 it('a new boss pays one person of each kind, though every wage was typed wrong on the first day', async () => {
@@ -91,7 +91,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   await typePrice(catalogue, '0.358')
   await catalogue.getByText(/1,?000个仍按 ¥3\.58/).waitFor()
   await button(catalogue, /^改为 ¥0\.358\/个（少 ¥3,222\.00）/).click()
-  await told(catalogue, '已更正')
+  await waitForToast(catalogue, '已更正')
 
   clock(2, '08:00')
   await punch('in', PACKER, HELPER)
@@ -120,7 +120,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   const waiting = guard.getByRole('region', { name: '待发工资' })
   await waiting.getByText('4,300.00').waitFor()
   await take('标记已发放', '确认发放', '确认发放')
-  await told(payroll, `${MONTH} 已发放`)
+  await waitForToast(payroll, `${MONTH} 已发放`)
 
   const byHand = [
     // The whole month, less the advance.

@@ -5,7 +5,7 @@ import jsQR from 'jsqr'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { cameraShowing, filmOf } from './film'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const folder = mkdtempSync(join(tmpdir(), 'kelvra-labels-'))
 const film = join(folder, 'label.y4m')
@@ -44,7 +44,7 @@ it('the label of a new product, once printed, is read by the camera of the worke
   await boss.getByText('用料明细').waitFor()
   await button(boss, '下一步').click()
   await button(boss, '完成保存').click()
-  await told(boss, '产品创建成功')
+  await waitForToast(boss, '产品创建成功')
   await boss.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌腿')
   // The list has found it, and nothing else.
   await expect.poll(() => boss.getByRole('checkbox', { name: /^选择 / }).count()).toBe(1)
@@ -65,7 +65,7 @@ it('the label of a new product, once printed, is read by the camera of the worke
     context: { permissions: ['camera'] },
   })
   await button(worker, /^扫一扫/).click()
-  await told(worker, '产品：圆桌腿')
+  await waitForToast(worker, '产品：圆桌腿')
 })
 
 it('sixty labels go on several pages, down to the last', async () => {

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { monthAfter } from '../src/core/format/dates'
 import { formatMoney, yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { backOnline, button, loseAnswer, people, told, useApp, writesTo } from './support'
+import { backOnline, button, loseResponse, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 const THIS = currentSalaryMonth()
@@ -84,7 +84,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await page.getByText(`待审核批准（${due.list.length} 条）`).waitFor()
   await page.getByText(`合计（${due.summary.total_workers}人）`).waitFor()
   await approve(page)
-  await told(page, `${LAST} 已批准 ${due.list.length} 条`)
+  await waitForToast(page, `${LAST} 已批准 ${due.list.length} 条`)
 
   // Told too late for this month: it changes nothing here any more.
   const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
@@ -92,7 +92,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   expect(booked.amount).toBeGreaterThan(0)
 
   // The service pays, and its answer gets lost: pressing again pays nobody twice.
-  await loseAnswer(page, '**/api/salary/report/pay')
+  await loseResponse(page, '**/api/salary/report/pay')
   await pay(page)
   await page.getByText(/\d 发放/).waitFor()
   await page.getByRole('status').getByText('已发放').waitFor()
@@ -136,12 +136,12 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await question.getByRole('button', { name: '取消' }).click()
   await page.getByText('全部班组', { exact: true }).click()
   await take(page, '生成工资单', '生成工资单', '生成')
-  await told(page, `${THIS} 已生成`)
+  await waitForToast(page, `${THIS} 已生成`)
   await approve(page)
-  await told(page, `${THIS} 已批准`)
+  await waitForToast(page, `${THIS} 已批准`)
   await pay(page)
   const total = formatMoney(next.summary.total_actual, { grouped: false })
-  await told(page, `${THIS} 已发放 ${total} 元`)
+  await waitForToast(page, `${THIS} 已发放 ${total} 元`)
   const days = await app.ask<{ daily: { work_date: string; salary: number }[] }>(
     people.boss,
     `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
@@ -172,7 +172,7 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await approve(page)
   await button(page, '标记已发放').waitFor()
   // A price that was changed in a tunnel.
-  await page.route(writesTo('/factory/*/salary-tiers/*/prices'), (route) =>
+  await page.route(writeUrlPattern('/factory/*/salary-tiers/*/prices'), (route) =>
     route.request().method() === 'PUT' ? route.abort() : route.fallback(),
   )
   await page.getByRole('tab', { name: '工价台' }).click()
@@ -181,11 +181,11 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
     .click()
   await page.getByRole('textbox', { name: /单价$/ }).fill('0.5')
   await page.keyboard.press('Enter')
-  await told(page, '已离线保存')
+  await waitForToast(page, '已离线保存')
   await page.getByRole('tab', { name: '报表' }).click()
   await page.getByText('有 1 条未入账，不可发放').waitFor()
   await button(page, '标记已发放').click()
-  await told(page, '还有单据未入账，请先到「未入账」处理后再结算')
+  await waitForToast(page, '还有单据未入账，请先到「未入账」处理后再结算')
   expect((await statements(LAST)).every(({ status }) => status === 'approved')).toBe(true)
   await page.getByRole('link', { name: /去处理/ }).click()
   await page.waitForURL('**/factory/outbox-pending')
@@ -227,9 +227,9 @@ it('of two who approve and pay a month, the second hears that it is done and goe
   await question.getByText('批准后将锁定').waitFor()
   expect(await question.getByText(/异常|污染/).count()).toBe(0)
   await approve(boss)
-  await told(boss, `${LAST} 已批准`)
+  await waitForToast(boss, `${LAST} 已批准`)
   await question.getByRole('button', { name: '确认批准' }).click()
-  await told(finance, `${LAST} 工资单已经批准`)
+  await waitForToast(finance, `${LAST} 工资单已经批准`)
   await button(finance, '标记已发放').waitFor()
 })
 

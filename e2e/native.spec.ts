@@ -2,7 +2,16 @@ import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { formatQuantity } from '../src/core/format/quantity'
-import { backOnline, button, enterOvertime, KEPT, PASSWORD, people, told, useApp } from './support'
+import {
+  backOnline,
+  button,
+  enterOvertime,
+  KEPT_OFFLINE_TEXT,
+  PASSWORD,
+  people,
+  waitForToast,
+  useApp,
+} from './support'
 
 const app = useApp({ native: true })
 
@@ -138,7 +147,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   const page = await app.open('/home', { as: people.worker })
   await loseService(page)
   await enterOvertime(page)
-  await told(page, '已离线保存，网络恢复后自动上传')
+  await waitForToast(page, '已离线保存，网络恢复后自动上传')
 
   const token = await page.evaluate(() => localStorage.getItem('token'))
   const headers = { authorization: `Bearer ${token}` }
@@ -150,7 +159,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
 
   await page.getByLabel('工号 / 手机号').fill(people.worker)
   await page.getByLabel('密码', { exact: true }).fill(PASSWORD)
-  await Promise.all([told(page, '已入账'), button(page, '登 录').click()])
+  await Promise.all([waitForToast(page, '已入账'), button(page, '登 录').click()])
   expect(await booked()).toBe(1)
 })
 
@@ -162,13 +171,13 @@ it('a report that waits outlives the phone’s database', async () => {
   await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
   await page.keyboard.type('4107')
   await button(page, '提交报工').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   // Without its secret nobody can read that file again.
   await page.evaluate("Capacitor.nativePromise('CapacitorSQLite', 'clearEncryptionSecret')")
   await page.unroute(`${app.url}/api/**`)
   await page.reload()
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   const { list } = await app.ask<{ list: { quantity: number }[] }>(
     people.factoryWorker,
     '/factory/records?pageSize=50',
@@ -227,7 +236,7 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
     await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
     await page.keyboard.type(String(quantity))
     await button(page, '提交报工').click()
-    await told(page, KEPT)
+    await waitForToast(page, KEPT_OFFLINE_TEXT)
     await page.getByRole('dialog', { name: '快速报工' }).waitFor({ state: 'hidden' })
   }
   await button(page, '本月工资和出勤，查看工资明细').click()
@@ -261,5 +270,5 @@ it('what a browser prints, the application saves as a PDF', async () => {
   expect(file.suggestedFilename()).toBe('二维码标签.pdf')
   const content = readFileSync(await file.path())
   expect([content.subarray(0, 5).toString(), content.includes('/Subtype /Image')]).toEqual(['%PDF-', true])
-  await told(page, '已存为 PDF，可以打开、转发或打印')
+  await waitForToast(page, '已存为 PDF，可以打开、转发或打印')
 })

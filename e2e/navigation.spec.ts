@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
-import { closed, people, told, useApp } from './support'
+import { waitForClosedOverlay, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -244,11 +244,11 @@ it('the back key closes what lies on top, then the page, then the application', 
 it('a page that is closed for now says so and leads to one that is open', async () => {
   const page = await app.open('/user-agreement.html', { as: people.factoryWorker })
   await page.goto(`${app.url}/promoter/team`, { waitUntil: 'commit' })
-  await told(page, '该功能暂未开放')
+  await waitForToast(page, '该功能暂未开放')
   await arrives(page, '/factory/worker-home')
 
   await follow(page, '/factory/worker-dispatch')
-  await told(page, '当前为主动上报模式，请从工作台上报产量')
+  await waitForToast(page, '当前为主动上报模式，请从工作台上报产量')
   expect(page.url()).toBe(`${app.url}/factory/worker-home?modeChanged=active`)
 })
 
@@ -266,7 +266,7 @@ it('nothing is asked of the service before consent; a refusal leads out, and bac
   await page.getByRole('link', { name: '重新打开并选择' }).click()
   await question.getByRole('button', { name: '同意并继续' }).click()
   await page.getByRole('button', { name: '登 录' }).waitFor()
-  await closed(page)
+  await waitForClosedOverlay(page)
   await page.reload()
   await page.getByRole('button', { name: '登 录' }).waitFor()
   expect(await question.count()).toBe(0)
@@ -279,7 +279,7 @@ it('a fault before consent is told afterwards, with the release it happened in',
   const asked: string[] = []
   page.on('request', (request) => asked.push(request.url()))
   await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('early')), 0))
-  await told(page, '网络请求异常')
+  await waitForToast(page, '网络请求异常')
   expect(asked.filter((address) => address.includes('/api/'))).toEqual([])
 
   const report = page.waitForRequest('**/api/logs/report')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const KEEPER = '13900000110'
@@ -23,7 +23,7 @@ it('the boss makes a worker the warehouse keeper, who books goods in and out by 
   await button(boss, /^职位/).click()
   await button(boss, /^仓管员/).click()
   await button(boss, '保存修改').click()
-  await told(boss, '修改成功')
+  await waitForToast(boss, '修改成功')
 
   const page = await app.open('/', { as: KEEPER })
   await page.getByRole('link', { name: '仓储管理' }).click()
@@ -34,7 +34,7 @@ it('the boss makes a worker the warehouse keeper, who books goods in and out by 
     await button(page, way).click()
     await page.getByLabel('数量').fill('50')
     await button(page, `确认${way}`).click()
-    await told(page, `${way}成功`)
+    await waitForToast(page, `${way}成功`)
   }
 })
 
@@ -46,7 +46,7 @@ it('the boss makes a worker the inspector, who finds the day’s batches among w
   await button(boss, /^修改角色/).click()
   await button(boss, '质检员').click()
   await button(boss, '保存角色').click()
-  await told(boss, '角色已更新')
+  await waitForToast(boss, '角色已更新')
 
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await openFromHome(page, '品质管理')
@@ -57,7 +57,7 @@ it('the boss makes a worker the inspector, who finds the day’s batches among w
   await button(page, '过程检验').last().click()
   await page.getByLabel('检验数量').fill('10')
   await button(page, '创建').click()
-  await told(page, '创建成功')
+  await waitForToast(page, '创建成功')
   const first = page.getByRole('article').first()
   await first
     .filter({ hasText: '加厚角码 30×30' })
@@ -85,7 +85,7 @@ it('a manager who is made a worker is led from the open dashboard to his new hom
     Date.now = () => now() + 60_000
     turn(false)
   })
-  await told(page, '您现在的职位是生产工人')
+  await waitForToast(page, '您现在的职位是生产工人')
   await page.waitForURL('**/factory/worker-home')
 })
 

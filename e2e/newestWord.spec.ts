@@ -1,7 +1,16 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, BUSY, button, closed, people, told, toldBesides, useApp } from './support'
+import {
+  backOnline,
+  SERVICE_BUSY_TEXT,
+  button,
+  waitForClosedOverlay,
+  people,
+  waitForToast,
+  unreadToasts,
+  useApp,
+} from './support'
 
 const app = useApp()
 
@@ -26,14 +35,14 @@ it('of two forms about one wage the later holds, though the line lets the earlie
   await failAt(page, FIXED)
   await page.getByLabel(`${name}月薪`).fill('8200')
   await page.getByLabel(`${name}月薪`).blur()
-  await told(page, BUSY)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
 
   await page.goto(`${app.url}/factory/staff/employees`)
   await button(page, `编辑 ${name}`).click()
   await page.getByLabel('月薪').fill('9300')
   await button(page, '保存修改').click()
-  await told(page, '修改成功')
-  await closed(page)
+  await waitForToast(page, '修改成功')
+  await waitForClosedOverlay(page)
   await page.unroute(FIXED)
   await page.goto(`${app.url}/factory/outbox-pending`)
   await page.getByText('暂无未入账单据').waitFor()
@@ -59,7 +68,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   const approve = async (text: string) => {
     await page.getByRole('article').filter({ hasText: text }).getByRole('button', { name: '通过' }).click()
     await button(page, '确定').click()
-    await told(page, BUSY)
+    await waitForToast(page, SERVICE_BUSY_TEXT)
   }
   const APPROVE = '**/approve*'
   await failAt(page, APPROVE)
@@ -105,7 +114,7 @@ it('a deletion that waited takes nothing away that was corrected meanwhile, and 
   await button(page, /^删除：.*4,?321/).click()
   await page.getByLabel('删除原因').fill('多报了')
   await button(page, '确认删除').click()
-  await told(page, BUSY)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
   await app.ask(people.boss, `/factory/records/${record.id}`, { quantity: 4300 }, 'PUT')
   await page.unroute(RECORD)
   await backOnline(page)
@@ -129,7 +138,7 @@ it('what two people delete is deleted once, and holds up nobody', async () => {
   await row.getByRole('button', { name: '操作' }).click()
   await button(page, '删除').click()
   await button(page, '确定').click()
-  await told(page, BUSY)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
   await row.getByText('待删除').waitFor()
   await app.ask(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
   await page.unroute(SALE)
@@ -144,7 +153,7 @@ it('the rules of a factory take what was changed in two windows', async () => {
   const change = async (page: Page, label: string, value: string) => {
     await page.getByLabel(label).fill(value)
     await button(page, '保存考勤规则').click()
-    await told(page, '考勤规则已保存')
+    await waitForToast(page, '考勤规则已保存')
   }
   await office.getByLabel('缺勤罚款(元)').waitFor()
   await change(phone, '迟到罚款(元)', '15')
@@ -166,7 +175,7 @@ it('the products of a team take what was ticked in two windows', async () => {
     ticked.push((await box.getAttribute('aria-label'))!)
     await box.click()
     await button(page, '保存（1 个产品）').click()
-    await told(page, '已保存 1 个产品')
+    await waitForToast(page, '已保存 1 个产品')
   }
   const [team] = await app.ask<{ id: number }[]>(people.boss, '/factory/groups/tree')
   const { list } = await app.ask<{ list: { name: string }[] }>(
@@ -190,7 +199,7 @@ it('whoever decides what was decided meanwhile is told at once, and nothing of i
       await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
   await asked.first().getByRole('button', { name: '驳回' }).click()
   await button(page, '确认驳回').click()
-  await told(page, '已在别处通过，您的「驳回」没有生效')
+  await waitForToast(page, '已在别处通过，您的「驳回」没有生效')
   await expect.poll(() => asked.count()).toBeLessThan(before)
   await page.getByRole('tab', { name: /待扣款/ }).click()
   await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()
@@ -208,7 +217,7 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
   await wage.fill('8800')
   await wage.blur()
-  await told(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
+  await waitForToast(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
   await expect.poll(() => wage.inputValue()).toBe('9200')
   // Whoever corrects himself at once overtakes nobody.
   for (const typed of ['8800', '8900']) {
@@ -229,7 +238,7 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   await button(page, '确认退货').click()
   await page.getByText('刚被别人改过').waitFor()
   await page.getByText('当前可退 6个').waitFor()
-  expect(toldBesides(page)).toEqual([])
+  expect(unreadToasts(page)).toEqual([])
 })
 
 it('an edit that waited while somebody else said something newer ends with what stands there', async () => {
@@ -241,12 +250,12 @@ it('an edit that waited while somebody else said something newer ends with what 
   await failAt(page, '**/factory/staff/*')
   await page.getByLabel('月薪').fill('8800')
   await button(page, '保存修改').click()
-  await told(page, BUSY)
-  await closed(page)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
+  await waitForClosedOverlay(page)
   await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
   await page.unroute('**/factory/staff/*')
   await backOnline(page)
-  await told(page, `${name}：别人改得更晚，现在是 9200，以它为准`)
+  await waitForToast(page, `${name}：别人改得更晚，现在是 9200，以它为准`)
 })
 
 it('what another window has put in a customer stands at the field before it is written over', async () => {
@@ -261,7 +270,7 @@ it('what another window has put in a customer stands at the field before it is w
   await other.getByLabel('电话', { exact: true }).fill('13700000001')
   await other.getByRole('tab', { name: '现款' }).click()
   await button(other, '保存').click()
-  await told(other, '更新成功')
+  await waitForToast(other, '更新成功')
   await office.getByLabel('电话', { exact: true }).fill('13700000002')
   await office.getByRole('tab', { name: '赊账' }).click()
   await office.getByRole('tab', { name: '赊账', selected: true }).waitFor()
@@ -269,5 +278,5 @@ it('what another window has put in a customer stands at the field before it is w
   await office.getByText('别人刚改成：现款').waitFor()
   await office.locator('[data-now="别人刚改成：13700000001"]').waitFor()
   await button(office, '保存').click()
-  await told(office, '更新成功')
+  await waitForToast(office, '更新成功')
 })

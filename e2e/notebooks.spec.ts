@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -53,7 +53,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await form.getByLabel('金额').fill('1500')
   await page.context().setOffline(true)
   await form.getByRole('button', { name: '保存' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('region', { name: '待上传' }).getByText('小李').waitFor()
 
   await page.context().setOffline(false)
@@ -85,9 +85,9 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await button(page, '新增记录').click()
   await form.getByLabel('对方').fill('阿强')
   await form.getByLabel('金额').fill('300')
-  await loseAnswer(page, '**/api/borrowing')
+  await loseResponse(page, '**/api/borrowing')
   await form.getByRole('button', { name: '保存' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('tab', { name: '借出', exact: true }).click()
   await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '阿强' }).waitFor()
   await expect.poll(() => page.getByText('阿强').count()).toBe(1)
@@ -100,9 +100,9 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await button(page, '添加奖金').click()
   const form = page.getByRole('dialog', { name: '添加奖金' })
   await form.getByLabel('金额（元）').fill('200')
-  await loseAnswer(page, '**/api/independent/bonuses')
+  await loseResponse(page, '**/api/independent/bonuses')
   await form.getByRole('button', { name: '添加', exact: true }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await form.waitFor({ state: 'hidden' })
   await backOnline(page)
   await sum.getByText('共 2 条记录').waitFor()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, closed, people, told, useApp } from './support'
+import { button, waitForClosedOverlay, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -53,13 +53,13 @@ it('a notice is shown once and stays read', async () => {
   await understood(page)
   await notice(page).waitFor({ state: 'detached' })
   await page.context().setOffline(false)
-  await closed(page)
+  await waitForClosedOverlay(page)
   await page.reload()
   await notice(page).getByRole('heading', { name: '放假安排' }).waitFor()
   await understood(page)
   await page.waitForLoadState('networkidle')
 
-  await closed(page)
+  await waitForClosedOverlay(page)
   await page.reload()
   await page.getByRole('button', { name: '记 工' }).waitFor()
   await page.waitForLoadState('networkidle')
@@ -139,13 +139,13 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await halfAMinute()
   await offered('找许师傅对账')
   await reminder(page).getByRole('button', { name: '确定' }).click()
-  await told(page, '已归档到「已完成」')
+  await waitForToast(page, '已归档到「已完成」')
   await offered('还工具')
   expect([await isDone(first), await isDone(second)]).toEqual([1, 0])
 
   await page.context().setOffline(true)
   await reminder(page).getByRole('button', { name: '查看' }).click()
-  await told(page, '归档失败')
+  await waitForToast(page, '归档失败')
   await page.context().setOffline(false)
   await halfAMinute()
   await offered('还工具')
@@ -159,7 +159,7 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await button(page, '下一步').click()
   await button(page, '确认').click()
   await button(page, '保存').click()
-  await told(page, '已更新')
+  await waitForToast(page, '已更新')
   expect(await isDone(second)).toBe(0)
   await page.clock.fastForward(366 * 24 * 3_600_000)
   await halfAMinute()

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -35,7 +35,7 @@ it('somebody lent across the tree comes to the new team with all records and wag
   await wizard.getByRole('radio', { checked: true }).waitFor({ state: 'attached' })
   await wizard.getByText('大师傅').click()
   await button(page, '确认档位').click()
-  await told(page, '档位已定，已继承本组产品')
+  await waitForToast(page, '档位已定，已继承本组产品')
   await page.getByRole('heading', { name: '包装组' }).waitFor()
   await button(page, '陈阿秀').waitFor()
 
@@ -61,7 +61,7 @@ it('a team deleted on the phone leaves its people to be placed anew, and its wor
   await button(page, '添加人员').click()
   await page.getByRole('searchbox', { name: '搜索姓名或手机号' }).fill(name)
   await button(page, new RegExp(`^${name}`)).click()
-  await told(page, `已将 ${name} 加入本组`)
+  await waitForToast(page, `已将 ${name} 加入本组`)
   await button(page, '暂不设置').click()
   await button(page, '仍关闭').click()
   await button(page, name).waitFor()
@@ -71,7 +71,7 @@ it('a team deleted on the phone leaves its people to be placed anew, and its wor
   await button(page, '添加分支').click()
   await page.getByLabel('名称').fill('喷涂车间')
   await button(page, '确定').click()
-  await told(page, '创建成功')
+  await waitForToast(page, '创建成功')
   const tree = await app.ask<{ name: string }[]>(people.boss, '/factory/groups/tree')
   expect(tree.map((node) => node.name)).toEqual(['冲压车间', '装配车间', '喷涂车间'])
 })

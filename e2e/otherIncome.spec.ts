@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { monthAfter, monthText } from '../src/core/format/dates'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const LAST = monthAfter(currentSalaryMonth(), -1)
@@ -28,13 +28,13 @@ it('extra pay for a team goes into the month that was on screen, once, also when
     await question.getByText(`月份：${LAST}`).waitFor()
     await question.getByRole('button', { name: '确定' }).click()
   }
-  await loseAnswer(page, '**/api/salary/other-income/batch')
+  await loseResponse(page, '**/api/salary/other-income/batch')
   await enter('88.8')
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   // The form is empty, and the page may be closed.
   await page.getByRole('button', { name: '确认发放（0人' }).waitFor()
   await page.reload()
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   await button(page, /^归属月份/).waitFor()
   await enter('11.2')
   await page.getByText(/^已记入 \d+ 人×¥11.2元/).waitFor()

@@ -7,7 +7,16 @@ import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { dayAfter, todayIsoDate } from '../src/core/format/dates'
 import { freePort } from './stage'
-import { backOnline, button, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
+import {
+  backOnline,
+  button,
+  enterOvertime,
+  KEPT_OFFLINE_TEXT,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 /** All that the client may send along; a browser asks for leave before anything else goes out. */
 const ALLOWED = 'authorization, content-type, idempotency-key, x-client-platform, x-client-target'
@@ -57,10 +66,10 @@ afterEach(() => void vi.useRealTimers())
 
 /** The phone loses the line for these writes, and has it again a little later. */
 async function enterWithoutLine(page: Page, address: string, enter: () => Promise<unknown>) {
-  const isCut = writesTo(address)
+  const isCut = writeUrlPattern(address)
   await page.route(isCut, (route) => route.abort())
   await enter()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.unroute(isCut)
 }
 
@@ -70,7 +79,7 @@ it('what waited is booked once by a service on another origin that knows nothing
   await page.getByText('今日工资').waitFor()
   await enterWithoutLine(page, '/independent/records', () => enterOvertime(page))
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect(await booked()).toBe(1)
   expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
 })
@@ -90,10 +99,10 @@ it('in the HarmonyOS application, opened without a signal, a worker finds his pr
   await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
   await page.keyboard.type('4321')
   await button(page, '提交报工').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.unroute('**/api/**')
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   const { list } = await app.ask<{ list: { quantity: number }[] }>(people.factoryWorker, '/factory/records')
   expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
 })

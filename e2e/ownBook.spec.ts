@@ -4,7 +4,7 @@ import { monthOf } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingCategory, BookkeepingMonth } from '../src/core/model/bookkeeping'
 import type { AnnualIncome } from '../src/core/model/independentReports'
-import { button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -43,7 +43,7 @@ it('a category of one’s own can be added and taken away, a preset only changes
   await sheet.getByLabel('分类名称').fill('买菜')
   await button(page, '🥗').click()
   await sheet.getByRole('button', { name: '添加', exact: true }).click()
-  await told(page, '添加成功')
+  await waitForToast(page, '添加成功')
   expect(await categoryNames()).toContain('买菜')
 
   await page.getByRole('listitem').filter({ hasText: '餐饮' }).getByRole('button').first().click()
@@ -53,7 +53,7 @@ it('a category of one’s own can be added and taken away, a preset only changes
 
   await button(page, '删除：买菜').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
-  await told(page, '删除成功')
+  await waitForToast(page, '删除成功')
   expect(await categoryNames()).not.toContain('买菜')
 })
 
@@ -123,9 +123,9 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
     await sheet.getByRole('button', { name: '确认记支出' }).click()
   }
   const kept = page.getByRole('region', { name: '待上传' })
-  await loseAnswer(page, '**/api/bookkeeping/expense')
+  await loseResponse(page, '**/api/bookkeeping/expense')
   await book('33.21')
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   // Whatever the page asks next may bring the entry, long before it is sent again.
   await button(page, '上一月').click()
   await button(page, '下一月').click()

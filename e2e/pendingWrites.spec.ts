@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, enterOvertime, people, told, useApp, writesTo } from './support'
+import { backOnline, button, enterOvertime, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 
@@ -39,7 +39,7 @@ async function openWithWrite(domain: string, payload: { method: string; url: str
 it('an entry that failed eight times waits for a person, whose press sends it once, also behind a later one', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
-  const address = writesTo('/independent/records')
+  const address = writeUrlPattern('/independent/records')
   let sent = 0
   page.on('request', (request) => void (address.test(request.url()) && sent++))
   await page.route(address, (route) => route.abort())
@@ -56,7 +56,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
 
   await page.unroute(address)
   await enterOvertime(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   await bar(page, '需处理').click()
   await page.getByText('共 1 条未入账').waitFor()
   await button(page, '重试').click()
@@ -84,7 +84,7 @@ it('a changed quantity that met another change shows both, and waits for a perso
 
 it('the list of waiting writes empties by itself when the connection comes back', async () => {
   const page = await app.open('/home', { as: people.worker })
-  const address = writesTo('/independent/records')
+  const address = writeUrlPattern('/independent/records')
   await page.route(address, (route) => route.abort())
   await enterOvertime(page)
   await bar(page, '待同步').click()
@@ -96,7 +96,7 @@ it('the list of waiting writes empties by itself when the connection comes back'
 
 it('what is booked while a form lies over the silent page is read out all the same', async () => {
   const page = await app.open('/home', { as: people.worker })
-  const address = writesTo('/independent/records')
+  const address = writeUrlPattern('/independent/records')
   await page.route(address, (route) => route.abort())
   await enterOvertime(page)
   await bar(page, '待同步').waitFor()

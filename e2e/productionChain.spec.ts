@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -26,7 +26,7 @@ it('a boss learns what keeps him from making something new, buys the very materi
   await sheet.getByLabel('单价').fill('62')
   await sheet.getByText('现款').click()
   await button(page, '确认录入').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   await sheet.waitFor({ state: 'detached' })
 
   await page.goBack()
@@ -37,7 +37,7 @@ it('a boss learns what keeps him from making something new, buys the very materi
   await button(page, /^成品仓/).click()
   await page.getByLabel('数量').fill('8')
   await button(page, '提交').click()
-  await told(page, '入库成功')
+  await waitForToast(page, '入库成功')
   await page.goBack()
   await page.getByText('库存 8 · 单位 个').waitFor()
   await button(page, /^产品：/).click()
@@ -62,6 +62,6 @@ it('a boss follows a product through the factory; what he saw stays when the lin
   await page.getByRole('cell', { name: '粤海不锈钢' }).first().waitFor()
   await page.route('**/factory/traceability/**', (route) => route.abort())
   await button(page, '本年').click()
-  await told(page, '追溯查询失败')
+  await waitForToast(page, '追溯查询失败')
   await page.getByRole('cell', { name: '粤海不锈钢' }).first().waitFor()
 })

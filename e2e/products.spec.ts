@@ -1,5 +1,13 @@
 import { expect, it } from 'vitest'
-import { button, closed, KEPT, loseAnswer, people, told, useApp } from './support'
+import {
+  button,
+  waitForClosedOverlay,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
+  people,
+  waitForToast,
+  useApp,
+} from './support'
 
 const app = useApp()
 
@@ -33,14 +41,14 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
   await wizard.getByRole('textbox', { name: '学徒' }).fill('2.5')
   await wizard.getByRole('textbox', { name: '普工' }).fill('3')
   await button(page, '完成保存').click()
-  await told(page, '请完善平产品第1条用料')
+  await waitForToast(page, '请完善平产品第1条用料')
   await page.keyboard.type('1.2')
   await button(page, '下一步').click()
-  await loseAnswer(page, '**/api/factory/product-wizard')
+  await loseResponse(page, '**/api/factory/product-wizard')
   await button(page, '完成保存').click()
   await page.getByText('没收到回音').waitFor()
   await button(page, '完成保存').click()
-  await told(page, '产品创建成功')
+  await waitForToast(page, '产品创建成功')
 
   await page.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌')
   const row = page.getByRole('button', { name: '圆桌腿' })
@@ -73,7 +81,7 @@ it('whoever may add products, but sees neither stock nor wages, adds one; others
   await button(page, '下一步').click()
   await page.getByText('工价由有工资权限的人填写').waitFor()
   await button(page, '完成保存').click()
-  await told(page, '产品创建成功')
+  await waitForToast(page, '产品创建成功')
 
   const other = await open(people.manager)
   await other.getByRole('button', { name: '门挡' }).waitFor()
@@ -96,7 +104,7 @@ it('a price edited in two windows is told as a conflict, and nothing typed is lo
   await phone.getByLabel('单价(元)').fill('0.5')
   await phone.getByRole('textbox', { name: '规格' }).fill('25管 加厚')
   await button(phone, '保存').click()
-  await told(phone, '已保存')
+  await waitForToast(phone, '已保存')
 
   await office.getByLabel('单价(元)').fill('0.6')
   await button(office, '保存').click()
@@ -105,7 +113,7 @@ it('a price edited in two windows is told as a conflict, and nothing typed is lo
   expect(await office.getByLabel('单价(元)').inputValue()).toBe('0.6')
   await row.getByText('25管 加厚').waitFor()
   await button(office, '保存').click()
-  await told(office, '已保存')
+  await waitForToast(office, '已保存')
 
   const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
   expect(list.find((product) => product.name === name)).toMatchObject({
@@ -126,15 +134,15 @@ it('a price that waited for the connection never comes back after a newer one', 
   await page.route('**/factory/products/*', (route) => route.abort(), { times: 1 })
   await page.getByLabel('单价(元)').fill('0.7')
   await button(page, '保存').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   // What waits stands in the form as if it had arrived.
   await page.getByRole('button', { name }).click()
   await button(page, '编辑').click()
   await expect.poll(() => page.getByLabel('单价(元)').inputValue()).toBe('0.7')
   await page.getByLabel('单价(元)').fill('0.8')
   await button(page, '保存').click()
-  await told(page, '已保存')
-  await closed(page)
+  await waitForToast(page, '已保存')
+  await waitForClosedOverlay(page)
   const flushed = page.waitForResponse('**/factory/products*')
   await page.reload()
   await flushed

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { dayAfter, todayIsoDate } from '../src/core/format/dates'
-import { backOnline, button, KEPT, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 afterEach(() => vi.useRealTimers())
@@ -16,7 +16,7 @@ it('a punch made without a connection at 07:58 and sent at 09:30 is on time', as
   await page.getByText('未打卡').waitFor()
   await page.route('**/api/**', (route) => route.abort())
   await button(page, '上班打卡').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByText('待同步，按此时间入账').waitFor()
   await button(page, '上班打卡').waitFor({ state: 'detached' })
 

@@ -1,5 +1,5 @@
 import { it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -12,7 +12,7 @@ it('a batch is opened, gets its result and a defect, and shows on the board', as
   await button(page, '出货检验').last().click()
   await page.getByLabel('检验数量').fill('10')
   await button(page, '创建').click()
-  await told(page, '创建成功')
+  await waitForToast(page, '创建成功')
 
   // The new batch comes first, once the list has it.
   const first = page.getByRole('article').first()
@@ -25,14 +25,14 @@ it('a batch is opened, gets its result and a defect, and shows on the board', as
   await page.getByText('合格数+不良数必须等于10').first().waitFor()
   await page.getByLabel('不良数').fill('2')
   await button(page, '提交结果').click()
-  await told(page, '提交成功')
+  await waitForToast(page, '提交成功')
   const sheet = page.getByRole('dialog', { name: '质检详情' })
   await sheet.getByText('80.0%').waitFor()
 
   await page.getByLabel('缺陷名称').fill('缺角')
   await page.getByLabel('数量').fill('9000')
   await button(page, '添加').click()
-  await told(page, '添加成功')
+  await waitForToast(page, '添加成功')
   await sheet.getByRole('region', { name: '缺陷明细' }).getByText('缺角').waitFor()
 
   const board = await app.open('/factory/quality-dashboard', { as: people.boss, width: 1280 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, closed, KEPT, people, told, useApp } from './support'
+import { button, waitForClosedOverlay, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -24,11 +24,11 @@ it('a batch whose answer is lost moves the stock once', async () => {
   await button(page, '批量生产').first().click()
   await page.getByLabel('生产数量').fill('2')
   await button(page, '确认生产报工').click()
-  await told(page, KEPT)
-  await closed(page)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
+  await waitForClosedOverlay(page)
   // The page may go: the batch stays.
   await page.reload()
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect(await steel()).toBe(before - 2 * 62)
 })
 
@@ -67,11 +67,11 @@ it('what another window has put among the products of a recipe is seen before it
     page.getByRole('region', { name: '产出 1' }).getByLabel('数量', { exact: true }).fill(quantity)
   await type(phone, '600')
   await button(phone, '保存修改').click()
-  await told(phone, '配方更新成功')
+  await waitForToast(phone, '配方更新成功')
   await type(office, '550')
   await button(office, '保存修改').click()
   await office.getByText('别人刚改成：防盗插销 6寸 600个').waitFor()
   await button(office, '保存修改').click()
-  await told(office, '配方更新成功')
+  await waitForToast(office, '配方更新成功')
   await office.getByText('防盗插销 6寸 ×550个').waitFor()
 })

@@ -4,7 +4,17 @@ import readExcelFile from 'read-excel-file/node'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
-import { backOnline, button, closed, enterOvertime, KEPT, people, told, useApp, writesTo } from './support'
+import {
+  backOnline,
+  button,
+  waitForClosedOverlay,
+  enterOvertime,
+  KEPT_OFFLINE_TEXT,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 const app = useApp()
 const monthWage = async () =>
@@ -42,7 +52,7 @@ it('what was just entered goes out as a picture, which counts it in its month', 
 
   const saved = page.waitForEvent('download')
   await button(page, '保存到相册').click()
-  await told(page, '已保存')
+  await waitForToast(page, '已保存')
   const picture = await readFile(await (await saved).path())
   expect(picture.subarray(1, 4).toString()).toBe('PNG')
   expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([750, 1334])
@@ -58,16 +68,16 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   const corrected = 777
   await sheet.getByLabel('数量').fill(String(corrected))
   await button(page, '保存修改').click()
-  await told(page, '请填写修改原因')
+  await waitForToast(page, '请填写修改原因')
   await sheet.getByLabel('修改原因').fill('少数了一箱')
   await button(page, '保存修改').click()
-  await told(page, '已修改')
+  await waitForToast(page, '已修改')
   await page.getByText(`${corrected} 件`).waitFor()
   expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 
   await page.getByRole('button', { name: '删除这条记录：轴套精车' }).first().click()
   await button(page, '确认删除').click()
-  await told(page, '已删除，7 天内可联系后台恢复')
+  await waitForToast(page, '已删除，7 天内可联系后台恢复')
   await page.getByText(`${corrected} 件`).waitFor({ state: 'detached' })
   expect(await monthWage()).toBeCloseTo(before - typed * 2.6, 2)
 
@@ -75,7 +85,7 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   await page.getByRole('button', { name: '恢复记录：轴套精车' }).first().click()
   await page.getByLabel('原因').fill('删错了')
   await button(page, '确认恢复').click()
-  await told(page, '已恢复，金额和记账都回来了')
+  await waitForToast(page, '已恢复，金额和记账都回来了')
   expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 })
 
@@ -146,7 +156,7 @@ it('the month is carried away as a workbook with every record', async () => {
   const page = await app.open('/records', { as: people.worker })
   const saved = page.waitForEvent('download')
   await button(page, '导出').click()
-  await told(page, 'Excel已下载')
+  await waitForToast(page, 'Excel已下载')
   const file = await saved
   const month = new Date().toLocaleDateString('sv').slice(0, 7)
   expect(file.suggestedFilename()).toBe(
@@ -163,16 +173,16 @@ it('the month is carried away as a workbook with every record', async () => {
 
 it('work that waits on the phone stands beside the rest until it is booked', async () => {
   const page = await app.open('/home', { as: people.worker })
-  await page.route(writesTo('/independent/records'), (route) =>
+  await page.route(writeUrlPattern('/independent/records'), (route) =>
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
   )
   await enterOvertime(page)
-  await told(page, KEPT)
-  await closed(page)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
+  await waitForClosedOverlay(page)
   await page.goto(`${app.url}/records`)
   const waiting = page.getByRole('region', { name: '未入账' })
   await waiting.getByText(/加班.*88\.80/).waitFor()
-  await page.unroute(writesTo('/independent/records'))
+  await page.unroute(writeUrlPattern('/independent/records'))
   await backOnline(page)
   await waiting.waitFor({ state: 'detached' })
   await page.getByText('¥88.80').first().waitFor()
@@ -180,14 +190,14 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
 
 it('work that was booked without the phone hearing of it stands there once', async () => {
   const page = await app.open('/home', { as: people.worker })
-  await page.route(writesTo('/independent/records'), async (route) => {
+  await page.route(writeUrlPattern('/independent/records'), async (route) => {
     if (route.request().method() !== 'POST') return route.fallback()
     await route.fetch()
     return route.abort()
   })
   await enterOvertime(page)
-  await told(page, KEPT)
-  await closed(page)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
+  await waitForClosedOverlay(page)
   await page.goto(`${app.url}/records`)
   await page.getByText('¥88.80').first().waitFor()
   await page.getByRole('region', { name: '未入账' }).waitFor({ state: 'detached' })
@@ -197,5 +207,5 @@ it('in WeChat, which drops every download, an export says where it works', async
   const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
   const page = await app.open('/records', { as: people.worker, context: { userAgent } })
   await button(page, '导出').click()
-  await told(page, '选「在浏览器打开」后再试')
+  await waitForToast(page, '选「在浏览器打开」后再试')
 })

@@ -1,7 +1,17 @@
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { shortDayText, todayIsoDate } from '../src/core/format/dates'
-import { BUSY, button, closed, KEPT, loseAnswer, PASSWORD, people, told, useApp } from './support'
+import {
+  SERVICE_BUSY_TEXT,
+  button,
+  waitForClosedOverlay,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
+  PASSWORD,
+  people,
+  waitForToast,
+  useApp,
+} from './support'
 
 const RECORDS = '**/api/independent/records'
 
@@ -9,7 +19,7 @@ const app = useApp()
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
 /** Shown for two seconds: waited for from before the step that brings it. */
-const accepted = (page: Page) => told(page, '已入账')
+const accepted = (page: Page) => waitForToast(page, '已入账')
 
 interface Today {
   today_count: number
@@ -107,7 +117,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       const book = await enter(page, way)
       await page.context().setOffline(true)
       await book.click()
-      await told(page, KEPT)
+      await waitForToast(page, KEPT_OFFLINE_TEXT)
       await sheet(page).waitFor({ state: 'hidden' })
       expect(await booked()).toBe(0)
 
@@ -121,14 +131,14 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
     it('when the answer gets lost, and the next entry is another one', async () => {
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
-      await loseAnswer(page, RECORDS)
+      await loseResponse(page, RECORDS)
       await (await enter(page, way)).click()
-      await told(page, KEPT)
+      await waitForToast(page, KEPT_OFFLINE_TEXT)
       expect(await booked()).toBe(1)
 
       await (await enter(page, way)).click()
       await sheet(page).waitFor({ state: 'hidden' })
-      await closed(page)
+      await waitForClosedOverlay(page)
       await Promise.all([accepted(page), page.reload()])
       expect(await booked()).toBe(2)
     })
@@ -142,7 +152,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       await expireSignIn(page)
       await book.click()
       await page.waitForURL('**/login', { waitUntil: 'commit' })
-      await told(page, '登录已过期，请重新登录')
+      await waitForToast(page, '登录已过期，请重新登录')
       expect(await booked()).toBe(0)
 
       await Promise.all([accepted(page), signInAgain(page)])
@@ -162,10 +172,10 @@ it('an entry that is being typed outlives a sign-in that was found to have expir
   const book = await enter(page, 'piece')
   await expireSignIn(page)
   arrive()
-  await told(page, '登录已过期，填好保存后请重新登录')
+  await waitForToast(page, '登录已过期，填好保存后请重新登录')
   await book.click()
   await page.waitForURL('**/login', { waitUntil: 'commit' })
-  await told(page, '登录已过期，请重新登录')
+  await waitForToast(page, '登录已过期，请重新登录')
   await Promise.all([accepted(page), signInAgain(page)])
   expect(await booked()).toBe(1)
 })
@@ -200,15 +210,15 @@ it('what can only be saved at once asks for a new sign-in when that has expired'
 })
 
 it.each([
-  ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }, KEPT],
-  ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }, BUSY],
+  ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }, KEPT_OFFLINE_TEXT],
+  ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }, SERVICE_BUSY_TEXT],
 ])('%s refuses no entry: it goes out behind a later answer, without a restart', async (_, answer, text) => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.clock.install()
   await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
   await (await enter(page, 'piece')).click()
-  await told(page, text)
+  await waitForToast(page, text)
   expect(await booked()).toBe(0)
 
   await page.clock.fastForward(31_000)
@@ -221,7 +231,7 @@ it('an entry that the service had no time for goes out when somebody comes back 
   const page = await app.open('/home', { as: people.worker })
   await page.route(RECORDS, (route) => route.abort(), { times: 1 })
   await (await enter(page, 'daily')).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   const back = () => page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')))
   await Promise.all([accepted(page), back()])
   expect(await booked()).toBe(1)
@@ -267,7 +277,7 @@ it('an address that asks for the form opens it at once, and only once', async ()
   await button(page, '关闭').click()
   await sheet(page).waitFor({ state: 'detached' })
   await page.unroute('**/independent/stats*')
-  await closed(page)
+  await waitForClosedOverlay(page)
   await page.reload()
   await button(page, '打开记账').click()
   await page.waitForURL('**/bookkeeping')

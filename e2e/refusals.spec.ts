@@ -1,5 +1,15 @@
 import { expect, it } from 'vitest'
-import { BUSY, button, closed, enterOvertime, PASSWORD, people, told, useApp, writesTo } from './support'
+import {
+  SERVICE_BUSY_TEXT,
+  button,
+  waitForClosedOverlay,
+  enterOvertime,
+  PASSWORD,
+  people,
+  waitForToast,
+  useApp,
+  writeUrlPattern,
+} from './support'
 
 const app = useApp()
 
@@ -19,7 +29,7 @@ it('an advance that the service refuses to approve stays open, whatever form the
     await page.route('**/borrowing-requests/*/approve', (route) => route.fulfill(response), { times: 1 })
     await approve.click()
     await button(page, '确定').click()
-    await told(page, why)
+    await waitForToast(page, why)
     await approve.waitFor()
     expect(await page.getByText('待上传').count()).toBe(0)
   }
@@ -49,28 +59,28 @@ it('an entry outlives a maintenance, however often the application is opened mea
   const maintenance = { status: 503, json: { code: 503, message: '服务维护中，预计10点恢复' } }
   await page.route('**/api/**', (route) => route.fulfill(maintenance))
   await enterOvertime(page)
-  await told(page, BUSY)
-  await closed(page)
+  await waitForToast(page, SERVICE_BUSY_TEXT)
+  await waitForClosedOverlay(page)
   for (let start = 0; start < 7; start++) {
-    const sent = page.waitForResponse(writesTo('/independent/records'))
+    const sent = page.waitForResponse(writeUrlPattern('/independent/records'))
     await page.reload()
     await sent
     await page.getByText('服务维护中，预计10点恢复，工资数据加载失败').waitFor()
   }
   await page.unroute('**/api/**')
   await page.reload()
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
   expect(await booked()).toBe(1)
 })
 
 it('a record that the service refuses to delete stays in the list', async () => {
   const page = await app.open('/records', { as: people.worker })
-  await page.route(writesTo('/independent/records/*'), (route) =>
+  await page.route(writeUrlPattern('/independent/records/*'), (route) =>
     route.fulfill({ status: 404, json: { code: 404, message: '已结算的记录不能删除' } }),
   )
   const remove = page.getByRole('button', { name: '删除这条记录：铸件打磨' })
   await remove.click()
   await button(page, '确认删除').click()
-  await told(page, '已结算的记录不能删除')
+  await waitForToast(page, '已结算的记录不能删除')
   await remove.waitFor()
 })

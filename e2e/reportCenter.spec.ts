@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { monthAfter, monthOf } from '../src/core/format/dates'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const today = () => new Date().toLocaleDateString('sv')
@@ -43,7 +43,7 @@ it('finds what was sold and sent back today in the day, its documents, the month
   const file = page.waitForEvent('download')
   await button(page, /^导出 Excel/).click()
   expect((await file).suggestedFilename()).toBe(`Kelvra_销售报表_${today().slice(0, 7)}.xlsx`)
-  await told(page, '导出成功')
+  await waitForToast(page, '导出成功')
 
   await page.getByRole('tab', { name: '利润' }).click()
   await result(page, after).waitFor()
@@ -150,7 +150,7 @@ it('finance takes on a late payment under the production report; a list that fai
   await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: 急件轴承行').waitFor()
   await button(page, '知道了').click()
   await late.getByRole('button', { name: '开始处理' }).click()
-  await told(page, '异常已进入处理中')
+  await waitForToast(page, '异常已进入处理中')
   await late.getByText('处理中').waitFor()
   await page.route('**/production/anomalies?*', (route) => route.abort(), { times: 1 })
   await late.getByRole('button', { name: '标记已解决' }).click()

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { monthAfter, monthOf, monthText, shortDayText } from '../src/core/format/dates'
 import { fenText } from '../src/core/format/money'
 import type { PlaceLedger, PlaceLedgerRecord } from '../src/core/model/independentReports'
-import { button, people, told, useApp, writesTo } from './support'
+import { button, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 const lastMonth = monthAfter(monthOf(), -1)
@@ -53,11 +53,11 @@ it("a month's report leads into a site's ledger, and on to collecting its oldest
 it('a month is marked as paid, also when the line breaks off in between', async () => {
   const page = await app.open('/reports', { as: people.worker })
   await button(page, '上个月').click()
-  await page.route(writesTo('/bookkeeping/mark-wage-paid'), (route) => route.abort())
+  await page.route(writeUrlPattern('/bookkeeping/mark-wage-paid'), (route) => route.abort())
   await button(page, /^标记该月工资已发/).click()
   await button(page, '确认标记').click()
-  await told(page, '已离线保存，网络恢复后自动上传')
-  await page.unroute(writesTo('/bookkeeping/mark-wage-paid'))
+  await waitForToast(page, '已离线保存，网络恢复后自动上传')
+  await page.unroute(writeUrlPattern('/bookkeeping/mark-wage-paid'))
   await button(page, '重试标记该月工资已发').click()
   await page.getByText('本月发薪提醒：已标记').waitFor()
   const status = await app.ask(people.worker, `/bookkeeping/wage-paid-status?month=${lastMonth}`)

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -29,7 +29,7 @@ it('a right that is given opens its page to that person, and a right that is tak
 
   await tick(office, '查看产品').click()
   await save(office).click()
-  await told(office, '权限已保存')
+  await waitForToast(office, '权限已保存')
   await phone.goto(`${app.url}/factory/products`)
   await phone.getByRole('searchbox', { name: /^搜索产品/ }).waitFor()
 
@@ -55,7 +55,7 @@ it('rights that could not be read are never saved, and pressing the person reads
   await page.getByText('已选择 2 项').waitFor()
   await tick(page, '查看产品').click()
   await save(page).click()
-  await told(page, '权限已保存')
+  await waitForToast(page, '权限已保存')
   expect(await recordsOf(id)).toEqual(['bom.read', 'sales.read', 'product.read'])
 })
 
@@ -65,12 +65,12 @@ it('two windows that change the same person never undo each other', async () => 
   await tick(office, '查看销售').click()
   await tick(phone, '查看采购').click()
   await save(phone).click()
-  await told(phone, '权限已保存')
+  await waitForToast(phone, '权限已保存')
   await save(office).click()
   await office.getByText('刚被别人改过').waitFor()
   expect(await tick(office, '查看销售').isChecked()).toBe(true)
   await save(office).click()
-  await told(office, '权限已保存')
+  await waitForToast(office, '权限已保存')
   expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
 })
 
@@ -87,12 +87,12 @@ it('two windows that change the same role never undo each other, and keep what t
   await tick(phone, '产量上报').click()
   expect(await tick(phone, '产量查询').isChecked()).toBe(false)
   await button(phone, '确认').click()
-  await told(phone, '修改成功')
+  await waitForToast(phone, '修改成功')
 
   await button(office, '确认').click()
   await office.getByText('刚被别人改过').waitFor()
   await button(office, '确认').click()
-  await told(office, '修改成功')
+  await waitForToast(office, '修改成功')
   const expected = [...before.filter((key) => key !== 'production'), 'contract']
   expect((await roleOf()).sort()).toEqual(expected.sort())
 })
@@ -107,7 +107,7 @@ it('somebody gets less and more than the position brings, but never the right to
   expect(before).toMatch(/^warehouse\.read\[warehouse:\d+\], /)
   await added.fill(`${before}, payroll.pay`)
   await button(page, '保存个人微调').click()
-  await told(page, '工资发放类能力不得单独授予')
+  await waitForToast(page, '工资发放类能力不得单独授予')
 
   await added.fill(`${before}, bom.read`)
   await button(page, '保存个人微调').click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, KEPT, people, told, useApp, writesTo } from './support'
+import { button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 
@@ -34,7 +34,7 @@ it('a new factory has its wages in one sitting, and what was stored outlives a c
 
   let page = await app.open('/factory/salary-wizard', { as: boss })
   await button(page, '下一步').click()
-  await told(page, '请选择至少一个产品')
+  await waitForToast(page, '请选择至少一个产品')
   await button(page, '选择组装生产模板').click()
   await button(page, '选择产品').nth(2).waitFor()
   for (const name of ['轴套', '法兰', '角码', '合页', '拉手', '滑轨', '插销']) {
@@ -56,7 +56,7 @@ it('a new factory has its wages in one sitting, and what was stored outlives a c
   for (let place = 0; place < 30; place++) await prices.nth(place).fill(String((place + 1) / 1000))
   await prices.nth(4).fill('0,5')
   await button(page, '下一步').click()
-  await told(page, '的工价须为数字')
+  await waitForToast(page, '的工价须为数字')
   await prices.nth(4).fill('0.005')
   await button(page, '下一步').click()
   await page.getByText('成本快照').waitFor()
@@ -74,7 +74,7 @@ it('a new factory has its wages in one sitting, and what was stored outlives a c
   await choices.nth(7).waitFor()
   for (let place = 0; place < 8; place++) await choices.nth(place).selectOption({ index: 1 + (place % 3) })
   await button(page, '批量绑定').click()
-  await told(page, '已绑定 8 名员工')
+  await waitForToast(page, '已绑定 8 名员工')
   await page.waitForURL('**/factory/salary-center?tab=pricing')
   expect((await tiersOf(boss)).sort()).toEqual([
     ['大师傅', 2, 100],
@@ -98,13 +98,13 @@ it('who changes the tier while the connection breaks off is in the new one as so
   await button(page, '下一步').click()
   const moved = page.getByRole('combobox', { name: '李桂兰的档位' })
   await moved.selectOption('学徒')
-  await page.route(writesTo('/factory/*/salary-tiers/*/bind-employees'), (route) => route.abort())
+  await page.route(writeUrlPattern('/factory/*/salary-tiers/*/bind-employees'), (route) => route.abort())
   await button(page, '完成').click()
   await page.getByRole('dialog').getByRole('button', { name: '批量绑定' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   expect(await tiersOf(people.boss)).toEqual(before)
 
-  await page.unroute(writesTo('/factory/*/salary-tiers/*/bind-employees'))
+  await page.unroute(writeUrlPattern('/factory/*/salary-tiers/*/bind-employees'))
   await page.reload()
   const after = before.map(([name, count, coverage]) => [
     name,
@@ -135,7 +135,7 @@ it('whoever was put into a tier while the wizard stood open stays in it', async 
   // Without a connection the page only has its old list of people.
   await page.route('**/salary-tiers/*/employees', (route) => route.abort())
   await button(page, '批量绑定').click()
-  await told(page, '网络错误')
+  await waitForToast(page, '网络错误')
   await page.unroute('**/salary-tiers/*/employees')
   await button(page, '批量绑定').click()
   await page.waitForURL('**/factory/salary-center?tab=pricing')

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf, today } from '../service/clock'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -27,11 +27,11 @@ it('scrap is sold once though the answer got lost, and cash and stock agree', as
   await page.getByLabel('数量').fill('12.5')
   await page.getByLabel('单价').fill('1.15')
   await page.getByText('¥14.38元').waitFor()
-  await loseAnswer(page, '**/factory/sales')
+  await loseResponse(page, '**/factory/sales')
   await button(page, '确认卖出（现款）').click()
   await page.getByText('没收到回音').waitFor()
   await button(page, '确认卖出（现款）').click()
-  await told(page, '卖出成功，废料库已减库存')
+  await waitForToast(page, '卖出成功，废料库已减库存')
 
   await page.getByText('-12.5').waitFor()
   await page.getByText(`废料库在库 ${before.held - 12.5}`).waitFor()

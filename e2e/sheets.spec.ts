@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, told, useApp, writesTo } from './support'
+import { button, people, waitForToast, useApp, writeUrlPattern } from './support'
 
 const app = useApp()
 
@@ -173,7 +173,7 @@ it('what is saved already is nothing to be asked about', async () => {
 it('a form that is closed while it is sent says that its entry is kept, and comes back if that is refused', async () => {
   const page = await app.open('/borrowing', { as: people.worker })
   let sent: Route | undefined
-  await page.route(writesTo('/borrowing'), (route) =>
+  await page.route(writeUrlPattern('/borrowing'), (route) =>
     route.request().method() === 'POST' ? void (sent = route) : route.continue(),
   )
   await button(page, '新增记录').click()
@@ -185,17 +185,17 @@ it('a form that is closed while it is sent says that its entry is kept, and come
     await form.getByRole('button', { name: '保存' }).click()
     await expect.poll(() => sent).toBeDefined()
     await page.keyboard.press('Escape')
-    await told(page, '正在保存，填的内容会保留')
+    await waitForToast(page, '正在保存，填的内容会保留')
     await form.waitFor({ state: 'detached' })
     return sent!
   }
   const refused = await saveAndClose()
   await refused.fulfill({ status: 400, json: { code: 400, message: '金额超过上限' } })
-  await told(page, '金额超过上限')
+  await waitForToast(page, '金额超过上限')
   expect(await form.getByLabel('对方').inputValue()).toBe('小李')
 
   await (await saveAndClose()).continue()
-  await told(page, '新增成功')
+  await waitForToast(page, '新增成功')
   await page.getByRole('button', { name: '编辑借支记录' }).filter({ hasText: '小李' }).waitFor()
 })
 

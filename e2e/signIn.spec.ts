@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, PASSWORD, people, told, useApp } from './support'
+import { button, PASSWORD, people, waitForToast, useApp } from './support'
 
 const SMS_CODE = process.env.DEMO_SMS_CODE ?? '246810'
 
@@ -50,7 +50,7 @@ it('an SMS code signs in without a password', async () => {
   await account(page).fill('138 0000 0001')
   await page.getByRole('button', { name: '用短信验证码登录' }).click()
   await page.getByRole('button', { name: '获取验证码' }).click()
-  await told(page, '验证码已发送')
+  await waitForToast(page, '验证码已发送')
   await page.getByLabel('短信验证码').fill(`${SMS_CODE.slice(0, 3)} ${SMS_CODE.slice(3)}`)
   await page.getByRole('button', { name: '登 录' }).click()
   await page.waitForURL('**/home')
@@ -97,7 +97,7 @@ it('an ended sign-in leads to the sign-in page, which says why', async () => {
   await page.evaluate(() => localStorage.setItem('token', 'ended'))
   await page.reload({ waitUntil: 'commit' })
   await page.waitForURL('**/login', { waitUntil: 'commit' })
-  await told(page, '登录已过期，请重新登录')
+  await waitForToast(page, '登录已过期，请重新登录')
 })
 
 it('all windows follow who signs in, so that nobody writes under another name', async () => {

@@ -3,7 +3,7 @@ import { monthOf } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import type { BookkeepingCategory } from '../src/core/model/bookkeeping'
 import type { BookkeepingAccount, BookkeepingBudget, BookkeepingTotals } from '../src/core/model/books/cash'
-import { button, KEPT, people, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const ask = <T>(path: string, body?: object) => app.ask<T>(people.boss, `/bookkeeping/${path}`, body)
@@ -58,7 +58,7 @@ it('an entry that is put right without a connection, then deleted, leaves every 
   await page.context().setOffline(true)
   await form.getByLabel('金额').fill('120.5')
   await form.getByRole('button', { name: '保存修改' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await row.filter({ hasText: '待上传' }).filter({ hasText: '-¥120.50元' }).click()
   const details = page.getByRole('dialog', { name: '支出详情' })
   await details.getByText('120.50').waitFor()
@@ -91,7 +91,7 @@ it('an entry that is put right without a connection, then deleted, leaves every 
   await row.click()
   await button(page, '删除').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
-  await told(page, '已删除')
+  await waitForToast(page, '已删除')
   await row.waitFor({ state: 'hidden' })
   expect(await figures()).toEqual(before)
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, closed, KEPT, people, told, useApp } from './support'
+import { button, waitForClosedOverlay, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -34,7 +34,7 @@ it('somebody taken on at a new wage tier reports, and is paid by that tier', asy
   await button(page, '＋ 新建工资等级').click()
   await page.getByLabel('等级名称').fill('特级工')
   await button(page, '创建').click()
-  await told(page, '档位已创建')
+  await waitForToast(page, '档位已创建')
   await button(page, '确认添加').click()
   const welcome = page.getByRole('dialog', { name: '添加成功' })
   await welcome.getByText('已定工资等级为「特级工」').waitFor()
@@ -72,9 +72,9 @@ it('somebody taken on at a new wage tier reports, and is paid by that tier', asy
   await signIn('OfMyOwn2027')
   await worker.waitForURL('**/factory/worker-home*')
   await worker.goto(`${app.url}/factory/worker-home?report_product_id=${product.id}&report_quantity=40`)
-  await told(worker, `已填好 ${product.name} × 40`)
+  await waitForToast(worker, `已填好 ${product.name} × 40`)
   await button(worker, '提交报工').click()
-  await told(worker, '报工成功')
+  await waitForToast(worker, '报工成功')
   await worker.getByText('30.00').first().waitFor()
 })
 
@@ -88,11 +88,11 @@ it('two windows that edit the same person leave each other’s changes alone', a
   await button(phone, '学徒').click()
   await phone.getByLabel('日薪').fill('180')
   await button(phone, '保存修改').click()
-  await told(phone, '修改成功')
+  await waitForToast(phone, '修改成功')
 
   await office.getByRole('textbox', { name: '姓名' }).fill('陈秀')
   await button(office, '保存修改').click()
-  await told(office, '修改成功')
+  await waitForToast(office, '修改成功')
   expect(await find('陈秀')).toMatchObject([{ daily_salary: 180, tier_name: '学徒' }])
 })
 
@@ -110,7 +110,7 @@ it('a wage changed in two windows is asked about, and the tier chosen beside it 
   await page.getByText(/不再按日薪 ¥200\.00/).waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 200, tier_name: person!.tier_name }])
   await button(page, '保存修改').click()
-  await told(page, '修改成功')
+  await waitForToast(page, '修改成功')
   expect(await find('陈阿秀')).toMatchObject([{ daily_salary: 210, tier_name: '学徒' }])
   expect(await page.getByText('查看未入账').count()).toBe(0)
 })
@@ -123,7 +123,7 @@ it('one of 50 new people is found by one search, and the teams stand beside the 
   await page.getByText('共 1 条记录').waitFor()
   await button(page, '转移 临时工47').click()
   await page.getByRole('dialog', { name: '转移员工' }).getByRole('button', { name: '包装组' }).click()
-  await told(page, '转移成功')
+  await waitForToast(page, '转移成功')
   await page
     .getByRole('navigation', { name: '全部员工' })
     .getByRole('button', { name: '包装组 5 人' })
@@ -141,10 +141,10 @@ it('a wage tier that waited for the connection never comes back after a newer on
   }
   await page.route('**/salary-rate/bindings', (route) => route.abort(), { times: 1 })
   await choose('学徒')
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await choose('普工')
-  await told(page, '修改成功')
-  await closed(page)
+  await waitForToast(page, '修改成功')
+  await waitForClosedOverlay(page)
   const flushed = page.waitForResponse('**/factory/staff*')
   await page.reload()
   await flushed
@@ -158,7 +158,7 @@ it('people ticked on a phone are removed together', async () => {
   for (const name of ['甲临时', '乙临时']) await page.getByRole('checkbox', { name: `选择 ${name}` }).check()
   await button(page, '批量移出').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '确定' }).click()
-  await told(page, '已批量移出')
+  await waitForToast(page, '已批量移出')
   await page.getByText('已离职').nth(1).waitFor()
   expect(await find('甲临时')).toMatchObject([{ status: 'resigned' }])
 })
@@ -169,7 +169,7 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   const page = await app.open('/factory/staff/managers', { as: people.boss })
   await page.route('**/api/permissions', (route) => route.abort(), { times: 1 })
   await button(page, '权限 吴志强').click()
-  await told(page, '权限没有读到')
+  await waitForToast(page, '权限没有读到')
   expect(await button(page, '保存').count()).toBe(0)
 
   const rights = page.getByRole('dialog', { name: '权限配置 — 吴志强' })
@@ -180,7 +180,7 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   await button(page, '权限 吴志强').click()
   await tick('财务：修改记录')
   await button(page, '保存').click()
-  await told(page, '保存成功')
+  await waitForToast(page, '保存成功')
   const { finance, ...others } = (await matrix()).matrix
   expect(finance).toEqual(before.matrix.finance!.filter((key) => key !== 'can_edit_records'))
   expect({ ...others, finance: before.matrix.finance }).toEqual(before.matrix)
@@ -195,10 +195,10 @@ it('a manager moves somebody to another of his teams', async () => {
     await button(page, team).click()
   }
   await button(page, '确认调班').click()
-  await told(page, '请选择目标班组')
+  await waitForToast(page, '请选择目标班组')
   await choose('包装组')
   await button(page, '确认调班').click()
-  await told(page, '调班成功')
+  await waitForToast(page, '调班成功')
   await page.getByText('包装组').first().waitFor()
   expect(await find('陈阿秀')).toMatchObject([{ group_name: '包装组' }])
 })
@@ -212,7 +212,7 @@ it('an employee without a phone who forgot the password signs in after the boss 
   const [, number, password] = /工号 (\d+) 和初始密码 (\d{8})/.exec((await question.textContent())!)!
   expect(number).toBe(String(id))
   await question.getByRole('button', { name: '重设' }).click()
-  await told(page, '密码已重设')
+  await waitForToast(page, '密码已重设')
 
   const worker = await app.open('/login')
   await worker.getByLabel('工号 / 手机号').fill(number!)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -24,7 +24,7 @@ it('a contract is made and signed on the phone, and the photo travels small', as
   await page.context().setOffline(true)
   await button(page, '新增合同').click()
   await button(page, '保存合同').click()
-  await told(page, '请选择工人')
+  await waitForToast(page, '请选择工人')
   await button(page, /^选择工人/).click()
   await button(page, '陈阿秀').click()
   await button(page, /^合同类型/).click()
@@ -33,7 +33,7 @@ it('a contract is made and signed on the phone, and the photo travels small', as
   await button(page, '确认').click()
   await page.context().setOffline(false)
   await button(page, '保存合同').click()
-  await told(page, '合同创建成功')
+  await waitForToast(page, '合同创建成功')
 
   const made = page.getByRole('article').filter({ hasText: '承揽' })
   const photo = await page.screenshot({ type: 'png' })
@@ -41,7 +41,7 @@ it('a contract is made and signed on the phone, and the photo travels small', as
   await page.getByLabel('签名图片').setInputFiles({ name: '签名.png', mimeType: 'image/png', buffer: photo })
   await page.getByRole('dialog').locator('img').waitFor()
   await button(page, '确认上传').click()
-  await told(page, '签名上传成功')
+  await waitForToast(page, '签名上传成功')
   const { list } = await app.ask<{ list: Contract[] }>(people.boss, '/factory/contracts')
   const { signatures } = await app.ask<Contract>(people.boss, `/factory/contracts/${list[0]!.id}`)
   expect(signatures).toHaveLength(1)
@@ -53,7 +53,7 @@ it('what a worker reports reaches the one whom the boss gives it to', async () =
   await button(worker, '提交汇报').click()
   await worker.getByLabel('汇报内容').fill('3 号台钻缺钻头')
   await worker.getByRole('dialog').getByRole('button', { name: '提交汇报' }).click()
-  await told(worker, '提交成功')
+  await waitForToast(worker, '提交成功')
   const own = worker.getByRole('article').filter({ hasText: '3 号台钻' })
   await own.getByText('待处理').waitFor()
   expect(await own.getByRole('button', { name: '指派' }).count()).toBe(0)

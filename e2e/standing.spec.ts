@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, people, told, useApp } from './support'
+import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -18,7 +18,7 @@ it('a worker whom the boss has let go is told, and finds their own book', async 
 it('a new boss whose answer got lost comes into the factory all the same', async () => {
   const page = await app.open('/mine', { as: people.worker })
   const found = page.getByRole('dialog').getByRole('button', { name: '确认创建' })
-  await loseAnswer(page, '**/api/factory/create')
+  await loseResponse(page, '**/api/factory/create')
   await button(page, /创建工厂/).click()
   await page.getByRole('textbox', { name: '工厂名称' }).fill('小满加工厂')
   await found.click()
@@ -45,12 +45,12 @@ it('whoever belongs to a factory is told why he can found no other, nor go back 
   const page = await app.open('/notifications', { as: people.factoryWorker })
   await page.getByText('宏达五金厂邀请您加入').click()
   await button(page, '确认加入').click()
-  await told(page, '您已在「小满加工厂」')
+  await waitForToast(page, '您已在「小满加工厂」')
   await page.goto(`${app.url}/factory/mine`)
   await button(page, /创建工厂/).click()
   await page.getByRole('textbox', { name: '工厂名称' }).fill('第二家')
   await page.getByRole('dialog').getByRole('button', { name: '确认创建' }).click()
-  await told(page, '您已在「小满加工厂」')
+  await waitForToast(page, '您已在「小满加工厂」')
 })
 
 it('a worker whom another factory has taken on is led there, and enters nothing in the pages of the former', async () => {
@@ -85,7 +85,7 @@ it('a phone whose owner joins a factory on another one takes no more work for hi
   await other!.waitForURL('**/factory/worker-home')
 
   await button(old!, '记工').click()
-  await told(old!, '这笔没有记入个人账本')
+  await waitForToast(old!, '这笔没有记入个人账本')
   await old!.getByRole('dialog', { name: '您已加入工厂' }).getByText('「宏达五金厂」').waitFor()
   await button(old!, '知道了').click()
   await old!.waitForURL('**/factory/worker-home')

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -34,7 +34,7 @@ it('a keeper who is overtaken while taking goods out hears what is left, and goe
   await page.getByText(`现存 ${text(quantity - 100)}`).waitFor()
   expect(await page.getByLabel('数量').inputValue()).toBe('500')
   await button(page, '确认出库').click()
-  await told(page, '出库成功')
+  await waitForToast(page, '出库成功')
 
   const left = text(quantity - 600)
   await row(page, name).filter({ hasText: left }).waitFor()
@@ -63,12 +63,12 @@ it('a transfer whose answer got lost moves the goods once', async () => {
   await button(page, name).click()
   await typeQuantity(page, '600')
   await page.getByText(`出库后剩`).waitFor()
-  await loseAnswer(page, '**/multi-warehouse/transfer')
+  await loseResponse(page, '**/multi-warehouse/transfer')
   await button(page, '确认调拨').click()
   // It goes out again by itself, and the service knows it.
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
-  await told(page, '已入账')
+  await waitForToast(page, '已入账')
 
   const rows = await stockOf(name)
   expect(rows.map((row) => [row.warehouse_name, row.quantity])).toEqual([
@@ -93,7 +93,7 @@ it('a keeper books what comes into his own warehouse, also something new, and fi
   await button(page, name).click()
   await typeQuantity(page, '50.5')
   await button(page, '提交').click()
-  await told(page, '入库成功')
+  await waitForToast(page, '入库成功')
   await page.getByRole('tab', { name: '库存列表' }).click()
   await page.getByPlaceholder('搜索名称或规格').fill('合金')
   await row(page, name).filter({ hasText: '50.5' }).waitFor()
@@ -118,9 +118,9 @@ it('what a keeper takes out without a connection is booked later, though others 
     await button(page, '提交').click()
   }
   await takeOut(100, quantity)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await takeOut(50, quantity - 100)
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await app.ask(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -10 })
 
   await page.context().setOffline(false)
@@ -153,7 +153,7 @@ it('what was booked without a keeper of several warehouses hearing of it counts 
     await route.abort()
   })
   await button(page, '提交').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   await page.getByRole('tab', { name: '库存列表' }).click()
   await row(page, name)
@@ -165,6 +165,6 @@ it('what was booked without a keeper of several warehouses hearing of it counts 
   await typeQuantity(page, '100')
   await page.getByText(`现存 ${text(quantity - 100)}`).waitFor()
   await button(page, '提交').click()
-  await told(page, '出库成功')
+  await waitForToast(page, '出库成功')
   expect(await stockOf(name)).toMatchObject([{ material_id, quantity: quantity - 200 }])
 })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { SupplierPaymentStats } from '../src/core/model/supplierBook'
 import { SUPPLIER_CODE } from '../service/seed/supplierBook'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const sums = () => app.ask<SupplierPaymentStats>(people.worker, '/independent/supplier/payments/stats')
@@ -14,7 +14,7 @@ it('a supplier is bound by the factory’s code, is owed a delivery once, and no
   await page.getByLabel('邀请码', { exact: true }).fill(SUPPLIER_CODE)
   await page.getByText('将绑定：宏达五金厂').waitFor()
   await button(page, '绑定').click()
-  await told(page, '绑定成功')
+  await waitForToast(page, '绑定成功')
 
   await button(page, '记货款：宏达五金厂').click()
   const sheet = page.getByRole('dialog', { name: '添加送货货款' })
@@ -27,9 +27,9 @@ it('a supplier is bound by the factory’s code, is owed a delivery once, and no
   await sheet.getByText('¥0.00元').waitFor()
   await goods.getByLabel('产品').fill('定位销')
   await sheet.getByText('¥247.50元').waitFor()
-  await loseAnswer(page, '**/independent/supplier/deliveries')
+  await loseResponse(page, '**/independent/supplier/deliveries')
   await sheet.getByRole('button', { name: '保存' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await sheet.waitFor({ state: 'hidden' })
   await backOnline(page)
   await page.getByRole('button', { name: '查看货款详情' }).filter({ hasText: '¥247.50' }).waitFor()
@@ -42,7 +42,7 @@ it('a supplier is bound by the factory’s code, is owed a delivery once, and no
     .getByRole('dialog', { name: '确认已收到这笔货款？' })
     .getByRole('button', { name: '确定' })
     .click()
-  await told(page, '已标记收款')
+  await waitForToast(page, '已标记收款')
   await page.getByRole('dialog', { name: '货款详情' }).waitFor({ state: 'hidden' })
   expect((await sums()).paid_amount).toBeCloseTo(Number(before.paid_amount) + 247.5, 6)
 })

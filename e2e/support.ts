@@ -30,7 +30,7 @@ export const people = {
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 /** The service takes the next write to that address, and its answer gets lost on the way back. */
-export const loseAnswer = (page: Page, address: string) =>
+export const loseResponse = (page: Page, address: string) =>
   page.route(
     address,
     async (route) => {
@@ -41,7 +41,7 @@ export const loseAnswer = (page: Page, address: string) =>
   )
 
 /** Writes to an address, also those that have waited and tell when they were entered; no questions about a month. */
-export const writesTo = (address: string) =>
+export const writeUrlPattern = (address: string) =>
   new RegExp(`/api${address.replace(/\*/g, '[^/]+')}(\\?entered_at=[^/]*)?$`)
 
 /** On the "mine" tab, and where a phone has to be bound first. */
@@ -62,13 +62,13 @@ export const backOnline = (page: Page) =>
     })
 
 /** What each window has said in passing, and no journey has asked for yet. */
-const said = new WeakMap<Page, string[]>()
+const toastTexts = new WeakMap<Page, string[]>()
 
-async function listen(visitor: BrowserContext) {
+async function recordToasts(visitor: BrowserContext) {
   await visitor.exposeBinding('hear', ({ page }, text: string) => {
-    const texts = said.get(page)
+    const texts = toastTexts.get(page)
     if (texts) texts.push(text)
-    else said.set(page, [text])
+    else toastTexts.set(page, [text])
   })
   await visitor.addInitScript(() => {
     const PASSING = '.toast, .sync-bar'
@@ -87,23 +87,23 @@ async function listen(visitor: BrowserContext) {
  * Waits for a text that is shown for a moment only; it may be gone again by now. What was said before it counts as heard
  * then, so the same text has to be said anew for the next one who asks.
  */
-export async function told(page: Page, text: string) {
-  await expect.poll(() => said.get(page) ?? []).toContainEqual(expect.stringContaining(text))
-  const texts = said.get(page)!
+export async function waitForToast(page: Page, text: string) {
+  await expect.poll(() => toastTexts.get(page) ?? []).toContainEqual(expect.stringContaining(text))
+  const texts = toastTexts.get(page)!
   texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
 }
 
 /** What has been said since, and nobody has asked for. */
-export const toldBesides = (page: Page) => said.get(page) ?? []
+export const unreadToasts = (page: Page) => toastTexts.get(page) ?? []
 
 /** A sheet that closes takes its step of the browser's history along, which would call back a page just asked for. */
-export const closed = (page: Page) =>
+export const waitForClosedOverlay = (page: Page) =>
   page.waitForFunction(() => !(history.state as { overlay?: number } | null)?.overlay)
 
 /** What is said of an entry that waits on the phone. */
-export const KEPT = '已离线保存，网络恢复后自动上传'
+export const KEPT_OFFLINE_TEXT = '已离线保存，网络恢复后自动上传'
 /** The same after a fault or a rate limit of the service. */
-export const BUSY = '服务繁忙，稍后自动上传'
+export const SERVICE_BUSY_TEXT = '服务繁忙，稍后自动上传'
 
 /** Overtime is kept on the phone until the service takes it. */
 export async function enterOvertime(page: Page) {
@@ -188,7 +188,7 @@ export function useApp(setup: Setup = {}) {
         ? await chromium.launchPersistentContext('', { ...launchOptions(args), ...settings })
         : await browser.newContext(settings)
       visitors.push(visitor)
-      await listen(visitor)
+      await recordToasts(visitor)
       visitor.on('console', (message) => {
         if (message.text().includes('Content Security Policy')) blocked.push(message.text())
       })

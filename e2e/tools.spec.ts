@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -20,9 +20,9 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   await button(page, /^成品仓/).click()
   await page.getByLabel('借用人').fill('王芳')
   await page.getByLabel('数量').fill('5')
-  await loseAnswer(page, '**/factory/tool-loans')
+  await loseResponse(page, '**/factory/tool-loans')
   await button(page, '确认借出').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await page.getByText('借出：5（已还 0）').waitFor()
   expect(await held()).toBe(before - 5)
@@ -62,7 +62,7 @@ it('tools that were lent without a connection are gone from the stock that this 
   await page.getByLabel('数量').fill('5')
   await page.route('**/factory/tool-loans*', (route) => route.abort())
   await button(page, '确认借出').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   await page.goto(`${app.url}/factory/inventory`)
   const row = page.locator('.row').filter({ hasText: name })

@@ -1,6 +1,14 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, closed, KEPT, loseAnswer, people, told, useApp } from './support'
+import {
+  button,
+  waitForClosedOverlay,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
+  people,
+  waitForToast,
+  useApp,
+} from './support'
 
 const app = useApp()
 
@@ -65,7 +73,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   const booked = async () => (await accounts()).map((figure, at) => figure - booksBefore[at]!)
   const purchases = await app.open('/factory/purchases', { as: people.boss })
   await buy(purchases, '1001')
-  await told(purchases, '录入成功')
+  await waitForToast(purchases, '录入成功')
   expect(await stockOf('铆钉')).toBe(rivets + 1001)
   expect(fen(await due())).toBe(dueBefore + 3003)
   expect(await booked()).toEqual([0, 3003, 0, 1])
@@ -80,7 +88,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await page.getByLabel('单价').fill('0.335')
   await page.getByRole('tab', { name: '赊账', selected: true }).waitFor()
   await button(page, '确认录入').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   expect(await stockOf(name)).toBe(goods - 7)
   expect(fen(await owed())).toBe(owedBefore + 235)
   expect(await booked()).toEqual([235, 3003, 0, 2])
@@ -96,12 +104,12 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
     await page.getByLabel('退货数量').fill('2')
     await page.getByLabel('退货原因').fill('客户拒收')
     if (left === 3) {
-      await loseAnswer(page, '**/api/factory/sales/*/return')
+      await loseResponse(page, '**/api/factory/sales/*/return')
       await button(page, '确认退货').click()
       await page.getByText('没收到回音').waitFor()
     }
     await button(page, '确认退货').click()
-    await told(page, '已退货，¥0.67抵欠款，不用退钱')
+    await waitForToast(page, '已退货，¥0.67抵欠款，不用退钱')
     await page.getByText(`${left}个 × ¥0.335元`).waitFor()
     expect(await stockOf(name)).toBe(goods - left)
     expect(fen(await owed())).toBe(owedBefore + debt)
@@ -112,15 +120,15 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await customers.getByRole('button').filter({ hasText: '总额：¥1.01元' }).click()
   await customers.getByLabel('收款金额').fill('0.5')
   await button(customers, '确认收款').click()
-  await told(customers, '收款成功')
+  await waitForToast(customers, '收款成功')
   await customers.getByText('¥0.51元').first().waitFor()
   expect(fen(await owed())).toBe(owedBefore + 51)
   expect(await booked()).toEqual([101, 3003, 50, 5])
 
-  await loseAnswer(customers, '**/api/factory/sales-receivables/*/receive')
+  await loseResponse(customers, '**/api/factory/sales-receivables/*/receive')
   await customers.getByLabel('收款金额').fill('0.51')
   await button(customers, '确认收款').click()
-  await told(customers, KEPT)
+  await waitForToast(customers, KEPT_OFFLINE_TEXT)
   // Whatever is on its way can't be entered a second time.
   await customers.getByLabel('收款金额').waitFor({ state: 'detached' })
   expect(fen(await owed())).toBe(owedBefore)
@@ -137,7 +145,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await sales.locator('.row').first().click()
   await button(sales, '删除').click()
   await sales.getByRole('dialog').getByRole('button', { name: '确定' }).click()
-  await told(sales, '单据已有收付款，不能冲销')
+  await waitForToast(sales, '单据已有收付款，不能冲销')
   await sales.getByText('查看未入账').waitFor({ state: 'detached' })
 
   // The boss finds the purchase behind the year's costs, and is led to its page.
@@ -170,7 +178,7 @@ it('a usual sale takes customer, product, quantity and one press; its sheet alon
   await page.getByLabel('品名').fill('加厚角码 50×50')
   await page.getByText('¥14.00元').waitFor()
   await button(page, '确认录入').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
 
   await page.evaluate(() => (window.print = () => document.body.setAttribute('data-printed', 'yes')))
   await page
@@ -198,7 +206,7 @@ it('purchases and sales entered without a connection wait on the device and are 
   await page.getByRole('tab', { name: '现款' }).click()
   await page.context().setOffline(true)
   await button(page, '确认录入').click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('region', { name: '待上传' }).getByText('40个 ×').waitFor()
   expect(await count('/factory/purchases')).toBe(bought)
   await page.context().setOffline(false)
@@ -213,10 +221,10 @@ it('purchases and sales entered without a connection wait on the device and are 
   await page.getByLabel('数量', { exact: true }).fill('1')
   await page.getByLabel('单价').fill('80')
   await page.getByRole('tab', { name: '现款' }).click()
-  await loseAnswer(page, '**/api/factory/sales')
+  await loseResponse(page, '**/api/factory/sales')
   await button(page, '确认录入').click()
-  await told(page, KEPT)
-  await closed(page)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
+  await waitForClosedOverlay(page)
   await page.reload()
   await page.getByText('旧货架').waitFor()
   await page.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
@@ -257,7 +265,7 @@ it('a name that no product bears is told before it is sold, and the one that was
   await button(page, '改品名').click()
   await page.getByRole('group', { name: '相近的产品' }).getByRole('button', { name }).click()
   await button(page, '确认录入').click()
-  await told(page, '录入成功')
+  await waitForToast(page, '录入成功')
   expect(await stockOf(name)).toBe(before - 3)
 })
 
@@ -269,8 +277,8 @@ it('what runs short is offered to be bought once, whatever page is loaded again'
   await form.getByLabel('单价').fill('0.03')
   await page.getByRole('tab', { name: '赊账' }).click()
   await button(page, '确认录入').click()
-  await told(page, '录入成功')
-  await closed(page)
+  await waitForToast(page, '录入成功')
+  await waitForClosedOverlay(page)
   await page.goto(`${app.url}/factory/sales`)
   await page.goBack()
   const bought = page.getByText('7,400个 ×')

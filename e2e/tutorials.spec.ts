@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, loseAnswer, PASSWORD, people, useApp } from './support'
+import { button, loseResponse, PASSWORD, people, useApp } from './support'
 
 const app = useApp()
 type Rows = { list: Record<string, unknown>[] }
@@ -25,7 +25,7 @@ it("a worker's first report exists once, though its answer got lost", async () =
   await page.getByLabel('产品或工作名称').fill(String(product.name))
   await page.getByLabel('完成数量').fill('12')
   await page.getByLabel('单位').fill(String(product.unit))
-  await loseAnswer(page, '**/api/factory/records')
+  await loseResponse(page, '**/api/factory/records')
   await button(page, '确认并提交').click()
   await page.getByRole('alert').first().waitFor()
   await button(page, '确认并提交').click()

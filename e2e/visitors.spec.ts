@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -8,7 +8,7 @@ it('a device that is signed out from another one asks for the password again', a
   const page = await app.open('/devices', { as: people.worker })
   await button(page, '踢出').first().click()
   await button(page, '确定').click()
-  await told(page, '设备已踢出')
+  await waitForToast(page, '设备已踢出')
   await page.getByText('已踢出设备 (1)').waitFor()
   await lost.reload()
   await lost.waitForURL('**/login')

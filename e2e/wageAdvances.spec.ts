@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { monthOf } from '../src/core/format/dates'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -28,9 +28,9 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
   await worker.getByLabel('金额').fill('321.5')
   await worker.getByLabel('原因').fill('修三轮车')
   // The service has it, but the phone never hears so: it is kept, and sent once more.
-  await loseAnswer(worker, '**/factory/borrowing-requests')
+  await loseResponse(worker, '**/factory/borrowing-requests')
   await button(worker, '提交申请').click()
-  await told(worker, KEPT)
+  await waitForToast(worker, KEPT_OFFLINE_TEXT)
   await backOnline(worker)
   const own = worker.getByRole('article').filter({ hasText: '修三轮车' })
   await own.getByText('待审批').waitFor()

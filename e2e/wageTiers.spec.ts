@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -38,7 +38,7 @@ it('whoever joins a tier throws nobody out, though the page has stood open for l
   await button(page, '绑定员工').click()
   await page.getByRole('checkbox', { name: second!.name }).check()
   await button(page, '绑定 (1)').click()
-  await told(page, '绑定成功')
+  await waitForToast(page, '绑定成功')
   const names = (await tier.people()).map(({ name }) => name)
   expect(names.sort()).toEqual([...before.map(({ name }) => name), first!.name, second!.name].sort())
 
@@ -52,14 +52,14 @@ it('prices rise once, though the answer got lost and somebody presses again', as
   const tier = await tierNamed('学徒')
   const before = await tier.prices()
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
-  await loseAnswer(page, '**/batch-adjust')
+  await loseResponse(page, '**/batch-adjust')
   const adjust = async () => {
     await button(page, '批量操作').click()
     await page.getByLabel('调整倍率').fill('1.1')
     await button(page, '确定').click()
   }
   await adjust()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await button(page, '批量操作').click()
   await page.getByText(/上一次调价还没有入账/).waitFor()
   const scaled = before.map(({ unit_price }) => Math.round(unit_price * 11_000) / 10_000)
@@ -71,7 +71,7 @@ it('a class whose name is taken is refused in its form; given up, it holds nobod
   await button(page, '新增等级').click()
   await page.getByLabel('等级名称').fill('普工')
   await button(page, '确定').click()
-  await told(page, '已有同名档位')
+  await waitForToast(page, '已有同名档位')
   const form = page.getByRole('dialog', { name: '新增等级' })
   await form.getByRole('button', { name: '关闭' }).click()
   await button(page, '放弃').click()
@@ -104,7 +104,7 @@ it('a wage that was raised elsewhere stays, though a page that has stood open fo
 
   await page.getByLabel(`${name}月薪`).fill('5000')
   await page.getByLabel(`${name}月薪`).blur()
-  await told(page, `没有保存：${name}的工资刚被别人改成日薪 ¥260.00`)
+  await waitForToast(page, `没有保存：${name}的工资刚被别人改成日薪 ¥260.00`)
 
   // What is typed beside it takes its place, and says so before it is saved.
   await page.getByLabel(`${name}月薪`).fill('5000')

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { backOnline, button, KEPT, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const PRODUCT = '加厚角码 30×30'
@@ -61,7 +61,7 @@ const makes = async (page: Page, quantity: string) => {
   await newest(page).getByRole('textbox').fill(quantity)
   await newest(page).getByRole('button', { name: '报工' }).click()
   await page.getByRole('dialog', { name: '确认报工' }).getByRole('button', { name: '确定' }).click()
-  await told(page, '报工成功')
+  await waitForToast(page, '报工成功')
 }
 
 it('two workers report on what the boss handed out; it is closed short, wages and stock follow', async () => {
@@ -82,18 +82,18 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   const second = await app.open('/factory/worker-dispatch', { as: other.phone })
   await newest(second).waitFor()
   await newest(first).getByRole('button', { name: '接单' }).click()
-  await told(first, '接单成功')
+  await waitForToast(first, '接单成功')
   // Who comes second hears so, and gets an order of his own.
   await newest(second).getByRole('button', { name: '接单' }).click()
   await second.getByText('工单已由其他人接单').first().waitFor()
   await second.getByText('已拒绝').waitFor({ state: 'detached' })
   const [taken] = await orders('accepted')
   await second.goto(`${app.url}/factory/worker-dispatch?order_id=${taken!.id}&status=accepted`)
-  await told(second, '这张工单不在你的工单里，请核对')
+  await waitForToast(second, '这张工单不在你的工单里，请核对')
   await issue(boss, '50', other.nickname)
   await second.goto(`${app.url}/factory/worker-dispatch`)
   await newest(second).getByRole('button', { name: '接单' }).click()
-  await told(second, '接单成功')
+  await waitForToast(second, '接单成功')
   await makes(first, '60')
   await makes(second, '20')
 
@@ -104,11 +104,11 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   await button(boss, '确定').click()
   await boss.getByText('请填写平账原因').first().waitFor()
   await boss.getByLabel('平账原因').fill('客户取消剩余订单')
-  await loseAnswer(boss, '**/short-close')
+  await loseResponse(boss, '**/short-close')
   await button(boss, '确定').click()
   await boss.getByText('没收到回音').waitFor()
   await button(boss, '确定').click()
-  await told(boss, '平账完成')
+  await waitForToast(boss, '平账完成')
   await card.getByText('已平账欠产').waitFor()
 
   expect(await Promise.all(workers.map(wageOf))).toEqual([
@@ -130,7 +130,7 @@ it('the month is closed for all open orders, and the boss is told how many they 
   await boss.getByText(`将把本工厂 ${open.length} 个未完成工单全部平账`).waitFor()
   await boss.getByLabel('平账原因').fill('月底月结')
   await button(boss, '确定').click()
-  await told(boss, `已结清 ${open.length} 张工单`)
+  await waitForToast(boss, `已结清 ${open.length} 张工单`)
   expect(await orders('pending,accepted,in_progress')).toEqual([])
   const closed = (await orders('completed')).find(({ id }) => id === open[0]!.id)
   expect(closed).toMatchObject({ shortfall_quantity: 10, close_reason: '月底月结' })
@@ -143,7 +143,7 @@ it('an order that is issued without a connection waits in sight, and is issued o
   await boss.getByRole('article').first().waitFor()
   const isCut = (url: URL) => url.pathname.endsWith('/factory/dispatch-orders')
   await boss.route(isCut, (route) => (route.request().method() === 'POST' ? route.abort() : route.continue()))
-  await issue(boss, '70', undefined, KEPT)
+  await issue(boss, '70', undefined, KEPT_OFFLINE_TEXT)
   await boss.getByRole('region', { name: '待上传' }).getByText('计划 70').waitFor()
   await boss.unroute(isCut)
   await backOnline(boss)
@@ -165,7 +165,7 @@ it('an order that was taken and finished without a connection stands among the f
   const isCut = (url: URL) => url.pathname.includes('/factory/dispatch-orders/')
   await page.route(isCut, (route) => route.abort())
   await newest(page).getByRole('button', { name: '接单' }).click()
-  await told(page, KEPT)
+  await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('tab', { name: '进行中' }).click()
   await newest(page).getByText('待上传').waitFor()
   await newest(page).getByRole('textbox').fill('30')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { button, people, told, useApp } from './support'
+import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
@@ -19,13 +19,13 @@ it.each([390, 1280])(
     const name = (await ticket.getAttribute('aria-label'))!
     const same = page.getByRole('article', { name })
     await ticket.getByRole('button', { name: '标记打印' }).click()
-    await told(page, '已标记打印')
+    await waitForToast(page, '已标记打印')
     await button(page, '未打印').click()
     await same.waitFor({ state: 'detached' })
     await page.getByRole('checkbox', { name: '全选' }).check()
     const count = await page.getByRole('checkbox', { name: /^选择 GP/ }).count()
     await button(page, `批量打印 (${count})`).click()
-    await told(page, `已打印 ${count} 张`)
+    await waitForToast(page, `已打印 ${count} 张`)
 
     await button(page, '已打印').click()
     await same.waitFor()

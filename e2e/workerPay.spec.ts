@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import { monthAfter, monthOf, yearAndMonth } from '../src/core/format/dates'
 import { yuanText } from '../src/core/format/money'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
-import { backOnline, button, loseAnswer, people, told, useApp } from './support'
+import { backOnline, button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 const PRICE = 1.5
@@ -57,14 +57,14 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
   const page = await app.open(`/factory/worker-dispatch?order_id=${id}&status=pending`, {
     as: people.factoryWorker,
   })
-  await told(page, '已帮你找到这张工单')
+  await waitForToast(page, '已帮你找到这张工单')
   await card(page).getByRole('button', { name: '接单' }).click()
   await card(page).waitFor({ state: 'detached' })
 
   await page.getByRole('tab', { name: '进行中' }).click()
-  await loseAnswer(page, `**/dispatch-orders/${id}/complete`)
+  await loseResponse(page, `**/dispatch-orders/${id}/complete`)
   await report(page, '20')
-  await told(page, '已离线保存，网络恢复后自动上传')
+  await waitForToast(page, '已离线保存，网络恢复后自动上传')
   await card(page).getByText('20个').waitFor()
   expect(await figures()).toEqual(plus(before, 20 * PRICE))
   // Reading the tab anew must not invite anybody to report the same pieces again.
@@ -74,7 +74,7 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
 
   await card(page).getByRole('textbox').fill('31')
   await card(page).getByRole('button', { name: '报工' }).click()
-  await told(page, '完成数量超过未完成的 30个')
+  await waitForToast(page, '完成数量超过未完成的 30个')
   await report(page, '30')
   await card(page).waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: '已完成' }).click()
@@ -102,7 +102,7 @@ it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px'
   const content = await readFile(await file.path(), 'latin1')
   expect(content.startsWith('%PDF-')).toBe(true)
   expect(content).toContain('NotoSansSC')
-  await told(page, '工资条已保存，可在「下载」')
+  await waitForToast(page, '工资条已保存，可在「下载」')
 })
 
 it('whoever has left his factory reads what it still owes him, and keeps the payslips', async () => {
@@ -196,13 +196,13 @@ it('a shift is handed over once, whatever becomes of the answer', async () => {
   const before = await count()
   const page = await app.open('/factory/shift-handover', { as: people.factoryWorker })
   await button(page, '提交交接').click()
-  await told(page, '请选择班次')
+  await waitForToast(page, '请选择班次')
   await page.getByRole('tab', { name: '夜班' }).click()
   await page.getByLabel('本轮产量').fill('5760')
   await page.getByLabel('备注').fill('3 号冲床有异响')
-  await loseAnswer(page, '**/api/factory/shift-handovers')
+  await loseResponse(page, '**/api/factory/shift-handovers')
   await button(page, '提交交接').click()
-  await told(page, '已离线保存，网络恢复后自动上传')
+  await waitForToast(page, '已离线保存，网络恢复后自动上传')
   expect(await page.getByLabel('本轮产量').inputValue()).toBe('')
   await backOnline(page)
   await page.getByText('3 号冲床有异响').first().waitFor()

@@ -7,7 +7,7 @@ import { createRequire } from 'node:module'
 import { fileURLToPath } from 'node:url'
 import postcss from 'postcss'
 import { stylesForOlderPhones } from './olderPhones.mjs'
-import { OLDEST } from './oldest.mjs'
+import { OLDEST_BROWSERS } from './oldestBrowsers.mjs'
 
 const { api, css, javascript } = createRequire(import.meta.url)('@mdn/browser-compat-data')
 
@@ -34,7 +34,7 @@ const isIn = (support, version) =>
         !flags && !gone && parseFloat(String(since).replace('≤', '')) <= version,
     )
 const isKnown = ({ __compat: { support } }) =>
-  isIn(support.chrome, OLDEST.chrome) && isIn(support.safari_ios, OLDEST.ios)
+  isIn(support.chrome, OLDEST_BROWSERS.chrome) && isIn(support.safari_ios, OLDEST_BROWSERS.ios)
 const isNewer = (feature) => Boolean(feature?.__compat) && !isKnown(feature)
 
 /** Of a kind (`Object.groupBy`), and of its things (`toSorted`) where nothing older has that name. */
@@ -184,7 +184,7 @@ const found = places
   )
 if (found.length) {
   console.error(
-    `Not known to Chromium ${OLDEST.chrome} or iOS ${OLDEST.ios}:\n${[...new Set(found)].join('\n')}`,
+    `Not known to Chromium ${OLDEST_BROWSERS.chrome} or iOS ${OLDEST_BROWSERS.ios}:\n${[...new Set(found)].join('\n')}`,
   )
   process.exit(1)
 }

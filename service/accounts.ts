@@ -1,8 +1,15 @@
 import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { UserInfo } from '../src/core/model/user'
 import { minutesFromNow, now, today } from './clock'
-import type { Database, Row, Whole } from './database'
-import { agreeOnPay, keepPayTerms, NO_PAY_AGREED, payTermsOf, payTermsIn, type PayTerms } from './payTerms'
+import type { Database, Row, AllFields } from './database'
+import {
+  changePayTerms,
+  ensurePayTerms,
+  NO_PAY_AGREED,
+  payTermsOf,
+  payTermsIn,
+  type PayTerms,
+} from './payTerms'
 import { operatorPhone, SMS_OFF, smsMode } from './settings'
 
 declare module './database' {
@@ -112,23 +119,29 @@ export function newShareCode(db: Database): string {
 export function changeAccount(db: Database, id: number, fields: Partial<AccountFields>) {
   const before = db.get('account', id)!
   const after = db.change('account', id, fields)
-  agreeOnPay(db, { user_id: id, factory_id: null }, ownPay(before), ownPay(after))
+  changePayTerms(db, { user_id: id, factory_id: null }, ownPayTerms(before), ownPayTerms(after))
   const [former, present] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
-  if (former!.factory_id && before.factory_id !== after.factory_id) keepPayTerms(db, former!, before)
+  if (former!.factory_id && before.factory_id !== after.factory_id) ensurePayTerms(db, former!, before)
   if (after.factory_id) {
     const held = before.factory_id === after.factory_id ? before : payTermsOf(db, present!, after)(today())
-    agreeOnPay(db, present!, held, after, after.joined_at?.slice(0, 10))
+    changePayTerms(db, present!, held, after, after.joined_at?.slice(0, 10))
   }
   return after
 }
 
 /** The terms on which somebody works for himself, in a factory or not. */
-export const ownPay = (account: AccountFields): PayTerms =>
+export const ownPayTerms = (account: AccountFields): PayTerms =>
   payTermsIn(account.own_pay ?? (account.factory_id ? NO_PAY_AGREED : account))
 
 /** A factory's member starts without anything agreed, and finds his own terms again when he leaves. */
-export const payOnEntering = (account: AccountFields) => ({ ...NO_PAY_AGREED, own_pay: ownPay(account) })
-export const payOnLeaving = (account: AccountFields) => ({ ...ownPay(account), own_pay: undefined })
+export const payFieldsOnJoining = (account: AccountFields) => ({
+  ...NO_PAY_AGREED,
+  own_pay: ownPayTerms(account),
+})
+export const payFieldsOnLeaving = (account: AccountFields) => ({
+  ...ownPayTerms(account),
+  own_pay: undefined,
+})
 
 export const NEW_ACCOUNT: AccountFields = {
   ...NO_PAY_AGREED,
@@ -229,7 +242,7 @@ export function describeUser(db: Database, account: Account) {
     factory_name: factoryNameOf(db, account),
     factory_role: account.factory_role,
     // How a factory pays its member is told there; this is for work of his own.
-    salary_type: ownPay(account).salary_type,
+    salary_type: ownPayTerms(account).salary_type,
     need_change_password: account.need_change_password,
     requires_phone_bind: requiresPhone(account),
     phone_bound: Boolean(account.phone),
@@ -237,5 +250,5 @@ export function describeUser(db: Database, account: Account) {
     wechat_bound: Boolean(wechatOf(db, account.id)),
     id_changed_count: account.id_changed_count,
     share_code: account.share_code,
-  } satisfies Whole<UserInfo, 'display_name' | 'avatar' | 'shareCode'>
+  } satisfies AllFields<UserInfo, 'display_name' | 'avatar' | 'shareCode'>
 }

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { today } from './clock'
-import { type AskAs, takeUpInvitation, tryService } from './tryService'
+import { type TestRequest, takeUpInvitation, createTestService } from './testService'
 
 const WORKER = '13800000001'
 const OPERATOR = '13800000009'
-let service: ReturnType<typeof tryService>
-let worker: AskAs
+let service: ReturnType<typeof createTestService>
+let worker: TestRequest
 
 beforeEach(async () => {
-  service = tryService()
+  service = createTestService()
   worker = await service.as(WORKER)
 })
 afterEach(() => service.close())
@@ -19,7 +19,8 @@ const daily = (fields = {}) => ({
   amount_cents: 30000,
   ...fields,
 })
-const todaysCount = async (ask: AskAs) => (await ask('GET', '/independent/stats')).data.today_count as number
+const todaysCount = async (ask: TestRequest) =>
+  (await ask('GET', '/independent/stats')).data.today_count as number
 
 describe('a write under an idempotency key', () => {
   const key = { 'idempotency-key': 'k1' }

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { compress } from 'hono/compress'
-import { changesIn, isReason } from '../src/core/edits'
+import { changesOfEdit, isReason } from '../src/core/edits'
 import { type Account, isOperator, type SessionFields, sessionOf } from './accounts'
 import type { Database, Fields, Kind, Kinds, Row } from './database'
 import { timestamp, today } from './clock'
@@ -119,7 +119,10 @@ export class Ask {
     const standing = (fields: unknown) =>
       Object.fromEntries(Object.entries(Object(fields) as Fields).filter(([name]) => !isOverruled(name)))
     const { expected_snapshot: seen } = this.body
-    const body = { ...standing(changesIn(this.body)), ...(seen ? { expected_snapshot: standing(seen) } : {}) }
+    const body = {
+      ...standing(changesOfEdit(this.body)),
+      ...(seen ? { expected_snapshot: standing(seen) } : {}),
+    }
     return Object.create(this, { body: { value: body } }) as Ask
   }
 

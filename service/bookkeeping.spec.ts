@@ -1,12 +1,12 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { BorrowingEntry } from '../src/core/model/bookkeeping'
 import { monthAfter, monthOf, today } from './clock'
-import { type AskAs, serveTests } from './tryService'
+import { type TestRequest, serveTests } from './testService'
 
 const { as } = serveTests(beforeAll)
 const worker = as('13800000001')
 
-const categories = async (ask: AskAs) =>
+const categories = async (ask: TestRequest) =>
   (await ask('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
 const thisMonth = async () =>
   (await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)).data

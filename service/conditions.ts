@@ -25,13 +25,13 @@ export const oneOf = (values: Iterable<unknown>) =>
   compared('IN (SELECT value FROM json_each(?))', JSON.stringify([...values]))
 
 /** A value as it stands in an address, where a number is a text as well. */
-export const asked = (value: string) =>
+export const equalsParameter = (value: string) =>
   oneOf([value, ...(Number(value) || value === '0' ? [Number(value)] : [])])
 
 /** Bears the word, whatever the case of its letters. */
-export const holding = (word: string) =>
+export const containsText = (word: string) =>
   new Condition((field) => `instr(lower(${field}), ?)`, [word.trim().toLowerCase()])
 
 /** The conditions that were asked for: what is undefined selects nothing, where `null` selects rows without a value. */
-export const given = <T extends object>(where: T) =>
+export const definedOnly = <T extends object>(where: T) =>
   Object.fromEntries(Object.entries(where).filter(([, value]) => value !== undefined)) as Partial<T>

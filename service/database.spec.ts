@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { between, holding, not, oneOf, since, within } from './conditions'
+import { between, containsText, not, oneOf, since, within } from './conditions'
 import { anyKind, type Fields, openDatabase } from './database'
 
 const db = openDatabase(':memory:')
@@ -39,7 +39,7 @@ it.each<[string, Fields, (row: Fields) => boolean]>([
       String(work_date) <= '2027-02-12',
   ],
   ['anybody but one', { user_id: not(4) }, ({ user_id }) => user_id !== 4],
-  ['a word', { user_name: holding('LIN') }, ({ user_name }) => String(user_name).startsWith('Lin')],
+  ['a word', { user_name: containsText('LIN') }, ({ user_name }) => String(user_name).startsWith('Lin')],
 ])('finds by its indexes what reading everything finds: %s', (_, where, isMeant) => {
   const wanted = ofFactory.filter(isMeant)
   expect(wanted.length).toBeGreaterThan(0)

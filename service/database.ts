@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import Sqlite from 'libsql'
 import { now } from './clock'
 import { above, Condition } from './conditions'
-import { DECISIVE, decisivePart, OUTLIVED } from './formerStates'
+import { DECISIVE, decisivePart, KINDS_USED_AFTER_DELETION } from './formerStates'
 import { type Histories, HISTORY_INDEXES, indexFor } from './histories'
 import type { Fields, Kind, Kinds, Row } from './kinds'
 
@@ -368,7 +368,7 @@ export function openDatabase(file: string | Buffer) {
 
     remove(kind: Kind, id: number) {
       sql('DELETE FROM said WHERE row_id = ?').run(id)
-      if (OUTLIVED.includes(kind)) keepFormer(kind, id, get(kind, id))
+      if (KINDS_USED_AFTER_DELETION.includes(kind)) keepFormer(kind, id, get(kind, id))
       else if (kind in DECISIVE) sql('DELETE FROM former_states WHERE row_id = ?').run(id)
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },

@@ -1,4 +1,4 @@
-import { type Account, ownPay } from './accounts'
+import { type Account, ownPayTerms } from './accounts'
 import { daysOfMonth, today } from './clock'
 import type { Database, Row } from './database'
 import { daysInFactories } from './employments'
@@ -62,7 +62,7 @@ interface SalaryDays {
 }
 
 function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
-  const termsOn = payTermsOf(db, { user_id: user.id, factory_id: null }, ownPay(user))
+  const termsOn = payTermsOf(db, { user_id: user.id, factory_id: null }, ownPayTerms(user))
   const isEmployed = daysInFactories(db, user)
   const stretches: SalaryDays[] = []
   for (const day of daysOfMonth(month)) {

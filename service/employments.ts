@@ -3,12 +3,12 @@ import type { ExitRecord, ExitType, NewExit } from '../src/core/model/people/sta
 import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
 import { since } from './conditions'
-import type { Database, Holding, Whole } from './database'
-import { fenOf, number, plain, sum, text, tidy } from './fields'
+import type { Database, StoredForm, AllFields } from './database'
+import { fenOf, number, plain, sum, text, roundQuantity } from './fields'
 
 declare module './database' {
   interface Kinds {
-    exit: Holding<NewExit & Omit<ExitRecord, 'id' | ExitAlias>, Exit>
+    exit: StoredForm<NewExit & Omit<ExitRecord, 'id' | ExitAlias>, Exit>
     reward: Reward
   }
 }
@@ -90,7 +90,7 @@ function outputBy(output: Output[], nameOf: (made: Output) => string) {
   const rows = new Map<string, { name: string; quantity: number; unit: string }>()
   for (const made of output) {
     const key = `${nameOf(made)} ${made.unit}`
-    const quantity = tidy((rows.get(key)?.quantity ?? 0) + made.quantity)
+    const quantity = roundQuantity((rows.get(key)?.quantity ?? 0) + made.quantity)
     rows.set(key, { name: nameOf(made), quantity, unit: made.unit })
   }
   return [...rows.values()].sort((a, b) => b.quantity - a.quantity)
@@ -109,7 +109,7 @@ export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
     .find('dispatch_order', { assignee_id: userId, status: 'completed' })
     .filter((order) => !factoryId || order.factory_id === factoryId)
 
-type PastEmployment = Whole<FactoryHistoryEntry> & { days: number; orders: number }
+type PastEmployment = AllFields<FactoryHistoryEntry> & { days: number; orders: number }
 
 /** What a person did and earned at the factories he has left, the last one first. */
 export function pastEmployments(db: Database, userId: number): PastEmployment[] {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from './clock'
 import type { Fields } from './database'
 import { demoPassword } from './settings'
-import { type AskAs, tryService } from './tryService'
+import { type TestRequest, createTestService } from './testService'
 
 const PHONES = {
   boss: '13800000002',
@@ -17,14 +17,14 @@ const PHONES = {
 }
 type Who = keyof typeof PHONES
 
-let service: ReturnType<typeof tryService>
-const as = {} as Record<Who, AskAs>
+let service: ReturnType<typeof createTestService>
+const as = {} as Record<Who, TestRequest>
 const ids = {} as Record<Who, number>
 let colleague: Fields & { id: number; group_id: number }
 let product: Fields & { id: number }
 
 beforeAll(async () => {
-  service = tryService()
+  service = createTestService()
   for (const who of Object.keys(PHONES) as Who[]) as[who] = await service.as(PHONES[who])
   await as.stranger('POST', '/factory/create', { factory_name: '对门五金厂' })
   const { list } = (await as.boss('GET', '/factory/staff')).data
@@ -413,7 +413,7 @@ it('changes nothing on the ground of a row that is another by now', async () => 
 })
 
 describe('output', () => {
-  const report = (fields = {}, who: AskAs = as.worker) =>
+  const report = (fields = {}, who: TestRequest = as.worker) =>
     who('POST', '/factory/records', { product_id: product.id, quantity: 100, ...fields })
 
   it('keeps the price of its day, also when the list price changes and the quality is corrected', async () => {

@@ -1,4 +1,4 @@
-import { LONGEST, type TextKind } from '../src/core/format/longest'
+import { MAX_TEXT_LENGTHS, type TextKind } from '../src/core/format/textLengths'
 import { wholeFen } from '../src/core/format/typedNumber'
 import { withoutUnseen } from '../src/core/format/unseen'
 import { addDays, minutesFromNow, today } from './clock'
@@ -13,7 +13,7 @@ export const plain = (value: unknown) =>
 
 /** A typed text: nothing that was typed is cut, and what is too long refused. */
 export function text(value: unknown, kind: TextKind = 'text') {
-  const [typed, longest] = [withoutUnseen(plain(value)), LONGEST[kind]]
+  const [typed, longest] = [withoutUnseen(plain(value)), MAX_TEXT_LENGTHS[kind]]
   return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
 }
 
@@ -89,7 +89,7 @@ export const yuan = (fen: number) => (fen / 100).toFixed(2)
 export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 
 /** A quantity free of the noise that adding up binary fractions leaves. */
-export const tidy = (quantity: number) => Math.round(quantity * 10_000) / 10_000
+export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000) / 10_000
 
 export const MOST_FEN = 100_000_000
 

@@ -35,7 +35,7 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
 }
 
 /** Of these, work may still arrive when they have been deleted; of a deleted account nothing is kept. */
-export const OUTLIVED: Kind[] = ['group', 'work_product', 'book_category', 'boss_account']
+export const KINDS_USED_AFTER_DELETION: Kind[] = ['group', 'work_product', 'book_category', 'boss_account']
 
 /** What a change takes away of a row, as far as it decides anything. */
 export function decisivePart(kind: Kind, before: object, after: object) {

@@ -62,14 +62,14 @@ const HISTORIES = {
 
 export type Histories = typeof HISTORIES
 
-const waysTo = (kind: string): readonly (readonly string[])[] =>
+const indexedFieldsOf = (kind: string): readonly (readonly string[])[] =>
   Object.hasOwn(HISTORIES, kind) ? [...HISTORIES[kind as keyof Histories], ['created_at']] : []
 
 const indexName = (kind: string, way: readonly string[]) => `${kind}_by_${way.join('_')}`
 
 /** Lists begin with the newest row, so each index holds its rows in that order. */
 export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
-  waysTo(kind).map((way) => {
+  indexedFieldsOf(kind).map((way) => {
     const columns = [...new Set(['factory_id', ...way, 'created_at'])].map((field) => `data ->> '$.${field}'`)
     return `CREATE INDEX IF NOT EXISTS ${indexName(kind, way)} ON rows (${columns.join(', ')}) WHERE kind = '${kind}';`
   }),
@@ -78,7 +78,7 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
 /** The index that serves a question best: SQLite would have to guess how many rows share a value. */
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''
-  const ways = waysTo(kind)
+  const ways = indexedFieldsOf(kind)
   const way =
     ways.find((each) =>
       each.every((field, place) => fields.includes(field) || (field === newest && place === each.length - 1)),

@@ -22,7 +22,7 @@ export type Kind = keyof Kinds
  *
  * What only other services tell, or have another name for, is left out.
  */
-export type Whole<T, Without = never> = {
+export type AllFields<T, Without = never> = {
   [Field in keyof Required<T> as Exclude<Field, Without>]: Parts<T[Field], Without>
 }
 type Parts<T, Without> = T extends (infer Row)[]
@@ -30,7 +30,7 @@ type Parts<T, Without> = T extends (infer Row)[]
   : T extends readonly unknown[]
     ? T
     : T extends object
-      ? Whole<T, Without>
+      ? AllFields<T, Without>
       : T
 
 /**
@@ -39,7 +39,7 @@ type Parts<T, Without> = T extends (infer Row)[]
  *
  *     interface Kinds { contract: Holding<NewContract, Contract> }
  */
-export type Holding<
+export type StoredForm<
   Sent,
   T extends { [Field in keyof Required<Sent>]: unknown } = { [Field in keyof Required<Sent>]: Sent[Field] },
 > = T

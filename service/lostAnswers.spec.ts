@@ -11,11 +11,11 @@ import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { createService } from './app'
 import { anyKind, openDatabase } from './database'
-import { tryService } from './tryService'
+import { createTestService } from './testService'
 
 vi.mock('@/ui/forms/ask', () => ({ ask: vi.fn() }))
 
-const base = tryService()
+const base = createTestService()
 const boss = await base.as('13800000002')
 const rows = async (path: string) => {
   const { data } = await boss('GET', path)

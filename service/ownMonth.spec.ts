@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from './database'
 import { demoPassword } from './settings'
-import { type AskAs, ok, serveTests } from './tryService'
+import { type TestRequest, ok, serveTests } from './testService'
 
 const { as, at, service } = serveTests(beforeAll, '2027-03-01 08:00')
 const PHONE = '13911115555'
@@ -52,7 +52,7 @@ beforeAll(async () => {
 const EARNED = 664.04
 const DAYS = 6
 const [LEFT, WITH_SIDE] = [671.69, 684.04]
-const read = (path: string, ask: AskAs = me) => ok(ask('GET', path))
+const read = (path: string, ask: TestRequest = me) => ok(ask('GET', path))
 interface Row {
   amount?: unknown
   total_amount?: unknown

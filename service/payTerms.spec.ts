@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from './database'
 import { demoPassword } from './settings'
-import { serveTests } from './tryService'
+import { serveTests } from './testService'
 
 const { as, at, hire, service } = serveTests(beforeEach, '2028-01-20 12:00')
 const PHONE = '13911112222'

@@ -1,15 +1,23 @@
 import type { SalarySettings } from '../src/core/model/independent'
 import { monthOf, today } from './clock'
 import { since } from './conditions'
-import type { Database, Holding } from './database'
-import { agree, type Dated, formerTerms, keepTerms, replaceFormer, termsBy, writtenTerms } from './datedTerms'
+import type { Database, StoredForm } from './database'
+import {
+  changeTerms,
+  type Dated,
+  formerTerms,
+  ensureTerms,
+  replaceFormer,
+  termsByDay,
+  writtenTerms,
+} from './datedTerms'
 import { text, typedFen } from './fields'
 import { refuse } from './refusal'
 import { earnedFen, recordsOf } from './workBook'
 
 declare module './database' {
   interface Kinds {
-    pay_terms: Dated<Holding<SalarySettings, PayTerms>> & Parties
+    pay_terms: Dated<StoredForm<SalarySettings, PayTerms>> & Parties
   }
 }
 
@@ -84,17 +92,23 @@ function isNew(db: Database, parties: Parties, came: string) {
  * with their days. The first terms of a person who has earned nothing yet hold for the earlier days too: in the own book
  * for all of them, in a factory only if the person joined it this month, since earlier months may be approved already.
  */
-export function agreeOnPay(db: Database, parties: Parties, before: PayTerms, after: PayTerms, joined = '') {
+export function changePayTerms(
+  db: Database,
+  parties: Parties,
+  before: PayTerms,
+  after: PayTerms,
+  joined = '',
+) {
   const reachesBack = !parties.factory_id || monthOf(joined) === monthOf(today())
   const isFirst = reachesBack && isNothingAgreed(before) && isNew(db, parties, joined)
-  agree(db, 'pay_terms', parties, { before: payTermsIn(before), after: payTermsIn(after), isFirst })
+  changeTerms(db, 'pay_terms', parties, { before: payTermsIn(before), after: payTermsIn(after), isFirst })
 }
 
-export const keepPayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
-  keepTerms(db, 'pay_terms', parties, payTermsIn(terms))
+export const ensurePayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
+  ensureTerms(db, 'pay_terms', parties, payTermsIn(terms))
 
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
-  termsBy<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
+  termsByDay<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
 
 const WAGE = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 

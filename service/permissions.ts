@@ -202,24 +202,25 @@ function heldOf(db: Database, account: Account, key: string) {
 }
 
 /** In place of the words of a role the rights that they stand for. */
-const apart = (grants: Grant[]) =>
+const expandRoleGrants = (grants: Grant[]) =>
   grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
 
 /** Nobody hands on a right that he does not hold himself, or not as widely; what was there before is no gift. */
-export function giveOnlyOwn(
+export function needGrantableRights(
   { db, user }: { db: Database; user: Account },
   grants: Grant[],
   before: Grant[] = [],
 ) {
   if (user.factory_role === 'boss') return
-  const beyond = apart(grants).find(
-    (grant) => ![...apart(before), ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
+  const beyond = expandRoleGrants(grants).find(
+    (grant) =>
+      ![...expandRoleGrants(before), ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
   )
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }
 
 /** A right over others that somebody holds and the asker doesn't, or not as widely. */
-export function lackedBy({ db, user }: { db: Database; user: Account }, person: Account) {
+export function rightLackedByAsker({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
   return permissionsOf(db, person)
     .flatMap(meaningsOf)

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { serveTests } from './tryService'
+import { serveTests } from './testService'
 
 const MONTH = '2027-05'
 /** The demonstration's worker on a day in June, with the whole of May behind him. */

@@ -1,11 +1,11 @@
 import type { Api, Ask } from './api'
-import { asked } from './conditions'
+import { equalsParameter } from './conditions'
 import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row } from './database'
 import { number } from './fields'
 import { refuse } from './refusal'
 
 /** What is stored of a row; whose it is stands by itself. */
-export type Checked<T> = Omit<T, 'user_id' | 'factory_id'>
+export type StoredFields<T> = Omit<T, 'user_id' | 'factory_id'>
 
 interface ResourceOptions<T> {
   /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
@@ -16,7 +16,7 @@ interface ResourceOptions<T> {
   filters?: (keyof T & string)[]
   searched?: (keyof T & string)[]
   /** Makes the row to be stored of what was sent, or throws a refusal. `before` is the row as it stands, absent for a new one. */
-  check: (fields: Fields, ask: Ask, before?: Row<T>) => Checked<T>
+  check: (fields: Fields, ask: Ask, before?: Row<T>) => StoredFields<T>
   /** What the asker gets to see of a row; made once for all rows of a list. */
   view?: (ask: Ask) => (row: Row<T>) => object
   beforeDelete?: (row: Row<T>, ask: Ask) => void
@@ -87,7 +87,9 @@ export function resource<K extends Kind>(
     refuse('记录不存在或已删除', 404)
 
   api.get(path, (ask) => {
-    const wanted = filters.flatMap((field) => (ask.query[field] ? [[field, asked(ask.query[field])]] : []))
+    const wanted = filters.flatMap((field) =>
+      ask.query[field] ? [[field, equalsParameter(ask.query[field])]] : [],
+    )
     const where = { ...ownerOf(ask), ...Object.fromEntries(wanted) }
     const { list, total } = ask.db.page<'any'>(anyKind(kind), where, { ...pageAsked(ask.query), searched })
     return { list: (list as Row<Kinds[K]>[]).map(view(ask)), total }

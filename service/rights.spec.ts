@@ -3,14 +3,14 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { CATALOGUE, type Right, RIGHTS, rightsOfPages, words } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import type { Fields } from './database'
-import { type AskAs, tryService } from './tryService'
+import { type TestRequest, createTestService } from './testService'
 
 // The build hands these to the route table.
 vi.stubGlobal('RIGHTS_OF_PAGES', rightsOfPages())
 const { admits } = await import('@/shell/routing/access')
 const { appRoutes } = await import('@/shell/routing/routes')
 
-const service = tryService()
+const service = createTestService()
 afterAll(() => service.close())
 
 const boss = await service.as('13800000002')
@@ -37,7 +37,7 @@ it('whatever a right names is there: its pages and its addresses', () => {
 })
 
 /** Asks for nothing in particular, and about nobody but himself: only whether the door opens. */
-async function opens(who: AskAs, id: number, { method, path }: { method: string; path: string }) {
+async function opens(who: TestRequest, id: number, { method, path }: { method: string; path: string }) {
   const address = path.replace('/factory/:id/', `/factory/${factory}/`).replace(/:\w+/g, '1')
   // A payslip is a file and no record: then it was given.
   const given = { status: 200, message: '' }

@@ -3,16 +3,16 @@ import { today } from './clock'
 import type { Fields } from './database'
 import type { SmsPurpose } from './secrets'
 import { demoPassword } from './settings'
-import { type AskAs, tryService } from './tryService'
+import { type TestRequest, createTestService } from './testService'
 
 const WORKER = '13800000001'
 const BOSS = '13800000002'
 const NEWCOMER = '13911112222'
-let service: ReturnType<typeof tryService>
-let worker: AskAs
+let service: ReturnType<typeof createTestService>
+let worker: TestRequest
 
 beforeEach(async () => {
-  service = tryService()
+  service = createTestService()
   worker = await service.as(WORKER)
 })
 afterEach(() => {

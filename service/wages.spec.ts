@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, today } from './clock'
-import { type AskAs, tryService } from './tryService'
+import { type TestRequest, createTestService } from './testService'
 import type { Fields } from './database'
 
-let service: ReturnType<typeof tryService>
-let worker: AskAs
+let service: ReturnType<typeof createTestService>
+let worker: TestRequest
 let pieces: number
 let scrap: number
 let site: number
@@ -12,7 +12,7 @@ let unpriced: number
 
 /** A worker with nothing in the book yet, so that every figure can be told beforehand. */
 beforeAll(async () => {
-  service = tryService()
+  service = createTestService()
 })
 beforeEach(async () => {
   const phone = `139${String(Math.floor(performance.now() * 1000) % 1e8).padStart(8, '0')}`

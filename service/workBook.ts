@@ -11,20 +11,20 @@ import type {
 } from '../src/core/model/independent'
 import { weighedIn } from '../src/core/format/units'
 import { within } from './conditions'
-import type { Database, Holding, Row, Whole } from './database'
+import type { Database, StoredForm, Row, AllFields } from './database'
 import { yuan } from './fields'
 
 declare module './database' {
   interface Kinds {
-    work_record: Holding<Omit<NewWorkRecord, keyof PayBasis | 'idempotency_key'>, WorkRecordFields>
-    work_product: Holding<
+    work_record: StoredForm<Omit<NewWorkRecord, keyof PayBasis | 'idempotency_key'>, WorkRecordFields>
+    work_product: StoredForm<
       Omit<NewIndependentProduct & IndependentProduct, 'id' | 'name' | 'price'>,
       WorkProduct
     >
-    work_place: Holding<NewWorkPlace, WorkPlaceFields>
-    work_month: Holding<AttendanceAgreement, WorkMonthFields>
-    work_day: Holding<NewDayMark, WorkDayFields>
-    bonus: Holding<Omit<BonusRecord, 'id' | 'idempotency_key'>, BonusFields>
+    work_place: StoredForm<NewWorkPlace, WorkPlaceFields>
+    work_month: StoredForm<AttendanceAgreement, WorkMonthFields>
+    work_day: StoredForm<NewDayMark, WorkDayFields>
+    bonus: StoredForm<Omit<BonusRecord, 'id' | 'idempotency_key'>, BonusFields>
   }
 }
 
@@ -166,7 +166,10 @@ export function workDone(record: WorkRecord) {
 
 /** What the worker sees of an entry, beside what its kind of pay is worked out from. */
 type ShownRecord = PayBasis &
-  Whole<IndependentWorkRecord, keyof PayBasis | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'>
+  AllFields<
+    IndependentWorkRecord,
+    keyof PayBasis | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'
+  >
 
 /** Entries as the worker sees them, with the place by its name of today. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {

@@ -13,7 +13,7 @@ type Worked<Parts extends Record<string, () => unknown>> = {
 }
 
 /** The parts of a report, each worked out by itself. One that can't be says so, and leaves the others be. */
-export function workedOut<Parts extends Record<string, () => unknown>>(parts: Parts) {
+export function computeParts<Parts extends Record<string, () => unknown>>(parts: Parts) {
   const degraded: string[] = []
   const worked = Object.entries(parts).map(([name, work]) => {
     try {

@@ -5,7 +5,7 @@ import { createMemoryHistory, createRouter, RouterView } from 'vue-router'
 import type { Fields } from '../service/database'
 import { without } from '../service/fields'
 import { demoPassword } from '../service/settings'
-import { tryService } from '../service/tryService'
+import { createTestService } from '../service/testService'
 import { connectClient } from './core/http/client'
 import { CUSTOMERS, SUPPLIERS } from './factory/trade/partners/partnerKinds'
 
@@ -208,7 +208,7 @@ it('knows every form that edits something', () => {
 })
 
 const PEOPLE = { personal: '13800000001', factory: '13800000002' }
-const service = tryService()
+const service = createTestService()
 afterAll(() => {
   // The pages read on for a moment.
   vi.stubGlobal('fetch', () => new Promise(() => {}))

@@ -1,8 +1,8 @@
 import { createApp } from 'vue'
 import { isWebApp } from '@/core/http/baseUrl'
-import { type AnswerKeeper, connectClient } from '@/core/http/client'
+import { type ResponseCache, connectClient } from '@/core/http/client'
 import { SIGN_IN_EXPIRED } from '@/core/http/errors'
-import { followRequest, onlyHere } from '@/core/outbox/outbox'
+import { followRequest, unstoredKeys } from '@/core/outbox/outbox'
 import { holdFaultReports } from '@/core/http/faultReports'
 import { followStoredSignIn, sessionPort } from '@/core/stores/session'
 import { typing } from '@/core/typing'
@@ -22,24 +22,24 @@ initThemeMode()
 
 const app = createApp(App)
 const doubt = () =>
-  void import('@/shell/routing/standing').then(
-    ({ reviewStanding }) => reviewStanding(appRouter),
+  void import('@/shell/routing/membership').then(
+    ({ reviewMembership }) => reviewMembership(appRouter),
     () => undefined,
   )
 /** Where no page cache keeps what was answered, as in the applications, which find this code on the device. */
-const keeper: AnswerKeeper = (question, ask) =>
+const keeper: ResponseCache = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
 /** Found out beside a form, an expired sign-in takes nothing that was typed there: it can still be kept on the device. */
 const expire = (tell: () => void) =>
   // Nor what the device had no room for: whoever made these entries can still write them down.
-  typing.afterwards(() => void (onlyHere.size || sessionPort.expire(tell)))
+  typing.afterwards(() => void (unstoredKeys.size || sessionPort.expire(tell)))
 function inWords(text: string) {
   if (text !== SIGN_IN_EXPIRED) return text
-  if (onlyHere.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'
+  if (unstoredKeys.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'
   return typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
 }
 connectClient({
-  session: { ...sessionPort, expire, doubt },
+  session: { ...sessionPort, expire, reviewMembership: doubt },
   notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(inWords(text))),
   follow: followRequest,
   ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper }),

@@ -2,7 +2,7 @@ import type { AccountSecurity } from '../../src/core/model/independent'
 import { changeAccount, describeUser, hashPassword, passwordFits, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
-import type { Database, Whole } from '../database'
+import type { Database, AllFields } from '../database'
 import { text, without } from '../fields'
 import { refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
@@ -21,7 +21,7 @@ function endSignIns({ db, user, session }: Ask) {
   db.change('session', session!.id, { expires_at: minutesFromNow(REPEAT_MINUTES) })
 }
 
-export function freePhone({ db, user }: Ask, value: unknown) {
+export function needUnusedPhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })
   return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
@@ -29,7 +29,7 @@ export function freePhone({ db, user }: Ask, value: unknown) {
 
 /** Phone, password and devices of the signed-in person. */
 export function answerAccountSecurity(api: Api, secrets: Secrets) {
-  api.get('/independent/account-security', ({ db, user }): Whole<AccountSecurity> => {
+  api.get('/independent/account-security', ({ db, user }): AllFields<AccountSecurity> => {
     const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)
     return { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count }
   })
@@ -64,7 +64,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.post('/independent/change-phone', (ask) => {
     const { db, user, body } = ask
     if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确，请核对后重试')
-    const phone = freePhone(ask, body.new_phone)
+    const phone = needUnusedPhone(ask, body.new_phone)
     secrets.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
     secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
     changeAccount(db, user.id, { phone })

@@ -2,11 +2,11 @@ import type { AnnualIncome, AnnualReport } from '../../src/core/model/independen
 import type { Api, Ask } from '../api'
 import { bookOf, figuresOf, wagesOf } from './book'
 import { monthsOfYear, today } from '../clock'
-import type { Whole } from '../database'
+import type { AllFields } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
-import { sum, tidy } from '../fields'
+import { sum, roundQuantity } from '../fields'
 import { earnedFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
-import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
+import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
 import { owedFen } from './payments'
 
 /** The year against the one before it; a running year against the same part of that. */
@@ -34,20 +34,20 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   return {
     total: all,
     work_total: work.total,
-    work_record: tidy(work.record - work.factory),
+    work_record: roundQuantity(work.record - work.factory),
     attendance_wage: work.attendance,
     salary_paid: work.factory,
     side_income: side,
     expense,
     net: balance,
     by_engine: engines,
-    unallocated: tidy(work.total - sum(Object.values(engines), (amount) => amount)),
+    unallocated: roundQuantity(work.total - sum(Object.values(engines), (amount) => amount)),
     by_engine_note: earnings.some(({ kind }) => kind === 'overtime') ? '加班费算在日工里。' : '',
     by_month: monthsOfYear(year).map((month) => ({
       month,
       amount: figuresOf(items.filter(({ date }) => date.startsWith(month))).total,
     })),
-  } satisfies Whole<AnnualIncome>
+  } satisfies AllFields<AnnualIncome>
 }
 
 function settlement(ask: Ask, earnings: Earning[]) {
@@ -70,11 +70,11 @@ function annualReport(ask: Ask) {
   const { db, user } = ask
   const year = yearAsked(ask.query)
   const [records, earnings] = [recordsOf(db, user.id, year), earningsOf(db, user, year)]
-  const { parts, degraded } = workedOut({
+  const { parts, degraded } = computeParts({
     income: () => income(ask, year, earnings),
     work: () => ({
       days: daysWorked(wagesOf(db, user, year)),
-      hours: tidy(sum(records, (record) => record.work_hours ?? 0)),
+      hours: roundQuantity(sum(records, (record) => record.work_hours ?? 0)),
     }),
     settlement: () => settlement(ask, earnings),
     by_employer: () => byPlace(ask, records, 'factory'),
@@ -86,7 +86,7 @@ function annualReport(ask: Ask) {
     ...parts,
     yoy: earned === undefined ? null : growth(ask, year, earned),
     meta: { degraded },
-  } satisfies Whole<AnnualReport, 'quantity'> & { year: number }
+  } satisfies AllFields<AnnualReport, 'quantity'> & { year: number }
 }
 
 /** The same figures as sheets; a section that failed has none, and is named. */
@@ -110,7 +110,7 @@ function annualWorkbook(ask: Ask) {
             ['其中工厂发薪', money.salary_paid],
             [
               '其中奖金',
-              tidy(money.work_total - money.work_record - money.attendance_wage - money.salary_paid),
+              roundQuantity(money.work_total - money.work_record - money.attendance_wage - money.salary_paid),
             ],
             ['兼职收入', money.side_income],
             ['支出', money.expense],

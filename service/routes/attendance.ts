@@ -2,7 +2,7 @@ import type { AttendanceMonth, NewLeave } from '../../src/core/model/independent
 import { isRestLeaveType } from '../../src/core/model/people/attendance'
 import type { Api, Ask } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
-import type { Database, Whole } from '../database'
+import type { Database, AllFields } from '../database'
 import { earningsOf, total } from '../earnings'
 import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -70,7 +70,7 @@ export function noteLeave(
   return mark
 }
 /** One of the days that were sent together. */
-type DayOff = Whole<NewLeave, 'start_date' | 'end_date'> & { user_id: number }
+type DayOff = AllFields<NewLeave, 'start_date' | 'end_date'> & { user_id: number }
 
 function markLeave(ask: Ask) {
   const { db, user, body } = ask
@@ -98,7 +98,7 @@ function markLeave(ask: Ask) {
   return { ...days[0], marked: days.length }
 }
 
-function attendanceMonth({ db, user, query }: Ask): Whole<AttendanceMonth> {
+function attendanceMonth({ db, user, query }: Ask): AllFields<AttendanceMonth> {
   const month = monthAsked(query)
   const own = { user_id: user.id }
   const agreement = db.first('work_month', { ...own, salary_month: month })

@@ -1,6 +1,6 @@
 import type { Api } from '../api'
 import { monthAsked, text, typedFen } from '../fields'
-import { type Checked, resource } from '../resource'
+import { type StoredFields, resource } from '../resource'
 import type { BonusFields } from '../workBook'
 
 /** The bonuses that independent workers keep beside their wages. */
@@ -8,7 +8,7 @@ export function answerBonuses(api: Api) {
   resource(api, '/independent/bonuses', 'bonus', {
     of: 'user',
     filters: ['year', 'month'],
-    check(fields, { writeKey }): Checked<BonusFields> {
+    check(fields, { writeKey }): StoredFields<BonusFields> {
       const [year, month] = monthAsked({ year: text(fields.year), month: text(fields.month) }).split('-')
       return {
         bonus_type: fields.bonus_type === 'yearly' ? 'yearly' : 'monthly',

@@ -1,7 +1,7 @@
 import type { PersonalBookkeepingEntry } from '../../src/core/model/bookkeeping'
 import type { Account } from '../accounts'
 import { daysOfMonth, monthOf, today } from '../clock'
-import type { Database, Holding } from '../database'
+import type { Database, StoredForm } from '../database'
 import { type Earning, earningsOf } from '../earnings'
 import { since, within } from '../conditions'
 import { monthsInFactories } from '../employments'
@@ -12,7 +12,7 @@ import { workDone } from '../workBook'
 
 declare module '../database' {
   interface Kinds {
-    book_entry: Holding<Omit<PersonalBookkeepingEntry, 'amount' | 'record_date'>, BookEntryFields>
+    book_entry: StoredForm<Omit<PersonalBookkeepingEntry, 'amount' | 'record_date'>, BookEntryFields>
     wage_paid: { user_id: number; month: string }
   }
 }

@@ -1,14 +1,14 @@
 import type { BookkeepingCategory, BookkeepingCategoryFields } from '../../src/core/model/bookkeeping'
 import type { Api, Ask } from '../api'
 import type { EntryType } from './book'
-import type { Database, Holding } from '../database'
+import type { Database, StoredForm } from '../database'
 import { number, text } from '../fields'
 import { refuse } from '../refusal'
-import { type Checked, resource } from '../resource'
+import { type StoredFields, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    book_category: Holding<
+    book_category: StoredForm<
       BookkeepingCategoryFields & Omit<BookkeepingCategory, 'id' | 'emoji' | 'is_protected'>,
       CategoryFields
     >
@@ -67,7 +67,7 @@ export function answerCategories(api: Api) {
   })
   resource(api, '/bookkeeping/categories', 'book_category', {
     of: 'user',
-    check(fields, ask, before): Checked<CategoryFields> {
+    check(fields, ask, before): StoredFields<CategoryFields> {
       const look = { icon: text(fields.icon, 'word') || null, color: text(fields.color, 'role') || null }
       if (before?.is_system) return { ...before, ...look }
       const type = fields.type === 'income' ? 'income' : 'expense'

@@ -10,11 +10,11 @@ import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { bookOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
-import type { Holding, Row, Whole } from '../database'
+import type { StoredForm, Row, AllFields } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, fenOf, monthAsked, number, sum, text, tidy, typedFen, workDay } from '../fields'
+import { dayAsked, fenOf, monthAsked, number, sum, text, roundQuantity, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
-import { type Checked, paged, resource } from '../resource'
+import { type StoredFields, paged, resource } from '../resource'
 import { answerCategories, categoryAsked } from './bookCategories'
 import { periodStatistics } from './factory/books/cashStatistics'
 
@@ -25,7 +25,7 @@ declare module '../database' {
 }
 
 /** What somebody has lent or borrowed. */
-type Borrowing = Holding<NewBorrowing> & {
+type Borrowing = StoredForm<NewBorrowing> & {
   user_id: number
   /** By it the phone knows the entry whose answer got lost. */
   idempotency_key?: string
@@ -52,7 +52,7 @@ const book = (type: EntryType) => (ask: Ask) => {
 }
 
 /** What only some entries have comes along with them. */
-type ShownMonth = Whole<
+type ShownMonth = AllFields<
   BookkeepingMonth,
   'category_id' | 'category_color' | 'work_record_id' | 'idempotency_key'
 >
@@ -82,11 +82,11 @@ function monthOfBook({ db, user, query }: Ask): ShownMonth {
   return { month_income: yuanOf(items, 'income'), month_expense: yuanOf(items, 'expense'), days }
 }
 
-function balance({ db, user }: Ask): Whole<BookkeepingBalance> {
+function balance({ db, user }: Ask): AllFields<BookkeepingBalance> {
   const figures = figuresOf(bookOf(db, user))
   const initial = user.initial_balance_cents / 100
   return {
-    current_balance: tidy(initial + figures.balance),
+    current_balance: roundQuantity(initial + figures.balance),
     initial_balance: initial,
     attendance_wage: figures.work.attendance,
   }
@@ -107,7 +107,7 @@ function monthStatistics(ask: Ask) {
   if (ask.query.period) return periodStatistics(ask)
   const items = bookOf(ask.db, ask.user, monthAsked(ask.query))
   const breakdown = figuresOf(items)
-  const statistics: Whole<BookkeepingStats> = {
+  const statistics: AllFields<BookkeepingStats> = {
     pie_data: spending(items),
     current_balance: balance(ask).current_balance,
     month_attendance_wage: breakdown.work.attendance,
@@ -128,7 +128,7 @@ function trend({ db, user }: Ask) {
 /** The worker's own reminder that a month was paid. It changes no amount, and leaves nothing to mark. */
 function answerWagePaid(api: Api) {
   const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
-  api.get('/bookkeeping/wage-paid-status', (ask): Whole<WagePaidStatus> => {
+  api.get('/bookkeeping/wage-paid-status', (ask): AllFields<WagePaidStatus> => {
     const month = monthAsked(ask.query)
     const paid = Boolean(markOf(ask, month))
     return { paid, pending_amount: paid ? 0 : total(earningsOf(ask.db, ask.user, month)) / 100 }
@@ -162,7 +162,7 @@ function openFen(rows: Row<Borrowing>[]) {
 function answerBorrowing(api: Api) {
   const withStatus = ({ db, user }: Ask) => {
     const open = openFen(db.find('borrowing', { user_id: user.id }))
-    return (row: Row<Borrowing>): Whole<BorrowingEntry, 'idempotency_key'> => {
+    return (row: Row<Borrowing>): AllFields<BorrowingEntry, 'idempotency_key'> => {
       const due = row.due_date
       const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
       const left = open.get(row.id) ?? 0
@@ -180,7 +180,7 @@ function answerBorrowing(api: Api) {
     of: 'user',
     filters: ['type'],
     view: withStatus,
-    check: (fields, { writeKey }): Checked<Borrowing> => ({
+    check: (fields, { writeKey }): StoredFields<Borrowing> => ({
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 'partner') || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,

@@ -1,15 +1,15 @@
 import { afterAll, beforeEach, expect, it } from 'vitest'
 import { lastMonths, monthOf, today } from '../clock'
 import { anyKind, openDatabase } from '../database'
-import { type AskAs, tryService } from '../tryService'
+import { type TestRequest, createTestService } from '../testService'
 
-const service = tryService()
+const service = createTestService()
 afterAll(service.close)
 
 /** Man, wife and brother; what they earn comes from a book of his own, from a factory, and from nowhere. */
 const [man, wife, brother, stranger] = (await Promise.all(
   ['13800000001', '13800000003', '13800000009', '13800000002'].map((phone) => service.as(phone)),
-)) as [AskAs, AskAs, AskAs, AskAs]
+)) as [TestRequest, TestRequest, TestRequest, TestRequest]
 const lastMonth = lastMonths(2)[0]!
 const [year, month] = lastMonth.split('-').map(Number) as [number, number]
 
@@ -26,11 +26,11 @@ async function found(tier: string) {
   return group.groupId as number
 }
 
-const monthOfGroup = async (ask: AskAs, id = groupId) =>
+const monthOfGroup = async (ask: TestRequest, id = groupId) =>
   (await ask('GET', `/family/overview?groupId=${id}&year=${year}&month=${month}`)).data.members
-const idOf = async (ask: AskAs) =>
+const idOf = async (ask: TestRequest) =>
   (await ask('GET', '/independent/export-personal-data')).data.account.id as number
-const show = (ask: AskAs, switches: object, id = groupId) =>
+const show = (ask: TestRequest, switches: object, id = groupId) =>
   ask('PATCH', '/family/members/visibility', { groupId: id, ...switches })
 
 it('adds up what each member’s own pages say, to the fen', async () => {
@@ -133,7 +133,7 @@ it('shares of a journey what was noted as spent in common, and no wages', async 
 
 it('makes a member of nobody without his consent, and leaves no group without a leader', async () => {
   const { data: child } = await wife('POST', '/family/managed', { groupId, name: ' 小宝 ' })
-  const promote = (ask: AskAs, user_id: unknown) =>
+  const promote = (ask: TestRequest, user_id: unknown) =>
     ask('POST', `/family/managed/${child.id}/promote`, { groupId, user_id })
   const brotherId = (await monthOfGroup(man))[2].user_id
   expect((await promote(wife, brotherId)).status).toBe(403)
@@ -165,7 +165,7 @@ it('counts a month in two factories once both have settled it', async () => {
   db.insert(anyKind('exit'), { ...there, joined_at: work_date, date: work_date, status: 'left' })
   db.insert(anyKind('salary'), { ...there, salary_month: lastMonth, status: 'calculated', total_amount: 50 })
   const statusIn = async (copy: Buffer) => {
-    const later = tryService(copy)
+    const later = createTestService(copy)
     const rows = await monthOfGroup(await later.as('13800000001'))
     later.close()
     return rows[1].status

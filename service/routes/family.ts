@@ -12,15 +12,15 @@ import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
 import { type BookItem, bookOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
-import type { Database, Holding, Row, Whole } from '../database'
+import type { Database, StoredForm, Row, AllFields } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'
 import { refuse } from '../refusal'
-import { isOver } from './factory/pay/payMonths'
+import { isMonthSettled } from './factory/pay/payMonths'
 
 declare module '../database' {
   interface Kinds {
-    family_group: Holding<Omit<FamilyGroup, 'id'>, GroupFields>
-    family_member: Holding<FamilySwitches, MemberFields>
+    family_group: StoredForm<Omit<FamilyGroup, 'id'>, GroupFields>
+    family_member: StoredForm<FamilySwitches, MemberFields>
     family_invite: { group_id: number; code: string }
     family_managed: ManagedFields
   }
@@ -122,7 +122,10 @@ function shownOf(db: Database, { id, type }: Row<GroupFields>, member: Member, p
 /** Wages of several factories in one month count once each of them has settled its part. */
 function awaitsFactories(db: Database, userId: number, month: string, items: BookItem[]) {
   const factories = new Set(items.flatMap(({ factory_id }) => factory_id ?? []))
-  return factories.size > 1 && [...factories].some((factoryId) => !isOver({ db, factoryId }, userId, month))
+  return (
+    factories.size > 1 &&
+    [...factories].some((factoryId) => !isMonthSettled({ db, factoryId }, userId, month))
+  )
 }
 
 function monthTotals(
@@ -130,7 +133,7 @@ function monthTotals(
   { user_id: userId }: Member,
   month: string,
   items: BookItem[],
-): Whole<FamilyTotals> {
+): AllFields<FamilyTotals> {
   const { total, expense, balance } = figuresOf(items)
   const status = awaitsFactories(db, userId, month, items) ? 'pending_multi_factory' : 'ok'
   return { income: total, expense, balance, status }
@@ -142,7 +145,7 @@ function yearTotals(
   member: Member,
   year: string,
   items: BookItem[],
-): Whole<FamilyTotals & Pick<FamilyMemberRow, 'months'>> {
+): AllFields<FamilyTotals & Pick<FamilyMemberRow, 'months'>> {
   const months = monthsOfYear(year)
   const { total, expense, balance } = figuresOf(items)
   return {
@@ -259,7 +262,7 @@ function answerGroups(api: Api) {
 }
 
 function answerManaged(api: Api) {
-  const described = ({ id, name, status }: Row<ManagedFields>): Whole<FamilyManagedProfile> => ({
+  const described = ({ id, name, status }: Row<ManagedFields>): AllFields<FamilyManagedProfile> => ({
     id,
     name,
     status,

@@ -4,7 +4,7 @@ import { weighedIn } from '../../src/core/format/units'
 import { groupBy } from '../../src/core/groupBy.ts'
 import { wageOf, wageText } from '../../src/core/model/pay/agreedWage'
 import type { FormerPay } from '../../src/core/model/pay/wages'
-import { ownPay } from '../accounts'
+import { ownPayTerms } from '../accounts'
 import type { Api, Ask } from '../api'
 import { lastMonths, monthsBetween } from '../clock'
 import type { Fields } from '../database'
@@ -75,7 +75,7 @@ const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
 
 /** The present wage pays those days too, and the entries that were priced by the former one. */
 function replaceWage({ db, user }: Ask, former: FormerWage) {
-  const present = ownPay(user)
+  const present = ownPayTerms(user)
   replaceFormerWage(db, { user_id: user.id, factory_id: null }, former)
   const entries = recordsOf(db, user.id).filter(
     ({ work_date }) => former.from <= work_date && work_date <= former.until,
@@ -111,7 +111,7 @@ function formerWagesOf(ask: Ask): Replaceable[] {
         return earned()
       })
       const difference = (after - before) / 100
-      const [was, now] = [wageText(terms), wageText(ownPay(user))]
+      const [was, now] = [wageText(terms), wageText(ownPayTerms(user))]
       return { key: from, from, until, what: '', was, now, difference, replace }
     })
 }

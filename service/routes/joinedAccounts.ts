@@ -1,8 +1,8 @@
-import { type Account, ownPay } from '../accounts'
+import { type Account, ownPayTerms } from '../accounts'
 import { today } from '../clock'
 import { anyKind, type Database, type Kind } from '../database'
 import { writtenTerms } from '../datedTerms'
-import { isNothingAgreed, keepPayTerms, payTermsIn, payTermsOf } from '../payTerms'
+import { isNothingAgreed, ensurePayTerms, payTermsIn, payTermsOf } from '../payTerms'
 import { refuse } from '../refusal'
 import { forgetPerson } from './personalData'
 
@@ -59,7 +59,7 @@ function moveEntries(db: Database, from: number, to: number) {
 function moveOwnPay(db: Database, from: Account, to: Account) {
   const [here, there] = [from, to].map((account) => {
     const whose = { user_id: account.id, factory_id: null }
-    keepPayTerms(db, whose, ownPay(account))
+    ensurePayTerms(db, whose, ownPayTerms(account))
     return writtenTerms(db, 'pay_terms', whose)
   })
   if (here!.every(isNothingAgreed)) return
@@ -68,7 +68,7 @@ function moveOwnPay(db: Database, from: Account, to: Account) {
   const since = isFirst ? '' : from.created_at.slice(0, 10)
   for (const terms of here!)
     db.change('pay_terms', terms.id, { user_id: to.id, from: terms.from > since ? terms.from : since })
-  const present = payTermsIn(payTermsOf(db, { user_id: to.id, factory_id: null }, ownPay(to))(today()))
+  const present = payTermsIn(payTermsOf(db, { user_id: to.id, factory_id: null }, ownPayTerms(to))(today()))
   db.change('account', to.id, to.factory_id ? { own_pay: present } : present)
 }
 

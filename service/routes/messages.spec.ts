@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import { minutesFromNow } from '../clock'
-import { type AskAs, serveTests } from '../tryService'
+import { type TestRequest, serveTests } from '../testService'
 
 const { as } = serveTests(beforeEach)
 const [worker, operator] = [as('13800000001'), as('13800000009')]
 
-const unreadNotices = async (ask: AskAs) => (await ask('GET', '/platform-notices/unread')).data.list
-const unreadCount = async (ask: AskAs) => (await ask('GET', '/notifications/unread-count')).data.count
+const unreadNotices = async (ask: TestRequest) => (await ask('GET', '/platform-notices/unread')).data.list
+const unreadCount = async (ask: TestRequest) => (await ask('GET', '/notifications/unread-count')).data.count
 
 it('keeps one read state of an announcement for each person, in the message centre and out of it', async () => {
   const notice = { title: '今晚维护', content: '22点起停用半小时。' }

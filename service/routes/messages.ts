@@ -3,15 +3,18 @@ import type { MemoItem, NotificationItem } from '../../src/core/model/messages'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import { since, until } from '../conditions'
-import type { Database, Holding, Whole } from '../database'
+import type { Database, StoredForm, AllFields } from '../database'
 import { flag, mentions, momentAsked, text, without } from '../fields'
 import { refuse } from '../refusal'
-import { type Checked, pageAsked, paged, resource } from '../resource'
+import { type StoredFields, pageAsked, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    notification: Holding<Omit<NotificationItem, 'id' | 'created_at' | 'invite_answer'>, NotificationFields>
-    memo: Holding<Omit<MemoItem, 'id' | 'created_at'>, MemoFields>
+    notification: StoredForm<
+      Omit<NotificationItem, 'id' | 'created_at' | 'invite_answer'>,
+      NotificationFields
+    >
+    memo: StoredForm<Omit<MemoItem, 'id' | 'created_at'>, MemoFields>
   }
 }
 
@@ -36,7 +39,7 @@ export interface MemoFields {
 }
 
 /** A message to each of these people, from now on. */
-export function tell(
+export function sendMessage(
   db: Database,
   people: { id: number }[],
   {
@@ -59,10 +62,10 @@ export function tell(
 /** What the operators announce to everybody. It interrupts until it has been read, here or in the message centre. */
 const NOTICE = 'platform_notice'
 
-export function announce(
+export function sendPlatformNotice(
   db: Database,
   userIds: Iterable<number>,
-  notice: Whole<BroadcastNotice, 'audience'>,
+  notice: AllFields<BroadcastNotice, 'audience'>,
   from = now(),
 ) {
   const summary = notice.content.split('\n', 1)[0]!.slice(0, 60)
@@ -124,7 +127,7 @@ function broadcast(ask: Ask) {
   const title = text(body.title, 'title') || refuse('请填写公告标题')
   const content = text(body.content, 'page') || refuse('请填写公告正文')
   const reached = audienceOf(ask)
-  announce(db, reached, { title, content, target_path: text(body.target_path) })
+  sendPlatformNotice(db, reached, { title, content, target_path: text(body.target_path) })
   return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
 }
 
@@ -151,7 +154,7 @@ export function answerMessages(api: Api) {
   }))
   resource(api, '/memos', 'memo', {
     of: 'user',
-    check: (fields): Checked<MemoFields> => ({
+    check: (fields): StoredFields<MemoFields> => ({
       title: text(fields.title) || null,
       content: text(fields.content, 'memo') || refuse('请输入备忘内容'),
       tags: text(fields.tags) || null,

@@ -8,7 +8,7 @@ import { featureDisabled, refuse } from '../refusal'
 import { newPassword, phoneNumber, type Secrets } from '../secrets'
 import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { freePhone } from './account'
+import { needUnusedPhone } from './account'
 import { joinAccounts, needNoFactory } from './joinedAccounts'
 import { accountByPhone, arrivesOnce, newAccount, signInReply } from './signIn'
 
@@ -143,7 +143,7 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     const { db, user, body } = ask
     const wechat = user.must_bind_phone && !user.phone ? wechatOf(db, user.id) : undefined
     const owner = wechat && accountByPhone(db, phoneNumber(body.phone))
-    const phone = owner ? owner.phone! : freePhone(ask, body.phone)
+    const phone = owner ? owner.phone! : needUnusedPhone(ask, body.phone)
     // The number in use can only be left by showing that it is one's own.
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
     secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)

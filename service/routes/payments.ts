@@ -10,7 +10,7 @@ import { fenText } from '../../src/core/format/money'
 import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
-import type { Database, Holding, Row, Whole } from '../database'
+import type { Database, StoredForm, Row, AllFields } from '../database'
 import { type Earning, earningsOf } from '../earnings'
 import { amountFen, monthAsked, number, sum, text, wordAsked, workDay } from '../fields'
 import { refuse } from '../refusal'
@@ -26,11 +26,11 @@ import {
 
 declare module '../database' {
   interface Kinds {
-    work_payment: Holding<Omit<NewPayment, 'idempotency_key'>, WorkPaymentFields>
+    work_payment: StoredForm<Omit<NewPayment, 'idempotency_key'>, WorkPaymentFields>
   }
 }
 
-type Allocation = Holding<PaymentShare> & { voided: boolean }
+type Allocation = StoredForm<PaymentShare> & { voided: boolean }
 
 interface WorkPaymentFields {
   user_id: number
@@ -48,7 +48,7 @@ interface WorkPaymentFields {
   idempotency_key?: string
 }
 
-type Payment = Whole<IndependentPayment, 'idempotency_key' | 'place_name'>
+type Payment = AllFields<IndependentPayment, 'idempotency_key' | 'place_name'>
 
 /** Entries that money is still owed for, oldest work first; those of one place (0: of none) when one is named. */
 function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
@@ -186,7 +186,7 @@ export function answerPayments(api: Api) {
   api.get('/independent/payments/records', ({ db, user, query }) => ({
     records: describeRecords(db, user.id, recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)),
   }))
-  api.get('/independent/payments/summary', (ask): Whole<SettlementSummary> => {
+  api.get('/independent/payments/summary', (ask): AllFields<SettlementSummary> => {
     const { db, user, query } = ask
     const month = monthAsked(query)
     const months = groupBy(earningsOf(db, user), ({ day }) => monthOf(day))
@@ -206,7 +206,7 @@ export function answerPayments(api: Api) {
         .sort((one, other) => other.month.localeCompare(one.month)),
     }
   })
-  api.post('/independent/payments/preview', (ask): Whole<PaymentPreview> => {
+  api.post('/independent/payments/preview', (ask): AllFields<PaymentPreview> => {
     const { open, amounts } = allocate(ask)
     const settled = open.filter(({ id }) => amounts.has(id))
     return {

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { NEW_ACCOUNT } from '../accounts'
 import { anyKind, openDatabase } from '../database'
-import { tryService } from '../tryService'
+import { createTestService } from '../testService'
 import { forgetPerson } from './personalData'
 
 it('gives a person everything that is stored about him, and no secret with it', async () => {
-  const service = tryService()
+  const service = createTestService()
   const worker = await service.as('13800000001')
   const { data } = await worker('GET', '/independent/export-personal-data')
   expect(data).toMatchObject({

@@ -1,6 +1,6 @@
 import type { PlaceLedger, PlaceLedgerRecord } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
-import type { Whole } from '../database'
+import type { AllFields } from '../database'
 import { monthAsked, sum, text } from '../fields'
 import {
   type WorkRecord,
@@ -38,7 +38,7 @@ function figures(all: WorkRecord[]) {
 const pieceFen = (records: WorkRecord[]) => sum(records.filter(isPiece), earnedFen)
 const penaltyFen = (records: WorkRecord[]) => sum(records, (record) => Math.max(0, -record.amount_cents))
 
-function ledger({ db, user, query }: Ask): Whole<PlaceLedger> {
+function ledger({ db, user, query }: Ask): AllFields<PlaceLedger> {
   const month = monthAsked(query)
   const everything = recordsOf(db, user.id)
   const records = everything.filter((record) => record.work_date.startsWith(month))
@@ -91,7 +91,7 @@ function ledgerRecords({ db, user, query }: Ask) {
   const records = recordsOf(db, user.id, monthAsked(query))
     .filter((record) => inLedger(record) || record.record_type === 'penalty')
     .filter((record) => groupKey(record) === query.group_key)
-    .map((record): Whole<PlaceLedgerRecord> => ({
+    .map((record): AllFields<PlaceLedgerRecord> => ({
       id: record.id,
       workDate: record.work_date,
       workTime: record.work_time?.slice(11) ?? '',

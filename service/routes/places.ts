@@ -3,7 +3,7 @@ import type { Api } from '../api'
 import { now } from '../clock'
 import { amountFen, number, text } from '../fields'
 import { refuse } from '../refusal'
-import { type Checked, resource } from '../resource'
+import { type StoredFields, resource } from '../resource'
 import type { WorkPlaceFields, WorkProduct } from '../workBook'
 
 const MOST_DAILY_FEN = 10_000_000
@@ -12,7 +12,7 @@ const MOST_DAILY_FEN = 10_000_000
 export function answerPlacesAndProducts(api: Api) {
   resource(api, '/independent/products', 'work_product', {
     of: 'user',
-    check({ price, unit_price: kept, ...fields }): Checked<WorkProduct> {
+    check({ price, unit_price: kept, ...fields }): StoredFields<WorkProduct> {
       const unitPrice = number(price ?? kept)
       const name = text(fields.product_name ?? fields.name, 'place')
       if (!name) refuse('请输入产品名称')
@@ -31,7 +31,7 @@ export function answerPlacesAndProducts(api: Api) {
   resource(api, '/independent/places', 'work_place', {
     of: 'user',
     filters: ['status'],
-    check({ default_daily_rate_cents: rate, ...fields }, { body }, before): Checked<WorkPlaceFields> {
+    check({ default_daily_rate_cents: rate, ...fields }, { body }, before): StoredFields<WorkPlaceFields> {
       const name = text(fields.name, 'place')
       if (!name) refuse('请填写名称')
       return {

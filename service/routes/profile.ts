@@ -4,10 +4,10 @@ import type {
   WorkProfile,
   WorkProfileStats,
 } from '../../src/core/model/independent'
-import { type Account, type AccountFields, changeAccount, ownPay } from '../accounts'
+import { type Account, type AccountFields, changeAccount, ownPayTerms } from '../accounts'
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
-import type { Database, Fields, Whole } from '../database'
+import type { Database, Fields, AllFields } from '../database'
 import { daysWorked, during, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
@@ -42,17 +42,17 @@ function payAsked(body: Fields, before: PayTerms): PayTerms {
 function salarySettings(ask: Ask) {
   const { db, user, body } = ask
   ask.needUnchanged(describeSalary(user))
-  const terms = payAsked(body, ownPay(user))
+  const terms = payAsked(body, ownPayTerms(user))
   return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: terms } : terms))
 }
 
-function describeSalary(account: AccountFields): Whole<SalarySettings> {
-  const terms = ownPay(account)
+function describeSalary(account: AccountFields): AllFields<SalarySettings> {
+  const terms = ownPayTerms(account)
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
 
 /** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
-function salaryStatsOf(db: Database, user: Account): Whole<SalaryStats> {
+function salaryStatsOf(db: Database, user: Account): AllFields<SalaryStats> {
   const wages = wagesOf(db, user)
   const monthly = [...new Set(wages.map(({ day }) => monthOf(day)))]
     .map((name) => {
@@ -75,7 +75,7 @@ function salaryStatsOf(db: Database, user: Account): Whole<SalaryStats> {
   }
 }
 
-function workProfile({ db, user }: Ask): Whole<WorkProfile> {
+function workProfile({ db, user }: Ask): AllFields<WorkProfile> {
   return {
     profile: {
       username: user.username,
@@ -108,7 +108,7 @@ function skillTags(value: unknown) {
 /** Name, pay settings, work file and referral code of the signed-in person. */
 export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
-  api.get('/independent/profile/stats', ({ db, user }): Whole<WorkProfileStats> => {
+  api.get('/independent/profile/stats', ({ db, user }): AllFields<WorkProfileStats> => {
     const employments = pastEmployments(db, user.id)
     const ratings = db.find('rating', { worker_id: user.id })
     const rated = sum(ratings, ({ rating }) => rating) / (ratings.length || 1)

@@ -1,8 +1,8 @@
 import type { DeletedWorkRecord, WorkRecordEdit } from '../../src/core/model/independent'
-import { ownPay } from '../accounts'
+import { ownPayTerms } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Fields, Whole } from '../database'
+import type { Fields, AllFields } from '../database'
 import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
 import { payTermsOf } from '../payTerms'
 import { refuse } from '../refusal'
@@ -56,7 +56,7 @@ function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   const { db, user, body } = ask
   const own = { user_id: user.id }
   const place = placeAsked(ask)
-  const present = ownPay(user)
+  const present = ownPayTerms(user)
   // Where nothing had been agreed on by then, the first rate since holds.
   const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
@@ -145,7 +145,7 @@ function updateRecord(ask: Ask) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
-  const told: Whole<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
+  const told: AllFields<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
     work_date: day,
     note: body.note === undefined ? record.note : text(body.note, 'note') || null,
     edit_reason: reason,

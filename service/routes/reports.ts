@@ -8,10 +8,10 @@ import type {
 import { inKilograms } from '../../src/core/format/measures'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
-import type { Whole } from '../database'
+import type { AllFields } from '../database'
 import { daysWorked, during, type Earning, type EarningKind } from '../earnings'
 import { wagesOf } from './book'
-import { dayAsked, monthAsked, sum, tidy, yuan } from '../fields'
+import { dayAsked, monthAsked, sum, roundQuantity, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, unitOf, type WorkRecord } from '../workBook'
 
@@ -56,7 +56,7 @@ function nameOf({ kind, record, factory }: Line) {
 }
 
 /** The month by product and price, and by kind of pay for what is not paid by the piece, the largest first. */
-function monthSummary(ask: Ask): Whole<MonthlySummaryRow>[] {
+function monthSummary(ask: Ask): AllFields<MonthlySummaryRow>[] {
   const groups = new Map<string, Line[]>()
   for (const line of linesOf(ask, monthAsked(ask.query))) {
     const key = `${nameOf(line)} ${line.record?.unit_price_snapshot ?? ''}`
@@ -69,8 +69,8 @@ function monthSummary(ask: Ask): Whole<MonthlySummaryRow>[] {
       product_name: name,
       unit: piece && unitOf(piece),
       price: piece?.unit_price_snapshot,
-      total_quantity: tidy(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
-      total_net_weight: tidy(sum(lines, ({ record }) => record?.net_weight ?? 0)),
+      total_quantity: roundQuantity(sum(lines, ({ record }) => record?.net_weight ?? record?.quantity ?? 0)),
+      total_net_weight: roundQuantity(sum(lines, ({ record }) => record?.net_weight ?? 0)),
       total_amount: sum(lines, ({ fen }) => fen) / 100,
       record_type: lines[0]!.kind === 'factory' ? 'factory' : (TYPES.get(name) ?? name),
       cnt: lines.length,
@@ -80,13 +80,13 @@ function monthSummary(ask: Ask): Whole<MonthlySummaryRow>[] {
 }
 
 /** The last six months, oldest first. */
-function trend(ask: Ask): Whole<MonthlyTrendRow>[] {
+function trend(ask: Ask): AllFields<MonthlyTrendRow>[] {
   const lines = linesOf(ask)
   return lastMonths(6).map((month) => ({ month, total_amount: wages(on(lines, month)) }))
 }
 
 /** Every day of the month, also those without work, and the month as a whole. */
-function dayRows(ask: Ask): Whole<DailyReport> {
+function dayRows(ask: Ask): AllFields<DailyReport> {
   const month = monthAsked(ask.query)
   const lines = linesOf(ask, month)
   const records = recordsOf(ask.db, ask.user.id, month).filter(({ record_type: type }) => type !== 'leave')
@@ -94,11 +94,11 @@ function dayRows(ask: Ask): Whole<DailyReport> {
   const figures = (period: string) => {
     const entries = records.filter(({ work_date: day }) => day.startsWith(period))
     const weight = (field: 'net_weight' | 'gross_weight' | 'tare_weight') =>
-      tidy(sum(entries, (record) => inKilograms(record[field] ?? 0, record.unit)))
+      roundQuantity(sum(entries, (record) => inKilograms(record[field] ?? 0, record.unit)))
     return {
       submission_count: entries.length + on(unbooked, period).length,
       total_amount: wages(on(lines, period)),
-      total_quantity: tidy(sum(entries, ({ quantity }) => quantity ?? 0)),
+      total_quantity: roundQuantity(sum(entries, ({ quantity }) => quantity ?? 0)),
       net_weight: weight('net_weight'),
       gross_weight: weight('gross_weight'),
       tare_weight: weight('tare_weight'),

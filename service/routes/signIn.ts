@@ -11,14 +11,14 @@ import {
 } from '../accounts'
 import type { Api, Ask, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
-import type { Database, Whole } from '../database'
+import type { Database, AllFields } from '../database'
 import { number, plain, text } from '../fields'
 import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { phoneNumber, registrationPassword, type Secrets, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
-import { foundFactory, invitingFactory, welcome } from './factory/people/joining'
+import { insertFactory, invitingFactory, admitMember } from './factory/people/joining'
 
 declare module '../database' {
   interface Kinds {
@@ -119,7 +119,7 @@ function registerFactory(ask: Ask, secrets: Secrets) {
     address: text(body.address),
     contact_phone: text(body.contact_phone, 'word') || credentials.phone,
   }
-  const factory = foundFactory(db, {
+  const factory = insertFactory(db, {
     ...about,
     name: factory_name,
     phone: contact_phone,
@@ -135,7 +135,7 @@ function register(ask: Ask, secrets: Secrets) {
   const username = text(body.username, 'word') || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
-  const fields: Whole<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
+  const fields: AllFields<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
     username,
     ...registeredWith(ask, secrets),
     salary_type: salaryType(body.salary_type, 'piece'),
@@ -146,7 +146,7 @@ function register(ask: Ask, secrets: Secrets) {
   if (!text(body.invite_code)) return signInReply(ask, account)
   return signInReply(
     ask,
-    welcome(ask, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
+    admitMember(ask, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
   )
 }
 

@@ -5,11 +5,11 @@ import type {
   WorkbenchSummary,
 } from '../../src/core/model/independent'
 import type { Api, Ask } from '../api'
-import type { Whole } from '../database'
+import type { AllFields } from '../database'
 import { bookOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, monthOf, today } from '../clock'
 import { averageDay, daysWorked, during, type EarningKind, total } from '../earnings'
-import { monthAsked, sum, tidy, yuan } from '../fields'
+import { monthAsked, sum, roundQuantity, yuan } from '../fields'
 import { owedByFormer } from './factory/pay/pastPay'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
@@ -37,14 +37,16 @@ function todaysOutput(records: WorkRecord[]) {
     one.unit === '天' ? { ...one, quantity: Math.min(1, one.quantity) } : one,
   )
   const names = [
-    ...all.filter((one) => one.unit !== unit).map((one) => `${one.name} ${tidy(one.quantity)}${one.unit}`),
+    ...all
+      .filter((one) => one.unit !== unit)
+      .map((one) => `${one.name} ${roundQuantity(one.quantity)}${one.unit}`),
     ...all.filter((one) => one.unit === unit).map((one) => one.name),
   ]
-  const quantity = tidy(sum(all, (one) => (one.unit === unit ? one.quantity : 0)))
+  const quantity = roundQuantity(sum(all, (one) => (one.unit === unit ? one.quantity : 0)))
   return { today_products: names.join('、'), today_qty: quantity, today_quantity: quantity, today_unit: unit }
 }
 
-function statistics(ask: Ask): Whole<IndependentStats, 'degraded'> {
+function statistics(ask: Ask): AllFields<IndependentStats, 'degraded'> {
   const { db, user, query } = ask
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
@@ -80,7 +82,7 @@ function statistics(ask: Ask): Whole<IndependentStats, 'degraded'> {
   }
 }
 
-function dailyWages({ db, user, query }: Ask): Whole<DailyWages> {
+function dailyWages({ db, user, query }: Ask): AllFields<DailyWages> {
   const month = monthAsked(query)
   const earnings = wagesOf(db, user, month)
   const days = daysOfMonth(month).map((date, index) => {
@@ -95,7 +97,7 @@ function dailyWages({ db, user, query }: Ask): Whole<DailyWages> {
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
 }
 
-function monthlyWages({ db, user, query }: Ask): Whole<MonthlyWages> {
+function monthlyWages({ db, user, query }: Ask): AllFields<MonthlyWages> {
   const year = Number(query.year) || Number(today().slice(0, 4))
   const earnings = wagesOf(db, user, String(year))
   const months = Array.from({ length: 12 }, (_, index) => {
@@ -123,14 +125,14 @@ const actionType = (record: WorkRecord) =>
       : record.settlement_mode
 
 /** Today's figures and what was done last. */
-function workbench(ask: Ask): Whole<WorkbenchSummary> {
+function workbench(ask: Ask): AllFields<WorkbenchSummary> {
   const { db, user } = ask
   const records = recordsOf(db, user.id)
   const todays = records.filter(({ work_date: day }) => day === today())
   return {
     today_quantity: todaysOutput(todays.filter(isPiece)).today_quantity,
     today_amount: yuan(dayWage(ask, today())),
-    today_hours: tidy(sum(todays, (record) => record.work_hours ?? 0)),
+    today_hours: roundQuantity(sum(todays, (record) => record.work_hours ?? 0)),
     recent_records: records.slice(0, 8).map((record) => {
       const { name, quantity, unit } = workDone(record)
       const isLeave = record.record_type === 'leave'

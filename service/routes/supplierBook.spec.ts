@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../clock'
 import { SUPPLIER_CODE } from '../seed/supplierBook'
-import { type AskAs, serveTests } from '../tryService'
+import { type TestRequest, serveTests } from '../testService'
 
 const { as } = serveTests(beforeAll)
 const supplier = as('13800000001')
@@ -10,7 +10,7 @@ const sums = async () => (await supplier('GET', '/independent/supplier/payments/
 const deliver = (body: object) => supplier('POST', '/independent/supplier/deliveries', { ...body })
 
 it('a factory’s code binds one supplier, once', async () => {
-  const bind = (ask: AskAs) =>
+  const bind = (ask: TestRequest) =>
     ask('POST', '/independent/supplier/relations/invite', { code: SUPPLIER_CODE.toLowerCase() })
   const preview = await supplier('GET', `/independent/supplier/relations/by-code?code=${SUPPLIER_CODE}`)
   expect(preview.data.factory_name).toBe('宏达五金厂')

@@ -9,7 +9,7 @@ import type {
 } from '../../src/core/model/supplierBook'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
-import type { Fields, Holding, Row, Whole } from '../database'
+import type { Fields, StoredForm, Row, AllFields } from '../database'
 import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
 import type { Secrets } from '../secrets'
@@ -17,8 +17,8 @@ import { paged } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    supplier_relation: Holding<SupplierParty, RelationFields>
-    supplier_delivery: Holding<NewSupplierDelivery, DeliveryFields>
+    supplier_relation: StoredForm<SupplierParty, RelationFields>
+    supplier_delivery: StoredForm<NewSupplierDelivery, DeliveryFields>
     supplier_invite: SupplierInvite
   }
 }
@@ -56,7 +56,7 @@ interface GoodsFields {
 }
 interface DeliveryFields extends RelationFields {
   relation_id: number | null
-  items: Holding<SupplierGoods, GoodsFields>[]
+  items: StoredForm<SupplierGoods, GoodsFields>[]
   total_fen: number
   status: 'paid' | 'unpaid'
   due_date: string
@@ -154,7 +154,7 @@ const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) =>
   ({
     ...withFactoryName(ask, without(delivery, 'items', 'total_fen')),
     total_amount: yuan(delivery.total_fen),
-  }) satisfies Whole<SupplierPayment, 'idempotency_key'>
+  }) satisfies AllFields<SupplierPayment, 'idempotency_key'>
 
 const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_id: user.id }).reverse()
 const ownDelivery = ({ db, user, id }: Ask) =>
@@ -182,7 +182,7 @@ function bindByCode(ask: Ask, secrets: Secrets) {
   })
 }
 
-function sums(ask: Ask): Whole<SupplierPaymentStats> {
+function sums(ask: Ask): AllFields<SupplierPaymentStats> {
   const deliveries = deliveriesOf(ask)
   const amount = (counts: (row: DeliveryFields) => boolean) =>
     sum(deliveries.filter(counts), (row) => row.total_fen) / 100
@@ -198,7 +198,7 @@ function sums(ask: Ask): Whole<SupplierPaymentStats> {
 export function answerSupplierBook(api: Api, secrets: Secrets) {
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
-    const list: Whole<SupplierRelation>[] = relations
+    const list: AllFields<SupplierRelation>[] = relations
       .map((row) => withFactoryName(ask, row))
       .filter((row) => isNamed(row, ask.query.q))
     return { list, total: list.length }
@@ -223,7 +223,7 @@ export function answerSupplierBook(api: Api, secrets: Secrets) {
   })
   api.get('/independent/supplier/payments/stats', sums)
   api.get('/independent/supplier/payments/:id/items', (ask) => ({
-    list: ownDelivery(ask).items.map(({ fen, ...item }): Whole<SupplierGoodsRow> => ({
+    list: ownDelivery(ask).items.map(({ fen, ...item }): AllFields<SupplierGoodsRow> => ({
       ...item,
       subtotal: yuan(fen),
     })),

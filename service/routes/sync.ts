@@ -7,7 +7,7 @@ import { anyKind, type Fields, type Kind, type Row } from '../database'
 import { isDay } from '../fields'
 import { permissionsOf, READS_WAGES, type Right } from '../permissions'
 import { refuse } from '../refusal'
-import { inSight, teamsInCharge, wagesInSight } from './factory/base/inCharge'
+import { visiblePeople, managedTeams, peopleWithVisibleWages } from './factory/base/managedPeople'
 import type { OutputRecord } from './factory/base/output'
 import type { Advance } from './factory/base/rows'
 import type { Product } from './factory/base/products'
@@ -18,7 +18,7 @@ import { type Announcement, announcementFilter, announcementView } from './facto
 import { advanceView } from './factory/pay/advances'
 import { type Salary, statementView } from './factory/pay/statements'
 import { groupView } from './factory/people/groups'
-import { lentInSight } from './factory/people/lending'
+import { lentInSight } from './factory/people/secondments'
 import { productView } from './factory/products/products'
 import { type Stock, warehousesInReach } from './factory/stock/stock'
 import { stockView } from './factory/stock/inventory'
@@ -31,7 +31,7 @@ interface Table {
   kind: Kind
   view: (ask: Ask) => View
   /** It grows with every working day: whose rows the asker may see, and the field that tells how old each is. */
-  history?: { whose: (ask: Ask) => ReturnType<typeof inSight>; day: string }
+  history?: { whose: (ask: Ask) => ReturnType<typeof visiblePeople>; day: string }
 }
 
 /** Reads rows of one kind as what they are; the database keeps them all alike. */
@@ -41,7 +41,7 @@ const trades = (right: Right) => (ask: Ask) =>
   as<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
 const everyone = () => (row: Row<Fields>) => row
 const own = (right: Right) => (ask: Ask) => {
-  const people = inSight(ask, right)
+  const people = visiblePeople(ask, right)
   return (row: Row<Fields>) => (people.has(Number(row.user_id)) ? row : undefined)
 }
 
@@ -50,7 +50,7 @@ const TABLES: Record<string, Table> = {
     layer: 'L1',
     kind: 'account',
     view(ask) {
-      const teams = teamsInCharge(ask)
+      const teams = managedTeams(ask)
       const show = rosterView(ask)
       return as<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
     },
@@ -86,7 +86,7 @@ const TABLES: Record<string, Table> = {
   attendance_records: {
     layer: 'L3',
     kind: 'attendance',
-    history: { whose: (ask) => inSight(ask, 'attendance.read'), day: 'punch_date' },
+    history: { whose: (ask) => visiblePeople(ask, 'attendance.read'), day: 'punch_date' },
     view: own('attendance.read'),
   },
   factory_sales: { layer: 'L4', kind: 'sale', view: trades('sales.read') },
@@ -94,9 +94,9 @@ const TABLES: Record<string, Table> = {
   factory_salaries: {
     layer: 'L4',
     kind: 'salary',
-    history: { whose: wagesInSight, day: 'salary_month' },
+    history: { whose: peopleWithVisibleWages, day: 'salary_month' },
     view(ask) {
-      const people = wagesInSight(ask)
+      const people = peopleWithVisibleWages(ask)
       const show = statementView(ask)
       return as<Salary>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
@@ -106,7 +106,7 @@ const TABLES: Record<string, Table> = {
     layer: 'L4',
     kind: 'advance',
     view(ask) {
-      const people = inSight(ask, 'payroll.review')
+      const people = visiblePeople(ask, 'payroll.review')
       const show = advanceView(ask)
       return as<Advance>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
@@ -132,8 +132,8 @@ const LOOKS_INTO: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.re
 /** Another one whenever the asker may see other people or things than before: his device then copies all of it anew. */
 function permissionVersion(ask: Ask) {
   const { user, db } = ask
-  const people = LOOKS_INTO.map((right) => inSight(ask, right).rows().user_id ?? 'all')
-  const teams = [...(teamsInCharge(ask) ?? ['all'])]
+  const people = LOOKS_INTO.map((right) => visiblePeople(ask, right).rows().user_id ?? 'all')
+  const teams = [...(managedTeams(ask) ?? ['all'])]
   const sight = [user.factory_role, user.group_id, user.permissions, permissionsOf(db, user), teams, people]
   return parseInt(createHash('sha256').update(JSON.stringify(sight)).digest('hex').slice(0, 12), 16)
 }

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
-import { tryService } from '../tryService'
+import { createTestService } from '../testService'
 
-const service = tryService()
+const service = createTestService()
 afterEach(() => void vi.unstubAllEnvs())
 afterAll(() => service.close())
 

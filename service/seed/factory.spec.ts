@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { fenOf, sum } from '../fields'
 import { groupBy } from '../routes/factory/base/shared'
-import { tryService } from '../tryService'
+import { createTestService } from '../testService'
 
 afterEach(() => vi.useRealTimers())
 
@@ -13,7 +13,7 @@ it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
   'shows a factory whose figures agree with each other, also when it starts on %s',
   async (moment) => {
     vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
-    const service = tryService()
+    const service = createTestService()
     const boss = await service.as('13800000002')
     const all = async (path: string) => {
       const { data } = await boss('GET', `${path}${path.includes('?') ? '&' : '?'}pageSize=100000`)

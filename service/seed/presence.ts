@@ -2,7 +2,7 @@ import type { ExitType, SecondmentBearer } from '../../src/core/model/people/sta
 import { type Account, NEW_ACCOUNT } from '../accounts'
 import { addDays, today } from '../clock'
 import type { Row } from '../database'
-import { placeLent } from '../routes/factory/people/lending'
+import { updateSecondedTeams } from '../routes/factory/people/secondments'
 import type { Chronicle } from './chronicle'
 import type { Worker } from './people'
 
@@ -105,7 +105,7 @@ function seedSecondments(
   lend(workers[7]!, -30, -12, 'original', '月底发货，包装人手不够')
   lend(workers[13]!, -9, 20, 'target', '新模具试产')
   lend(workers[10]!, -12, 2, 'shared', '赶出口订单')
-  placeLent({ db, factoryId })
+  updateSecondedTeams({ db, factoryId })
 }
 
 function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
-import { tryService } from '../tryService'
+import { createTestService } from '../testService'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -20,7 +20,7 @@ it.each([
   'shows a worker in the middle of a busy month, also when it starts on %s',
   async (moment, today_amount) => {
     vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
-    const service = tryService()
+    const service = createTestService()
     const worker = await service.as(DEMO_ACCOUNTS[0].phone)
     const { data: stats } = await worker('GET', '/independent/stats')
     expect(stats).toMatchObject({ today_count: 4, today_amount })
@@ -35,7 +35,7 @@ it.each([
 )
 
 it('lets all eleven people in, each with the role that the guards ask for', async () => {
-  const service = tryService()
+  const service = createTestService()
   for (const person of DEMO_ACCOUNTS) {
     const ask = await service.as(person.phone)
     const { status, data, message } = await ask('GET', '/factory/permissions/effective')
@@ -53,17 +53,17 @@ it('lets all eleven people in, each with the role that the guards ask for', asyn
 it('follows its password setting, except for people who chose a password of their own', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kelvra-'))
   const file = join(folder, 'demo.db')
-  const signIn = (service: ReturnType<typeof tryService>, id: string, password: string) =>
+  const signIn = (service: ReturnType<typeof createTestService>, id: string, password: string) =>
     service.request('POST', '/independent/login-by-id', { id, password })
   const [worker, boss] = DEMO_ACCOUNTS
-  const before = tryService(file)
+  const before = createTestService(file)
   const sms_code = await before.smsCode(boss.phone, 'reset_password')
   const chosen = { phone: boss.phone, sms_code, new_password: 'wodemima1' }
   await before.request('POST', '/independent/reset-password', chosen)
   before.close()
 
   vi.stubEnv('DEMO_PASSWORD', 'Geheim2028')
-  const after = tryService(file)
+  const after = createTestService(file)
   expect((await signIn(after, worker.phone, 'Kelvra2027')).status).toBe(400)
   expect((await signIn(after, worker.phone, 'Geheim2028')).status).toBe(200)
   expect((await signIn(after, boss.phone, 'wodemima1')).status).toBe(200)

@@ -1,7 +1,7 @@
 import { type AccountFields, changeAccount, hashPassword, NEW_ACCOUNT, passwordFits } from '../accounts'
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
-import { announce } from '../routes/messages'
+import { sendPlatformNotice } from '../routes/messages'
 import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword } from '../settings'
 import { seedConsole } from './console'
 import { seedFactory } from './factory'
@@ -52,7 +52,7 @@ export function seed(db: Database) {
   seedConsole(db)
   seedFamily(db, [people[0]!, people[2]!, people[5]!])
   // Announcements and reminders interrupt; the first look at the application is left in peace.
-  announce(
+  sendPlatformNotice(
     db,
     db.find('account').map(({ id }) => id),
     {

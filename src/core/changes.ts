@@ -127,7 +127,7 @@ function changedAt(url: string): DataChangedType[] | undefined {
 export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
 /** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
-export const tellChangesOf = (url: string) => tellChanges(changedAt(url) ?? [])
+export const announceWrite = (url: string) => announceChanges(changedAt(url) ?? [])
 
 /** What is in sight is loaded again, whatever was read a minute ago. */
 export function renewPage() {
@@ -136,7 +136,7 @@ export function renewPage() {
 }
 
 /** The same, of what others have changed. */
-export function tellChanges(changed: DataChangedType[]) {
+export function announceChanges(changed: DataChangedType[]) {
   if (changed.length) dropCachedKind('dashboard')
   for (const type of changed) dropCachedKind(STALE_AFTER[type] ?? 'dashboard')
   for (const type of changed) emitDataChanged(type)

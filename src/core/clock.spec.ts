@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { booksAsEntered, learnServiceTime, serviceNow } from './clock'
+import { usesEntryTime, learnServiceTime, serviceNow } from './clock'
 
 const DAY = 86_400_000
 const noon = Date.parse('2027-01-15T12:00:00+08:00')
@@ -24,8 +24,8 @@ it.each([
 it('a service that tells only the standard date puts a clock right, and promises nothing about late entries', () => {
   vi.setSystemTime(noon + DAY)
   learnServiceTime(String(noon))
-  expect(booksAsEntered()).toBe(true)
+  expect(usesEntryTime()).toBe(true)
   learnServiceTime(null, new Date(noon + 3_600_000).toUTCString())
   expect(serviceNow()).toBe(noon + 3_600_000)
-  expect(booksAsEntered()).toBe(false)
+  expect(usesEntryTime()).toBe(false)
 })

@@ -3,7 +3,7 @@ type Values = Record<string, unknown>
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** What of `now` differs from `before`; a list counts as one value. */
-export const changedIn = <T extends object>(before: T, now: T): Partial<T> =>
+export const changedFields = <T extends object>(before: T, now: T): Partial<T> =>
   Object.fromEntries(
     Object.entries(now).filter(([name, value]) => !isSame(value, (before as Values)[name])),
   ) as Partial<T>
@@ -32,7 +32,7 @@ function withFormer<Body extends object>(
 
 /** The edit that makes one body of another; nothing when both say the same. */
 export function editOf<Body extends object>(before: Body, now: Body, row?: unknown): Edit<Body> | undefined {
-  const changed = Object.entries(changedIn(before, now))
+  const changed = Object.entries(changedFields(before, now))
     .filter(([name, value]) => value !== undefined && !isReason(name))
     .map(([name]) => name)
   return changed.length ? withFormer(now, changed, before, row) : undefined
@@ -63,7 +63,7 @@ export const onlyIfChanged = <Sent extends { expected_snapshot: object }>(
  * The fields that an edit changes: those whose former values it names, and its reason. An edit that names none changes all
  * that it holds, such as one that an earlier version has left on the phone.
  */
-export function changesIn(edit: unknown): Values {
+export function changesOfEdit(edit: unknown): Values {
   const { expected_snapshot: seen, ...body } = Object(edit) as Values
   const names = Object.keys(body)
   if (!names.some((name) => name in Object(seen))) return body

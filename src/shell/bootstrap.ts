@@ -12,7 +12,7 @@ import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCac
 import { loadAhead } from '@/platform/page/loadAhead'
 import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 import { captureInstallPrompt } from '@/platform/page/webApp'
-import { arrival } from './start/arrival'
+import { startupState } from './start/startupState'
 import { renewAfterAbsence } from './start/comingBack'
 import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
 import { followJoining } from './start/joining'
@@ -53,8 +53,8 @@ async function scheduleUpdateCheck() {
 async function prefetchLater(router: Router) {
   await router.isReady()
   if (!useUserStore().token) return
-  const ahead = await loadAhead(() => import('./start/dayAhead'))
-  await ahead?.askForTheDay(router)
+  const ahead = await loadAhead(() => import('./start/prefetchForToday'))
+  await ahead?.prefetchForToday(router)
 }
 
 async function remindOfMemos(router: Router) {
@@ -69,7 +69,7 @@ async function startAfterConsent(router: Router) {
   void attempt(setUpWebApp, '[main] web app')
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   // Until the session is known, nothing is sent or shown.
-  if (arrival.session !== 'here') return
+  if (startupState.session !== 'here') return
   void remindOfMemos(router)
   followJoining()
   renewAfterAbsence()

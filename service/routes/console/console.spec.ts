@@ -2,14 +2,14 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { adminApi } from '@/core/api/admin'
 import { httpClient } from '@/core/http/client'
 import { operatorPhone } from '../../settings'
-import { type AskAs, tryService } from '../../tryService'
+import { type TestRequest, createTestService } from '../../testService'
 
-let service: ReturnType<typeof tryService>
-let worker: AskAs
-let operator: AskAs
+let service: ReturnType<typeof createTestService>
+let worker: TestRequest
+let operator: TestRequest
 
 beforeEach(async () => {
-  service = tryService()
+  service = createTestService()
   worker = await service.as('13800000001')
   operator = await service.as(operatorPhone())
 })
@@ -46,7 +46,7 @@ describe('rights', () => {
     const claim = { admin_role: 'super_admin' }
     const boss = await service.as('13800000002')
     const { data: added } = await boss('POST', '/factory/staff', { ...claim, name: '小新' })
-    const writes: [AskAs, string, string, object][] = [
+    const writes: [TestRequest, string, string, object][] = [
       [worker, 'POST', '/independent/update-nickname', { nickname: '小满' }],
       [worker, 'PUT', '/independent/salary-settings', { salary_type: 'daily' }],
       [worker, 'PUT', '/independent/profile/skills', { skill_tags: ['焊工'] }],

@@ -1,6 +1,6 @@
 import type { Api, Ask } from '../../api'
 import { addDays, minutesFromNow, mondayOf, now, today } from '../../clock'
-import { given, oneOf, since } from '../../conditions'
+import { definedOnly, oneOf, since } from '../../conditions'
 import type { Database, Fields } from '../../database'
 import { groupBy } from '../../../src/core/groupBy'
 import { number, pick, plain, sum, text } from '../../fields'
@@ -122,7 +122,7 @@ function list({ db, query }: Ask) {
     last_seen: first && since(first),
     resolved: resolved ? (Number(resolved) as 0 | 1) : undefined,
   }
-  return db.page('fault', given(where), {
+  return db.page('fault', definedOnly(where), {
     ...pageAsked({ ...query, search }, 20),
     newest: 'last_seen',
     searched: ['error_message', 'error_type', 'component'],

@@ -9,8 +9,8 @@ import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import { not, oneOf, since } from '../../conditions'
-import type { Database, Whole } from '../../database'
-import { fenOf, plain, tidy } from '../../fields'
+import type { Database, AllFields } from '../../database'
+import { fenOf, plain, roundQuantity } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
 
@@ -24,18 +24,18 @@ function tradeOf(db: Database, side: 'sale' | 'purchase') {
   return { total_amount: fenOf(yuan) / 100, total: db.count(side, valid) }
 }
 
-function stats({ db }: Ask): Whole<PlatformStats> {
+function stats({ db }: Ask): AllFields<PlatformStats> {
   const registered = { created_at: since(today()) }
   const independent = {
     // What was weighed counts its kilograms.
-    total_quantity: tidy(
+    total_quantity: roundQuantity(
       db.sum('work_record', { ...WORK, net_weight: null }, 'quantity') +
         db.sum('work_record', WORK, 'net_weight'),
     ),
     total_records: db.count('work_record', WORK),
   }
   const factory = {
-    total_quantity: tidy(db.sum('output', {}, 'quantity')),
+    total_quantity: roundQuantity(db.sum('output', {}, 'quantity')),
     total_records: db.count('output', {}),
   }
   const punches = db.find('attendance', { punch_date: today(), punch_in: not(null) })
@@ -45,7 +45,7 @@ function stats({ db }: Ask): Whole<PlatformStats> {
     total_factories: db.count('factory', {}),
     new_factories_today: db.count('factory', registered),
     production: {
-      combined_quantity: tidy(independent.total_quantity + factory.total_quantity),
+      combined_quantity: roundQuantity(independent.total_quantity + factory.total_quantity),
       combined_records: independent.total_records + factory.total_records,
       independent,
       factory,
@@ -82,7 +82,7 @@ function daily({ db }: Ask) {
       .find('purchase', { status: 'active', purchase_date: first })
       .map((purchase) => plain(purchase.purchase_date)),
   ])
-  return days.map((date): Whole<PlatformDailyRow> => ({
+  return days.map((date): AllFields<PlatformDailyRow> => ({
     date,
     total_records: work.get(date)?.length ?? 0,
     new_users: users.get(date)?.length ?? 0,
@@ -90,7 +90,7 @@ function daily({ db }: Ask) {
   }))
 }
 
-const listed = ({ id, nickname, phone, created_at }: Account): Whole<AdminUser> => ({
+const listed = ({ id, nickname, phone, created_at }: Account): AllFields<AdminUser> => ({
   id,
   name: nickname,
   phone,

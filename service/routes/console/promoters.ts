@@ -15,19 +15,19 @@ import type {
 import type { Account } from '../../accounts'
 import type { Api, Ask } from '../../api'
 import { today } from '../../clock'
-import { given, not, since, within } from '../../conditions'
-import type { Database, Holding, Whole } from '../../database'
+import { definedOnly, not, since, within } from '../../conditions'
+import type { Database, StoredForm, AllFields } from '../../database'
 import { flag, isDay, mentions, number, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked, paged } from '../../resource'
 
 declare module '../../database' {
   interface Kinds {
-    promoter_programme: Holding<PromoterProgrammeSettings, Programme>
-    promoter_rate: Holding<PromoterRateOverride, PromoterRate>
+    promoter_programme: StoredForm<PromoterProgrammeSettings, Programme>
+    promoter_rate: StoredForm<PromoterRateOverride, PromoterRate>
     promoter_review: Review
     commission: Commission
-    withdrawal: Holding<Omit<WithdrawalRequest, 'amount'>, Withdrawal>
+    withdrawal: StoredForm<Omit<WithdrawalRequest, 'amount'>, Withdrawal>
   }
 }
 
@@ -122,7 +122,7 @@ function promoters(db: Database) {
   return [...ids].flatMap((id) => db.get('account', id) ?? [])
 }
 
-const describePromoter = (db: Database, { id, nickname, phone }: Account): Whole<PromoterRateRow> => {
+const describePromoter = (db: Database, { id, nickname, phone }: Account): AllFields<PromoterRateRow> => {
   const own = db.first('promoter_rate', { user_id: id })
   return {
     id,
@@ -168,7 +168,7 @@ function activityReview({ db, user }: Ask): PromoterActivityReview {
 
 function team({ db, user, query }: Ask) {
   const list = customersOf(db, user.id).map(
-    ({ id, username, nickname, created_at }): Whole<PromoterTeamMember, 'contributed_commission'> => ({
+    ({ id, username, nickname, created_at }): AllFields<PromoterTeamMember, 'contributed_commission'> => ({
       id,
       username,
       nickname,
@@ -191,7 +191,7 @@ function commissions({ db, user, query }: Ask) {
     order_type: type ? (type as Commission['order_type']) : undefined,
     created_at: start_date ? since(start_date) : undefined,
   }
-  const { list, total } = db.page('commission', given(where), {
+  const { list, total } = db.page('commission', definedOnly(where), {
     ...pageAsked({ page: query.page, pageSize: query.pageSize }, 20),
     newest: 'created_at',
   })
@@ -199,7 +199,7 @@ function commissions({ db, user, query }: Ask) {
   const yuanOfMonth = (status: ReturnType<typeof not> | 'settled') =>
     db.sum('commission', { ...ofMonth, status }, 'fen') / 100
   return {
-    list: list.map(({ fen, order_fen, ...row }): Whole<PromoterCommissionRow, 'description'> => ({
+    list: list.map(({ fen, order_fen, ...row }): AllFields<PromoterCommissionRow, 'description'> => ({
       ...row,
       amount: fen / 100,
       commission_amount: fen / 100,
@@ -244,7 +244,7 @@ export function answerPromoters(api: Api) {
   )
   api.put('/admin/promoter/rates/:id', changeRate)
 
-  api.get('/promoter/info', ({ db, user }): Whole<PromoterInfo> => {
+  api.get('/promoter/info', ({ db, user }): AllFields<PromoterInfo> => {
     const balance = balanceFen(db, user.id) / 100
     return { direct_count: customersOf(db, user.id).length, balance, withdrawable: balance }
   })
@@ -254,7 +254,7 @@ export function answerPromoters(api: Api) {
   api.get('/promoter/withdrawals', ({ db, user, query }) => {
     const { list, total } = db.page('withdrawal', { user_id: user.id }, pageAsked(query, 20))
     return {
-      list: list.map(({ id, created_at, fen, status, settled_at }): Whole<PromoterWithdrawal> => ({
+      list: list.map(({ id, created_at, fen, status, settled_at }): AllFields<PromoterWithdrawal> => ({
         id,
         created_at,
         status,

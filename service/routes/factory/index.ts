@@ -1,6 +1,6 @@
 import type { Api } from '../../api'
 import type { Secrets } from '../../secrets'
-import { later } from '../later'
+import { notAvailable } from '../notAvailable'
 import { answerAdvances } from './pay/advances'
 import { answerAnnouncements } from './office/announcements'
 import { answerAttendance } from './people/attendance'
@@ -21,7 +21,7 @@ import { answerFormerPay } from './pay/formerPay'
 import { answerGroups } from './people/groups'
 import { answerExits } from './people/exits'
 import { answerLeave } from './people/leave'
-import { answerLending } from './people/lending'
+import { answerLending } from './people/secondments'
 import { answerMembership } from './people/joining'
 import { answerMasterData } from './office/masterData'
 import { answerOutput } from './work/output'
@@ -123,6 +123,6 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerReports,
   ]
   for (const answer of families) answer(api)
-  api.get('/factory/reports/cash-flow-forecast', later('现金流预测'))
-  api.post('/vision/work-report-hint', later('拍照识别报工'))
+  api.get('/factory/reports/cash-flow-forecast', notAvailable('现金流预测'))
+  api.post('/vision/work-report-hint', notAvailable('拍照识别报工'))
 }

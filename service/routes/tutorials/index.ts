@@ -6,7 +6,7 @@ import { refuse } from '../../refusal'
 import { overview } from '../factory/reports/profit'
 import { wagesByPerson } from '../factory/reports/wages'
 import { report } from '../factory/reports/reporting'
-import { wagesInSight } from '../factory/base/inCharge'
+import { peopleWithVisibleWages } from '../factory/base/managedPeople'
 import { CATALOGUES, type Lesson } from './catalogues'
 
 declare module '../../database' {
@@ -166,7 +166,7 @@ export function answerTutorials(api: Api) {
   api.get(
     '/factory/reports/salary',
     report((ask) => {
-      const wages = wagesInSight(ask)
+      const wages = peopleWithVisibleWages(ask)
       return wagesByPerson(ask, monthOf(today())).filter(({ id }) => wages.has(id))
     }),
   )

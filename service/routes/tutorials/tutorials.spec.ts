@@ -1,16 +1,16 @@
 import { afterEach, expect, it } from 'vitest'
 import { today } from '../../clock'
 import type { Fields } from '../../database'
-import { type AskAs, tryService } from '../../tryService'
+import { type TestRequest, createTestService } from '../../testService'
 
-let service = tryService()
+let service = createTestService()
 afterEach(() => {
   service.close()
-  service = tryService()
+  service = createTestService()
 })
 
 /** Begins the first tutorial that the service offers. */
-async function begin(ask: AskAs, scope?: Fields) {
+async function begin(ask: TestRequest, scope?: Fields) {
   const { scopes } = (await ask('GET', '/tutorials/catalog')).data
   const { scope_type, scope_id } = scope ?? scopes[0]
   const asked = `scope_type=${String(scope_type)}&scope_id=${String(scope_id)}`
@@ -18,9 +18,9 @@ async function begin(ask: AskAs, scope?: Fields) {
   const body = { scope_type, scope_id, tutorial_key, mode: 'live', mode_confirmed: true }
   return (await ask('POST', '/tutorial/sessions', body)).data
 }
-const complete = (ask: AskAs, id: number, step: string) =>
+const complete = (ask: TestRequest, id: number, step: string) =>
   ask('POST', `/tutorial/sessions/${id}/steps/${step}/complete`)
-const progress = async (ask: AskAs, id: number) => {
+const progress = async (ask: TestRequest, id: number) => {
   const { session, steps } = (await ask('GET', `/tutorial/sessions/${id}`)).data
   return { ...session, steps: Object.fromEntries(steps.map((step: Fields) => [step.step_key, step.status])) }
 }

@@ -7,7 +7,7 @@ import type {
   FamilyMemberRow,
   FamilyOverview,
   FamilySwitches,
-  FamilyTier,
+  FamilyPlan,
   OwnGroup,
 } from '../model/family'
 
@@ -24,7 +24,7 @@ const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOption
 /** The ledger that a household, or people who travel together, share: each member decides what he opens in it. */
 export const familyApi = {
   getMyGroups: () => http.get<{ groups: OwnGroup[] }>('/family/my-groups'),
-  createGroup: (group: { tier: FamilyTier; name: string }, options?: WriteOptions) =>
+  createGroup: (group: { tier: FamilyPlan; name: string }, options?: WriteOptions) =>
     http.post<Omit<FamilyGroup, 'id'> & OfGroup>(
       '/family/groups',
       group,

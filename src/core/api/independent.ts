@@ -30,7 +30,7 @@ import type {
   WorkRecordEdit,
   WorkbenchSummary,
 } from '../model/independent'
-import type { FormerPay, FormerPayAsked, FormerPayReplaced, PaidBy } from '../model/pay/wages'
+import type { FormerPay, FormerPayAsked, FormerPayReplaced, PayRuleKind } from '../model/pay/wages'
 import type {
   AnnualExport,
   AnnualReport,
@@ -189,7 +189,7 @@ export const independentApi = {
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
   /** Own work that keeps the price or wage from before it was changed. */
-  formerPay: (query: FormerPayAsked & { of: PaidBy }) =>
+  formerPay: (query: FormerPayAsked & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/independent/former-pay', { params: query }),
   replaceFormerPay: (body: FormerPayReplaced, options?: WriteOptions) =>
     http.post<{ replaced: boolean }>('/independent/former-pay/replace', body, options),

@@ -12,4 +12,4 @@ export interface PageAsked {
 }
 
 /** What the service doesn't do yet: nobody knows what it will want to be told. */
-export type Undecided = object
+export type UnspecifiedBody = object

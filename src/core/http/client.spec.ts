@@ -45,7 +45,7 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
 it('whoever belongs to another factory than this device knows is asked about; a silent service now and then', async () => {
   vi.useFakeTimers()
   const doubt = vi.fn()
-  connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+  connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
   const doubtsAfter = async (headers: object) => {
     answer({ code: 0, data: [] }, 200, headers)
     await httpClient.get('/any')
@@ -74,7 +74,7 @@ it('the person’s standing is checked every 30 seconds at most, whatever the ch
       reply()
       void httpClient.get('/independent/auth-status').catch(() => undefined)
     }
-    connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+    connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
     const checksAfter = async (ms: number) => {
       await vi.advanceTimersByTimeAsync(ms)
       answer({ code: 403, message: '请先修改默认密码' }, 403)
@@ -93,7 +93,7 @@ it('a refused read leads nobody out of a form, and a refused entry does so only 
   vi.advanceTimersByTime(2e9)
   const doubt = vi.fn()
   const putOff = vi.spyOn(typing, 'afterwards').mockImplementation(() => undefined)
-  connectClient({ session: { ...session, doubt, factory: () => '3' }, notify })
+  connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
   for (const [method, body, isChecked, isPutOff] of [
     ['get', { message: '无权查看' }, false, true],
     ['post', { message: '无权提交' }, false, true],

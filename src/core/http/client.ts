@@ -2,10 +2,10 @@ import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
 import { withLine } from '@/platform/page/loadAhead'
-import { tellChangesOf } from '../changes'
+import { announceWrite } from '../changes'
 import { learnServiceTime } from '../clock'
 import { typing } from '../typing'
-import { forgetAskedAhead, takeAskedAhead } from './askedAhead'
+import { dropPrefetched, takePrefetched } from './prefetched'
 import { getApiBaseUrl } from './baseUrl'
 import { copyFollower, copyOf } from './copies'
 import { markDegraded } from './degraded'
@@ -14,11 +14,11 @@ import {
   conflictFromBody,
   errorText,
   formatConflictMessage,
-  isAboutStanding,
+  isMembershipRefusal,
   isBusyStatus,
   isNotFactoryUserMessage,
   SIGN_IN_EXPIRED,
-  wordsOf,
+  messageIn,
   type ApiEnvelope,
   type FailedRequest,
 } from './errors'
@@ -31,7 +31,7 @@ export interface SessionPort {
   /** The service no longer knows the session: sign out here and go to the sign-in page, telling why as the last thing. */
   expire(tell: () => void): void
   /** The service refuses for who this person is: ask it, and lead them where they belong now. */
-  doubt?(): void
+  reviewMembership?(): void
   /** The factory that this device takes the person for a member of; "0" for none. */
   factory?(): string
 }
@@ -88,14 +88,14 @@ const PUBLIC_AUTH_PATHS = [
 let session: SessionPort = { token: () => '', expire: () => undefined }
 let notify: ClientPorts['notify'] = () => undefined
 let follow: RequestFollower = () => async () => undefined
-let keeper: AnswerKeeper = (_, ask) => ask()
+let keeper: ResponseCache = (_, ask) => ask()
 
 interface ClientPorts {
   session: SessionPort
   /** Shows why something failed, or why there is another page now. */
   notify: (text: string, isParting?: boolean) => void
   follow?: RequestFollower
-  keeper?: AnswerKeeper
+  keeper?: ResponseCache
 }
 
 /** Start-up connects the client with the session, with the toast that shows a failure, and with the outbox. */
@@ -148,7 +148,7 @@ function headersOf(
 }
 
 /** Gives what a request is answered, or a copy of former times where no answer comes and no page cache has one. */
-export type AnswerKeeper = (
+export type ResponseCache = (
   question: { method: string; address: string; token: string },
   ask: () => Promise<Answer>,
 ) => Promise<Answer>
@@ -173,8 +173,8 @@ async function exchange(
   init: RequestInit & { headers: Headers },
   timeout: number,
 ): Promise<Answer> {
-  if (init.method !== 'GET') forgetAskedAhead()
-  const ahead = takeAskedAhead(address, init.headers)
+  if (init.method !== 'GET') dropPrefetched()
+  const ahead = takePrefetched(address, init.headers)
   const patience = ahead?.patience ?? new AbortController()
   let timer = 0
   const wait = () => {
@@ -270,7 +270,7 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
   const { status, headers, data } = answer
   const envelope = envelopeOf(answer)
   const { code } = envelope
-  const message = wordsOf(envelope)
+  const message = messageIn(envelope)
   const response = status ? { status, headers, data, config } : undefined
   const fail = (text: string, facts: Partial<ApiError>) =>
     new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
@@ -294,7 +294,7 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
 function reportFault(answer: Answer, endpoint: string) {
   const { status, lost } = answer
   const { code } = envelopeOf(answer)
-  const message = wordsOf(answer.data)
+  const message = messageIn(answer.data)
   const httpStatus = statusOf(answer)
   if (status && !(httpStatus >= 500)) return
   const error = isAccepted(answer)
@@ -304,23 +304,23 @@ function reportFault(answer: Answer, endpoint: string) {
 }
 
 /** Writes that got no answer. They may have been done: as soon as the service is heard again, pages look. */
-const unheard = new Set<string>()
+const unansweredWrites = new Set<string>()
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
 
 /** Whoever waits in front of a list asks for nothing by himself, so the service is listened for. */
-function listen(pause = FIRST_PAUSE_MS) {
+function pollService(pause = FIRST_PAUSE_MS) {
   setTimeout(async () => {
-    if (!unheard.size) return
+    if (!unansweredWrites.size) return
     const question = { method: 'GET', headers: new Headers(), cache: 'no-store' } as const
-    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) lookAfterUnheard()
-    else listen(Math.min(pause * 2, LONGEST_PAUSE_MS))
+    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) reloadUnanswered()
+    else pollService(Math.min(pause * 2, LONGEST_PAUSE_MS))
   }, pause)
 }
 
-function lookAfterUnheard() {
-  const urls = [...unheard]
-  unheard.clear()
-  urls.forEach(tellChangesOf)
+function reloadUnanswered() {
+  const urls = [...unansweredWrites]
+  unansweredWrites.clear()
+  urls.forEach(announceWrite)
 }
 
 /** How a service marks what was taken back or put out of use, and keeps. */
@@ -337,18 +337,18 @@ function isGone(method: string, answer: Answer) {
   if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
   const conflict = conflictFromBody(answer.data)
   if (conflict) return GONE.test(String(conflict.server?.status))
-  return statusOf(answer) === 404 && SAYS_GONE.test(wordsOf(answer.data) ?? '')
+  return statusOf(answer) === 404 && SAYS_GONE.test(messageIn(answer.data) ?? '')
 }
 
-const STANDING = '/independent/auth-status'
+const MEMBERSHIP_URL = '/independent/auth-status'
 const REVIEW_PAUSE_MS = 30_000
 let reviewedAt = -Infinity
 
 /** Has the person's standing checked, but never because of the check's own response, and not again for a while. */
-function doubtStanding(url: string) {
-  if (url === STANDING || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
+function requestMembershipReview(url: string) {
+  if (url === MEMBERSHIP_URL || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
   reviewedAt = performance.now()
-  session.doubt?.()
+  session.reviewMembership?.()
 }
 
 /** A service that doesn't tell whose member the asker is gets asked now and then. */
@@ -359,21 +359,21 @@ let askedAt = -Infinity
 function followMembership(url: string, { headers }: Answer, isDone: boolean) {
   const told = headers?.get('x-factory-id')
   if (told) {
-    if (told !== session.factory?.()) typing.afterwards(() => doubtStanding(url))
+    if (told !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
   } else if (isDone && performance.now() - askedAt >= ASK_AGAIN_MS) {
     askedAt = performance.now()
     // No reason for doubt yet: the first refusal afterwards doesn't have to wait.
-    typing.afterwards(() => session.doubt?.())
+    typing.afterwards(() => session.reviewMembership?.())
   }
 }
 
 /** A refusal may come from a factory, position or right that this device doesn't know of yet. */
 function followRefusal(url: string, isWrite: boolean, { httpStatus, message }: ApiError) {
-  const isTold = isAboutStanding(message)
+  const isTold = isMembershipRefusal(message)
   // What was entered can't be booked before the person is where they belong now.
-  if (isTold && isWrite) doubtStanding(url)
+  if (isTold && isWrite) requestMembershipReview(url)
   // The check may lead to another page, so it waits until nothing typed is lost.
-  else if (isTold || httpStatus === 403) typing.afterwards(() => doubtStanding(url))
+  else if (isTold || httpStatus === 403) typing.afterwards(() => requestMembershipReview(url))
 }
 
 /** When the service answered, unless the answer may have lain in a cache since. */
@@ -400,16 +400,16 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const isWrite = WRITE_METHODS.includes(method)
   if (isReached(answer)) {
     learnServiceTime(answer.headers?.get('x-service-time'), dateOf(method, answer))
-    if (isDone) unheard.delete(url)
+    if (isDone) unansweredWrites.delete(url)
     await answered(isDone)
-    lookAfterUnheard()
+    reloadUnanswered()
     if (isSignedIn()) followMembership(url, answer, isDone)
   } else if (isWrite) {
-    if (!unheard.size) listen()
-    unheard.add(url)
+    if (!unansweredWrites.size) pollService()
+    unansweredWrites.add(url)
   }
   if (isDone) {
-    if (isWrite) tellChangesOf(url)
+    if (isWrite) announceWrite(url)
     const copy = copyOf(answer.headers)
     if (copy) tellCopy(copy)
     return dataOf(answer) as T
@@ -424,7 +424,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   }
   const failure = failureOf(answer, { method, url, params })
   // Somebody else has changed it: whoever shows it has to look again.
-  if (isWrite && failure.httpStatus === 409) tellChangesOf(url)
+  if (isWrite && failure.httpStatus === 409) announceWrite(url)
   // The page itself tells of a wrong password and of a feature that is off.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   if (answer.status && isSignedIn()) followRefusal(url, isWrite, failure)

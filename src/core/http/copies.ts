@@ -8,21 +8,21 @@ export interface OldCopy {
 
 /** Hears of a copy, also after it was shown, and with nothing that it is none after all. */
 export type TellCopy = (copy: OldCopy | undefined) => void
-let found: TellCopy = () => undefined
+let currentListener: TellCopy = () => undefined
 
 /** Tells of every old copy among what the given work asks for at once. */
 export function followCopies<T>(tell: TellCopy, work: () => T): T {
-  const before = found
-  found = tell
+  const before = currentListener
+  currentListener = tell
   try {
     return work()
   } finally {
-    found = before
+    currentListener = before
   }
 }
 
 /** Who hears of copies now; also for what is asked a little later on their behalf. */
-export const copyFollower = () => found
+export const copyFollower = () => currentListener
 
 /** What a page's answer says of itself: the page cache writes it there. */
 export function copyOf(headers?: Headers): OldCopy | undefined {

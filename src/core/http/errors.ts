@@ -73,7 +73,7 @@ export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 const MACHINE_CODE = /^[A-Z]+(_[A-Z]+)+$/
 
 /** Why the service refused, in its own words, from whichever field of the response has them. */
-export function wordsOf(body: unknown): string | undefined {
+export function messageIn(body: unknown): string | undefined {
   const { message, msg, detail, error } = Object(body) as Row
   return [message, msg, detail, error]
     .flat()
@@ -93,7 +93,7 @@ export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   return {
     server: rowOf(data?.server ?? envelope.server),
     client: rowOf(data?.client ?? envelope.client),
-    message: wordsOf(envelope) ?? CONFLICT_TEXT,
+    message: messageIn(envelope) ?? CONFLICT_TEXT,
   }
 }
 
@@ -128,7 +128,7 @@ export function isRejection(error: unknown): boolean {
 }
 
 /** The service itself has said nothing: there is no line, or something on the way has answered in its place. */
-export function isUnheard(error: unknown): boolean {
+export function hasNoResponse(error: unknown): boolean {
   const { httpStatus = 0, isTransportError, response } = Object(error) as Partial<ApiError>
   return Boolean(isTransportError) || (httpStatus >= 500 && !rowOf(response?.data))
 }
@@ -137,7 +137,7 @@ export function isUnheard(error: unknown): boolean {
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
 /** Refused for who the person is, which this device may not know yet: let go, taken in, or given a new password. */
-export const isAboutStanding = (message: string) =>
+export const isMembershipRefusal = (message: string) =>
   /^(非工厂用户|您已加入工厂|请先修改默认密码)/.test(message.trim())
 
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty
@@ -150,7 +150,7 @@ export function formatConflictMessage(conflict?: ConflictInfo | null): string {
   return `${message} · 服务器数量=${server ?? '—'} / 本地=${client ?? '—'}`
 }
 
-const saidBy = (error: unknown) => wordsOf(rowOf(rowOf(error)?.response)?.data)
+const saidBy = (error: unknown) => messageIn(rowOf(rowOf(error)?.response)?.data)
 
 /** Why a home page lacks its figures: in the service's words, such as when its maintenance ends, or the weak signal. */
 export function missingReason(error: unknown): string {

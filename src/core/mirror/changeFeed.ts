@@ -1,4 +1,4 @@
-import { tellChanges } from '@/core/changes'
+import { announceChanges } from '@/core/changes'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 import { httpClient, type HttpClient } from '@/core/http/client'
 import type { OldCopy, TellCopy } from '@/core/http/copies'
@@ -59,10 +59,10 @@ function normalizeChange(change: Row) {
 }
 
 /** Snapshots on their way, each with the rows that the change feed told of meanwhile: those are newer. */
-export const fillings = new Set<{ database: string; table: string; told: Set<string> }>()
+export const runningSnapshots = new Set<{ database: string; table: string; told: Set<string> }>()
 
 const fillingsOf = ({ scope }: LocalRows) =>
-  [...fillings].filter(({ database }) => database === scope.database)
+  [...runningSnapshots].filter(({ database }) => database === scope.database)
 
 async function applyChanges(changes: Row[], db: LocalRows) {
   const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0, tables: [] as string[] }
@@ -93,7 +93,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
 /** Who may read less than before must not keep the rest, and who may read more needs all of it. */
 async function startAnew(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
-  for (const filling of fillingsOf(db)) fillings.delete(filling)
+  for (const filling of fillingsOf(db)) runningSnapshots.delete(filling)
   await db.clearMirror()
   await markSettlementUnlocked(unlocked, { db })
 }
@@ -230,7 +230,7 @@ const listening = new Set<TellCopy>()
  * can't be asked, the list is an old copy, and `tell` hears of that.
  */
 export async function lookForChanges(tell: TellCopy) {
-  if (isCutOff) tell(await lastWord())
+  if (isCutOff) tell(await lastSync())
   const isUnderWay = listening.size > 0
   // Whoever presses the button above an old list wants it to be asked now.
   const isPaused = !isCutOff && Date.now() - lastLook < PAUSE_MS
@@ -244,12 +244,12 @@ export async function lookForChanges(tell: TellCopy) {
   }
   const waiting = [...listening]
   listening.clear()
-  const copy = isCutOff ? await lastWord() : undefined
+  const copy = isCutOff ? await lastSync() : undefined
   for (const tell of waiting) tell(copy)
 }
 
 /** Of when the copy is. */
-export async function lastWord(): Promise<OldCopy> {
+export async function lastSync(): Promise<OldCopy> {
   const db = localRows()
   const heard = await db.get('_sync_meta', 'changes_cursor')
   return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
@@ -259,6 +259,6 @@ async function followChanges() {
   const { tables, isAnew } = await catchUp({ db: localRows() })
   const types = new Set(isAnew ? Object.values(SHOWN_AS) : tables.flatMap((table) => SHOWN_AS[table] ?? []))
   isOwnNews = true
-  tellChanges([...types])
+  announceChanges([...types])
   isOwnNews = false
 }

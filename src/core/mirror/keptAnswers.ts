@@ -1,6 +1,6 @@
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
-import { type Answer, type AnswerKeeper, isFromService, statusOf } from '../http/client'
+import { type Answer, type ResponseCache, isFromService, statusOf } from '../http/client'
 import { isBusyStatus } from '../http/errors'
 import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
@@ -72,7 +72,7 @@ function handLater(question: string, answer: Answer, isOld: boolean) {
 }
 
 /** The service's answer to a question, or the last one that it gave. */
-export const answerOrCopy: AnswerKeeper = async ({ method, address, token }, ask) => {
+export const answerOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
     noteWrite()

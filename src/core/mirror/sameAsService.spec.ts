@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { demoPassword } from '../../../service/settings'
 import type { Fields } from '../../../service/database'
-import { tryService } from '../../../service/tryService'
+import { createTestService } from '../../../service/testService'
 import { monthOf, todayIsoDate } from '../format/dates'
 import type { StaffMember } from '../model/people/staff'
 import { testWorld } from '../outbox/testWorld'
@@ -14,7 +14,7 @@ import { testWorld } from '../outbox/testWorld'
 const PEOPLE = { boss: '13800000002', manager: '13800000004', finance: '13800000005', worker: '13800000003' }
 type Who = keyof typeof PEOPLE
 
-const service = tryService()
+const service = createTestService()
 afterAll(() => service.close())
 
 let world: ReturnType<typeof testWorld>

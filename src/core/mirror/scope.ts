@@ -60,22 +60,22 @@ export function storedScope(): StoreScope {
 
 /** Where writes were stored on this device, by the name of their copy. */
 const KNOWN_BOOKS = 'outbox_books'
-const knownBooks = () => localStore.getJson<StoreScope[]>(KNOWN_BOOKS) ?? []
+const knownScopes = () => localStore.getJson<StoreScope[]>(KNOWN_BOOKS) ?? []
 
-export function rememberBook({ database, copy }: StoreScope) {
-  const known = knownBooks()
+export function rememberScope({ database, copy }: StoreScope) {
+  const known = knownScopes()
   if (!known.some((book) => book.copy === copy))
     localStore.setJson(KNOWN_BOOKS, [...known, { database, copy }])
 }
 
 /** Where the same person has written before: outside of every factory, and in those that he has left. */
-export function otherBooks({ copy: here }: StoreScope): StoreScope[] {
+export function otherScopes({ copy: here }: StoreScope): StoreScope[] {
   const userId = idOf(storedUser())
   if (!userId) return []
   const own = { database: resolveLocalDbScope({ userId, context: 'personal' }), copy: `${userId}_personal` }
-  const books = [own, ...knownBooks().filter(({ copy }) => copy.startsWith(`${userId}_f`))]
+  const books = [own, ...knownScopes().filter(({ copy }) => copy.startsWith(`${userId}_f`))]
   return books.filter(({ copy }) => copy !== here)
 }
 
 /** The factory whose book this is; none for a book of one's own. */
-export const factoryOfBook = ({ copy }: StoreScope) => /_f(.+)$/.exec(copy)?.[1]
+export const factoryOfScope = ({ copy }: StoreScope) => /_f(.+)$/.exec(copy)?.[1]

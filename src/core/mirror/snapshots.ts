@@ -1,7 +1,7 @@
 import { dayAfter, todayIsoDate } from '@/core/format/dates'
 import { httpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
-import { assertSameAccount, catchUp, fillings, hasBegun, type Http, rowsOf } from './changeFeed'
+import { assertSameAccount, catchUp, runningSnapshots, hasBegun, type Http, rowsOf } from './changeFeed'
 import { isLocalReadEnabled, localRows, type LocalRows, type Row } from './localDatabase'
 import {
   isSeeded,
@@ -94,10 +94,10 @@ export async function pullSnapshot({
 }: SnapshotOptions & { from?: string; maxPages?: number; pkField?: string; db?: LocalRows }) {
   const counts = { pages: 0, applied: 0, skipped: 0 }
   const filling = { database: db.scope.database, table, told: new Set<string>() }
-  fillings.add(filling)
+  runningSnapshots.add(filling)
   const assertWanted = () => {
     assertSameAccount(db)
-    if (!fillings.has(filling)) throw new Error('rights changed during sync')
+    if (!runningSnapshots.has(filling)) throw new Error('rights changed during sync')
   }
   try {
     let page
@@ -128,7 +128,7 @@ export async function pullSnapshot({
     const about = { has_more, table_ready, schema_version, error, since_day }
     return { table, layer, ...counts, next_after_id: afterId, ...about }
   } finally {
-    fillings.delete(filling)
+    runningSnapshots.delete(filling)
   }
 }
 

@@ -3,7 +3,7 @@ import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 import { catchUp, type Http, PAUSE_MS } from './changeFeed'
 import { forgetOldAnswers } from './keptAnswers'
 import { isLocalReadEnabled, localRows, type LocalRows, switchLocalDbScopeFromStorage } from './localDatabase'
-import { factoryOfBook, storedScope } from './scope'
+import { factoryOfScope, storedScope } from './scope'
 import { confirmCopy, seedFactoryProducts } from './snapshots'
 import { isSeeded } from './syncMeta'
 
@@ -55,7 +55,7 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
   await forgetOldAnswers().catch(() => undefined)
   // Whoever works for himself has nothing to copy.
-  if (!factoryOfBook(storedScope())) return { ...about, skipped: true, reason: 'no_factory' }
+  if (!factoryOfScope(storedScope())) return { ...about, skipped: true, reason: 'no_factory' }
 
   const same = !force && last?.dbName === dbName ? last : undefined
   if (same?.running) return { ...about, ...(await same.running) }

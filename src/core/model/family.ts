@@ -3,14 +3,14 @@ import type { Flag } from './user'
 
 /** "event" travels together: it shares expenses, and no wages. */
 type FamilyGroupType = 'family' | 'event'
-export type FamilyTier = 'family' | 'event_free'
+export type FamilyPlan = 'family' | 'event_free'
 
 export interface FamilyGroup {
   /** None as long as the user is in no group. */
   id?: number
   name: string
   type: FamilyGroupType
-  tier: FamilyTier | ''
+  tier: FamilyPlan | ''
 }
 /** One of the user's groups. */
 export type OwnGroup = Required<FamilyGroup> & {

@@ -1,4 +1,4 @@
-import { changedIn, changesIn } from '../edits'
+import { changedFields, changesOfEdit } from '../edits'
 import type { OutboxItem } from './item'
 
 /** A write as far as newer ones must know it. */
@@ -21,7 +21,7 @@ const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Rows) : [])
 
 /** What an edit changes, field by field; a step such as "end it" has none. */
 function edits(about: string, body: Fields): Fact[] {
-  const fields = Object.keys(changesIn(body))
+  const fields = Object.keys(changesOfEdit(body))
   return fields.length ? fields.map((field) => ({ about, what: field, field })) : [{ about, what: '' }]
 }
 
@@ -41,10 +41,10 @@ const DECISION = /^post (\/.+\/\w+)\/approve$/
 export const isDecision = ({ payload: { method, url } }: Pick<Change, 'payload'>) =>
   DECISION.test(`${method} ${url}`)
 
-type Said = (ids: string[], body: Fields) => Fact[]
+type FactReader = (ids: string[], body: Fields) => Fact[]
 
 /** Addresses that say the same as others do, in other words. */
-const SAID_AT: [address: RegExp, Said][] = [
+const SAID_AT: [address: RegExp, FactReader][] = [
   [
     /^put \/factory\/(?:staff|wages|\d+\/fixed-salary-employees)\/(\w+)$/,
     ([id], body) => edits(`staff/${id}`, body),
@@ -108,7 +108,7 @@ function peopleLeft(older: TierSaid, newer: TierSaid): number[] {
 }
 
 /** The things that a write is about: writes that share one are sent one after another. */
-export const thingsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
+export const subjectsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
   tierSaid(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
 
 const nameOf = ({ about, what }: Fact) => `${about} ${what}`
@@ -136,7 +136,7 @@ const valuesIn = (write: Change) =>
  * What a newer write about the same leaves of an older one, or undefined when the two don't touch. An old price or role
  * would come back otherwise, also with an edit of something else, which holds the whole body.
  */
-export function overtake(older: Change, newer: Change): Overtaken | undefined {
+export function withoutOvertaken(older: Change, newer: Change): Overtaken | undefined {
   if (older.createdAt >= newer.createdAt) return undefined
   const { data } = older.payload
   const [tier, newTier] = [tierSaid(older), tierSaid(newer)]
@@ -165,13 +165,13 @@ export function overtake(older: Change, newer: Change): Overtaken | undefined {
   left.expected_snapshot = Object.fromEntries(
     Object.entries(fieldsOf(seen)).filter(([what]) => !isSaid(what)),
   )
-  const isUntouched = !gone.length && !Object.keys(changedIn(fieldsOf(data), left)).length
+  const isUntouched = !gone.length && !Object.keys(changedFields(fieldsOf(data), left)).length
   return isUntouched ? undefined : { left }
 }
 
 /** Whether a newer write changes what an older one changes, and not only what that one sends along. */
-export function isSaidAnew(older: Change, newer: Change): boolean {
+export function isOverwritten(older: Change, newer: Change): boolean {
   const said = valuesIn(newer)
   const isShared = tierSaid(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))
-  return Boolean(isShared && overtake(older, newer))
+  return Boolean(isShared && withoutOvertaken(older, newer))
 }

@@ -61,7 +61,7 @@ export const hasUnsettledOutbox = (items: { status: string }[]) =>
 export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' || Boolean(item.conflict)
 
 /** The service may still take it, or has taken it without being heard. */
-export const isOpen = (item?: { status: string; conflict?: unknown }) =>
+export const isUnfinished = (item?: { status: string; conflict?: unknown }) =>
   Boolean(item) && !item!.conflict && !['acked', 'rejected'].includes(item!.status)
 
 /** What a flush may send without being asked. */
@@ -75,7 +75,7 @@ let lastMoment = 0
 export const nextMoment = () => (lastMoment = Math.max(Date.now(), lastMoment + 1))
 
 /** What is entered from now on is newer than these, also on a phone whose clock has been put back. */
-export function comeAfter(items: OutboxItem[]) {
+export function startAfter(items: OutboxItem[]) {
   for (const { createdAt } of items) lastMoment = Math.max(lastMoment, createdAt)
 }
 
@@ -116,7 +116,7 @@ export function markFailed(item: OutboxItem, reason: string, counts = true): Out
  * What to send when a person tries a conflicting write again: it goes by what the service holds, which he has just read.
  * With the figure that it was made from it could never be accepted.
  */
-export function asJustRead({ payload, conflict }: OutboxItem): OutboxItem['payload'] {
+export function withCurrentSnapshot({ payload, conflict }: OutboxItem): OutboxItem['payload'] {
   const { expected_snapshot: seen } = Object(payload.data) as { expected_snapshot?: object }
   const server: Record<string, unknown> = { quantity: conflict?.server?.qty, ...conflict?.server }
   if (!conflict?.server || !seen) return payload

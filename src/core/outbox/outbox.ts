@@ -1,4 +1,4 @@
-import { booksAsEntered, serviceNow } from '@/core/clock'
+import { usesEntryTime, serviceNow } from '@/core/clock'
 import {
   currentToken,
   httpClient,
@@ -14,13 +14,13 @@ import {
   isNotFactoryUserMessage,
   isRejection,
 } from '@/core/http/errors'
-import { factoryOfBook, mustChangePassword } from '@/core/mirror/scope'
+import { factoryOfScope, mustChangePassword } from '@/core/mirror/scope'
 import { otherDecision } from './decisions'
-import { isSaidAnew, thingsOf, type Change } from './facts'
+import { isOverwritten, subjectsOf, type Change } from './facts'
 import {
-  asJustRead,
+  withCurrentSnapshot,
   isDiscardable,
-  isOpen,
+  isUnfinished,
   isSendable,
   markAcked,
   markConflict,
@@ -34,21 +34,21 @@ import {
 import { emitOutboxPhase } from './phases'
 import {
   forgetSettled,
-  holdBack,
-  isHeldBack,
-  isRenewalDue,
-  isToBeRenewed,
-  mayRenew,
-  planRenewal,
-} from './renewal'
+  pauseQueue,
+  isQueuePaused,
+  isRetryDue,
+  isRetriedLater,
+  mayRetry,
+  scheduleRetry,
+} from './retries'
 import {
   dropOvertaken,
   heldItem,
   isOwn,
   listOutboxItems,
   newOutboxKey,
-  onlyHere,
-  onlyHereText,
+  unstoredKeys,
+  unstoredText,
   ownScope,
   record,
   remove,
@@ -58,7 +58,7 @@ import {
 
 export * from './item'
 export * from './phases'
-export { isOwn, listOutboxItems, newOutboxKey, onlyHere, onlyHereText }
+export { isOwn, listOutboxItems, newOutboxKey, unstoredKeys, unstoredText }
 
 type Sender = Pick<HttpClient, 'request'>
 
@@ -86,7 +86,7 @@ interface Sent<T> {
 const underWay = new Set<string>()
 
 const lanes = new Map<string, Promise<unknown>>()
-const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...thingsOf(item)]
+const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...subjectsOf(item)]
 
 /** One after another for the same entry and for writes about the same thing: a slow old price must not arrive last. */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
@@ -137,7 +137,7 @@ export async function sendOutboxItem<T>(
     const acked = markAcked(sending, data)
     await record(acked)
     await dropOvertaken(acked, acked.scope).catch(() => undefined)
-    planRenewal(acked)
+    scheduleRetry(acked)
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
@@ -170,8 +170,8 @@ async function recordFailure(
       ? markRejected(sending, failure.message)
       : markFailed(sending, failure.message, !isHeldUp && !unsure && !isBusy(failure))
   await record(outboxItem)
-  planRenewal(outboxItem, !unsure)
-  const pause = holdBack(failure.response?.headers)
+  scheduleRetry(outboxItem, !unsure)
+  const pause = pauseQueue(failure.response?.headers)
   if (pause) setTimeout(() => void flushOutbox().catch(() => undefined), pause)
   emitOutboxPhase(phase, outboxItem)
   const { conflict } = outboxItem
@@ -200,7 +200,7 @@ function newItem({
     subject,
     summary,
     scope,
-    factory: factoryOfBook(scope),
+    factory: factoryOfScope(scope),
     status: 'pending',
     retries: 0,
     serverId: null,
@@ -241,12 +241,12 @@ export async function outboxSeries<T = unknown>(
   let refusal: ApiError | undefined
   let waiting: ApiError | undefined
   for (const item of items) {
-    if (waiting) planRenewal(item)
+    if (waiting) scheduleRetry(item)
     else
       await inLane(item, () => sendOutboxItem<T>(item, undefined, { quiet })).then(
         ({ data }) => answers.push(data),
         (failure: ApiError) => {
-          if (isToBeRenewed(failure.outboxItem)) waiting = failure
+          if (isRetriedLater(failure.outboxItem)) waiting = failure
           else refusal ??= failure
         },
       )
@@ -266,9 +266,9 @@ export async function outboxSeries<T = unknown>(
  * moved on while his phone had no connection.
  */
 async function factoryNow(): Promise<string | undefined> {
-  const known = factoryOfBook(ownScope())
+  const known = factoryOfScope(ownScope())
   try {
-    const answer = await httpClient.get<Standing>('/factory/permissions/effective')
+    const answer = await httpClient.get<MembershipReply>('/factory/permissions/effective')
     const { factory_id } = Object(answer?.capability_snapshot) as { factory_id?: unknown }
     return factory_id == null ? known : String(factory_id)
   } catch (failure) {
@@ -276,13 +276,13 @@ async function factoryNow(): Promise<string | undefined> {
     throw failure
   }
 }
-interface Standing {
+interface MembershipReply {
   capability_snapshot?: object | null
 }
 
 /** What was entered for one factory never lands with the next. Only a service that looks at `entered_for` is trusted with it. */
 async function needItsFactory(held: OutboxItem, unsure = false) {
-  if (!held.factory || booksAsEntered()) return
+  if (!held.factory || usesEntryTime()) return
   try {
     if ((await factoryNow()) !== held.factory)
       throw new ApiError('这笔是在原来的工厂记的，您已不在那里，没有入账', { httpStatus: 403 })
@@ -306,11 +306,11 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
     return sendOutboxItem(
       {
         ...held,
-        payload: asJustRead(held),
+        payload: withCurrentSnapshot(held),
         conflict: null,
         // An edit is made anew, since its person has read the present row by now. New work keeps its time, which its price
         // and the right to report it depend on.
-        enteredAt: held.conflict && thingsOf(held).length ? serviceNow() : held.enteredAt,
+        enteredAt: held.conflict && subjectsOf(held).length ? serviceNow() : held.enteredAt,
         retries: held.status === 'dead' ? 0 : held.retries,
         lastError: fresh ? null : held.lastError,
       },
@@ -321,11 +321,11 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
 }
 
 /** What was said after this write about the same and isn't settled, the newest first. */
-async function laterWords(item: OutboxItem) {
+async function newerWrites(item: OutboxItem) {
   // A new entry is about nothing that another could be about.
-  if (!thingsOf(item).length) return []
+  if (!subjectsOf(item).length) return []
   return (await rowsOf(item.scope))
-    .filter((other) => isOpen(other) && isSaidAnew(item, other))
+    .filter((other) => isUnfinished(other) && isOverwritten(item, other))
     .sort((a, b) => b.createdAt - a.createdAt)
 }
 
@@ -334,12 +334,12 @@ async function laterWords(item: OutboxItem) {
  * and sent again under its known key after the older one it would change nothing any more.
  */
 async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
-  for (const later of await laterWords(item)) {
+  for (const later of await newerWrites(item)) {
     await resend(later, again).catch((failure: ApiError) => {
-      if (isOpen(failure.outboxItem)) throw failure
+      if (isUnfinished(failure.outboxItem)) throw failure
     })
     const held = await heldItem(later)
-    if (isOpen(held)) return { item, data: null }
+    if (isUnfinished(held)) return { item, data: null }
   }
   return sendHeld(item, again)
 }
@@ -425,7 +425,7 @@ export async function flushOutboxWhole() {
 async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
-  const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRenew(item))
+  const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRetry(item))
   const tried = new Set<string>()
   /** The newest word goes before each older one about the same, and one failure is enough. */
   const goesOnce = (item: OutboxItem) =>
@@ -442,7 +442,7 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   for (let items = await unseen(); items.length; items = await unseen())
     for (const item of items) {
       seen.add(item.idempotencyKey)
-      if (isHeldBack() || !mayGo(item) || !token || currentToken() !== token) {
+      if (isQueuePaused() || !mayGo(item) || !token || currentToken() !== token) {
         result.skipped++
         continue
       }
@@ -462,13 +462,13 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
     payload: { method: method.toLowerCase(), url, params, data },
     createdAt: nextMoment(),
   }
-  const scope = thingsOf(change).length ? ownScope() : undefined
+  const scope = subjectsOf(change).length ? ownScope() : undefined
 
   const complain = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
     if (isAccepted && scope && !underWay.has(idempotencyKey ?? ''))
       await dropOvertaken(change, scope).catch(complain)
-    if (isRenewalDue()) flushOutbox({ renewing: true }).catch(complain)
+    if (isRetryDue()) flushOutbox({ renewing: true }).catch(complain)
   }
 }
 

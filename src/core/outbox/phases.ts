@@ -1,5 +1,5 @@
 import { localStore } from '@/platform/device/storage'
-import { tellChangesOf } from '../changes'
+import { announceWrite } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
@@ -50,7 +50,7 @@ export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
     const event = JSON.parse(newValue) as OutboxPhaseEvent
     if (!event.item || !isMine(event.item)) return
     tellListeners(event)
-    if (event.phase === 'acked') tellChangesOf(event.item.payload.url)
+    if (event.phase === 'acked') announceWrite(event.item.payload.url)
   })
 }
 

@@ -1,12 +1,12 @@
 import { shallowReactive } from 'vue'
 import { currentToken } from '@/core/http/client'
 import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabase'
-import { isStoredSignIn, otherBooks, rememberBook, storedScope, type StoreScope } from '@/core/mirror/scope'
+import { isStoredSignIn, otherScopes, rememberScope, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
 import { isStorageForbidden } from '@/platform/device/storage'
-import { overtake, thingsOf, type Change } from './facts'
-import { comeAfter, type OutboxItem } from './item'
-import { planRenewal } from './renewal'
+import { withoutOvertaken, subjectsOf, type Change } from './facts'
+import { startAfter, type OutboxItem } from './item'
+import { scheduleRetry } from './retries'
 
 /** Where the writes stand until the service has accepted them: each in the table of whoever made it. */
 
@@ -51,7 +51,7 @@ export const rowsOf = async (scope: StoreScope) =>
 export async function listOutboxItems() {
   await bringOtherBooks()
   const items = await rowsOf(ownScope())
-  comeAfter(items)
+  startAfter(items)
   return items
 }
 
@@ -61,20 +61,20 @@ export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<O
 }
 
 /** The keys of what this device took no copy of: it ends with the page. */
-export const onlyHere = shallowReactive(new Set<string>())
+export const unstoredKeys = shallowReactive(new Set<string>())
 /** Why that is so, and what it asks of the person. */
-export const onlyHereText = () =>
+export const unstoredText = () =>
   `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
 export async function store(item: OutboxItem) {
-  rememberBook(item.scope)
+  rememberScope(item.scope)
   const isStored = await localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
-  onlyHere[isStored ? 'delete' : 'add'](item.idempotencyKey)
+  unstoredKeys[isStored ? 'delete' : 'add'](item.idempotencyKey)
   return isStored
 }
 
 export function remove(item: OutboxItem) {
-  onlyHere.delete(item.idempotencyKey)
+  unstoredKeys.delete(item.idempotencyKey)
   return localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
 }
 
@@ -89,7 +89,7 @@ async function bringOtherBooks() {
   const scope = ownScope()
   if (broughtTo === scope.copy || !isStoredSignIn(currentToken())) return
   broughtTo = scope.copy
-  for (const book of otherBooks(scope))
+  for (const book of otherScopes(scope))
     for (const item of mayHoldRows(book) ? await rowsOf(book) : [])
       // On a full phone the former copy is the only one that outlives the page.
       if (await store({ ...item, scope })) await remove(item)
@@ -111,9 +111,9 @@ export async function record(item: OutboxItem) {
 
 /** Takes what an accepted write has changed out of older ones, so that none of them brings it back. */
 export async function dropOvertaken(accepted: Change, scope: StoreScope) {
-  if (!thingsOf(accepted).length) return
+  if (!subjectsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
-    const overtaken = overtake(item, accepted)
+    const overtaken = withoutOvertaken(item, accepted)
     if (!overtaken) continue
     if (overtaken.left) await storeAnew(item, overtaken.left)
     await remove(item)
@@ -125,5 +125,5 @@ async function storeAnew(item: OutboxItem, data: unknown) {
   const status = item.status === 'syncing' ? 'pending' : item.status
   const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }
   await store(left)
-  planRenewal(left)
+  scheduleRetry(left)
 }

@@ -1,6 +1,6 @@
-import { changesIn } from '../edits'
-import { thingsOf } from './facts'
-import { isOpen } from './item'
+import { changesOfEdit } from '../edits'
+import { subjectsOf } from './facts'
+import { isUnfinished } from './item'
 import { listOutboxItems } from './rows'
 
 /**
@@ -11,12 +11,12 @@ export async function waitingChanges(domain: string, id: unknown): Promise<Recor
   const about = `${domain.split('.', 1)[0]}/${id}`
   const edits = (await listOutboxItems()).filter(
     (item) =>
-      isOpen(item) &&
+      isUnfinished(item) &&
       item.payload.method === 'put' &&
-      (thingsOf(item).includes(about) || (item.domain === domain && item.payload.url.endsWith(`/${id}`))),
+      (subjectsOf(item).includes(about) || (item.domain === domain && item.payload.url.endsWith(`/${id}`))),
   )
   const inOrder = edits.sort((a, b) => a.createdAt - b.createdAt)
-  const changes = Object.assign({}, ...inOrder.map(({ payload }) => changesIn(payload.data)))
+  const changes = Object.assign({}, ...inOrder.map(({ payload }) => changesOfEdit(payload.data)))
   // A person's position is written under one name and read under the other.
   return 'role' in changes ? { ...changes, factory_role: changes.role } : changes
 }

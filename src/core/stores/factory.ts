@@ -4,7 +4,7 @@ import { httpClient } from '../http/client'
 import { isDegraded } from '../http/degraded'
 import { readPage } from '../http/readList'
 import * as mirror from '../mirror/reads'
-import type { FactoryConfig, FactorySettings } from '../model/office/factory'
+import type { FactoryConfig, FactoryProfile } from '../model/office/factory'
 import type { ProductionRecord } from '../model/work/production'
 import type { FactoryProduct } from '../model/products/products'
 import type { StaffMember } from '../model/people/staff'
@@ -107,12 +107,12 @@ export const useFactoryStore = defineStore(() => {
   }
 
   async function fetchSettings() {
-    const answer: FactorySettings & { data?: FactorySettings } = await factoryApi.getSettings()
+    const answer: FactoryProfile & { data?: FactoryProfile } = await factoryApi.getSettings()
     factoryName.value = answer.data?.name || answer.name || ''
     return answer.data ?? answer
   }
 
-  async function updateSettings(settings: FactorySettings) {
+  async function updateSettings(settings: FactoryProfile) {
     const answer = await factoryApi.updateSettings(settings)
     if (settings.name) factoryName.value = settings.name
     return answer

@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { adjustRequest, bothSides, emptyAdjust, leftAfterAdjust, stockAt, wrongInAdjust } from './stockAdjust'
+import {
+  adjustRequest,
+  transferMoves,
+  emptyAdjust,
+  leftAfterAdjust,
+  stockAt,
+  wrongInAdjust,
+} from './stockAdjust'
 
 it.each([
   ['out', '12.5', undefined],
@@ -32,7 +39,13 @@ it('what waits on the phone counts once for its own warehouse, also where nothin
   const waiting = [
     { ...at(2), quantity: -0.1, key: 'out' },
     { ...at(2), quantity: -0.2, key: 'heard by nobody' },
-    ...bothSides({ from_warehouse_id: 2, to_warehouse_id: 3, material_id: 7, quantity: 0.15, key: 'over' }),
+    ...transferMoves({
+      from_warehouse_id: 2,
+      to_warehouse_id: 3,
+      material_id: 7,
+      quantity: 0.15,
+      key: 'over',
+    }),
   ]
   const stock = (warehouse_id: number) => stockAt(at(warehouse_id), rows, waiting)
   expect([stock(2), stock(3), stock(4)]).toEqual([

@@ -71,7 +71,7 @@ export interface WaitingMove extends Place {
 }
 
 /** Goods that change warehouse leave one and come to the other. */
-export const bothSides = ({
+export const transferMoves = ({
   from_warehouse_id,
   to_warehouse_id,
   material_id,
@@ -83,7 +83,7 @@ export const bothSides = ({
 ]
 
 /** Tools that were lent or handed out are gone from their warehouse; they are products like others. */
-export const handedOut = ({
+export const handOutMove = ({
   warehouse_id,
   product_id,
   quantity = 0,

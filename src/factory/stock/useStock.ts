@@ -3,8 +3,8 @@ import { readList } from '@/core/http/readList'
 import type { InventoryAdjustRequest, InventoryRow, TransferRequest } from '@/core/model/stock/stock'
 import type { NewHandOut } from '@/core/model/stock/tools'
 import { useRows } from '@/ui/lists/useLatest'
-import { useWaiting } from '@/ui/lists/useWaiting'
-import { bothSides, handedOut, stockAt, type WaitingMove } from './stockAdjust'
+import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
+import { transferMoves, handOutMove, stockAt, type WaitingMove } from './stockAdjust'
 
 /** What lies somewhere, with what waits to be booked there; `booked` is the service's own figure where it differs. */
 export interface StockRow extends InventoryRow {
@@ -17,13 +17,13 @@ export function useStock<Question>(
   load: (question: Question) => Promise<unknown>,
 ) {
   const stock = useRows(question, async (asked) => readList<InventoryRow>(await load(asked)), ['inventory'])
-  const adjusts = useWaiting<InventoryAdjustRequest>('inventory.adjust')
-  const transfers = useWaiting<TransferRequest>('multi-warehouse.transfer')
-  const tools = useWaiting<NewHandOut>(/^tools\.(loan|issue)$/)
+  const adjusts = useWaitingWrites<InventoryAdjustRequest>('inventory.adjust')
+  const transfers = useWaitingWrites<TransferRequest>('multi-warehouse.transfer')
+  const tools = useWaitingWrites<NewHandOut>(/^tools\.(loan|issue)$/)
   const waiting = computed<WaitingMove[]>(() => [
     ...adjusts.value,
-    ...transfers.value.flatMap(bothSides),
-    ...tools.value.map(handedOut),
+    ...transfers.value.flatMap(transferMoves),
+    ...tools.value.map(handOutMove),
   ])
   return reactive({
     data: computed((): StockRow[] | undefined =>

@@ -6,7 +6,7 @@ import type { WriteOptions } from '@/core/http/client'
 import { readList } from '@/core/http/readList'
 import type { DebtPayment } from '@/core/model/trade/trade'
 import { useLatest } from '@/ui/lists/useLatest'
-import { useWaiting } from '@/ui/lists/useWaiting'
+import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
 
 /**
@@ -15,7 +15,7 @@ import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
  */
 export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
   const kept = new Map(
-    [CUSTOMERS, SUPPLIERS].map(({ paysAs }) => [paysAs, useWaiting<{ amount: number }>(paysAs)]),
+    [CUSTOMERS, SUPPLIERS].map(({ paysAs }) => [paysAs, useWaitingWrites<{ amount: number }>(paysAs)]),
   )
   const booked = useLatest(
     () => {

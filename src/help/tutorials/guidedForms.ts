@@ -1,7 +1,7 @@
 import { tutorialApi } from '@/core/api/tutorials'
 import { readTyped } from '@/core/format/typedNumber'
 import { warehouseTypeLabel } from '@/core/format/warehouseType'
-import type { TextKind } from '@/core/format/longest'
+import type { TextKind } from '@/core/format/textLengths'
 import type { WriteOptions } from '@/core/http/client'
 import type { PriceMode } from '@/core/model/products/products'
 import type { TutorialSession } from '@/core/model/tutorials'

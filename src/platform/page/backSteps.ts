@@ -1,4 +1,4 @@
-import { closeTopOverlay, layOver } from './overlays'
+import { closeTopOverlay, registerOverlay } from './overlays'
 
 /**
  * Makes "back" close an open sheet, dialog or scanner before it leaves the page. Each of them adds an entry
@@ -118,9 +118,9 @@ window.addEventListener(
 )
 
 /** Registers an open overlay that "back" closes. Returns a function that unregisters it. */
-export function holdBackStep(...overlay: Parameters<typeof layOver>): () => void {
+export function holdBackStep(...overlay: Parameters<typeof registerOverlay>): () => void {
   let isHeld = true
-  const lift = layOver(...overlay)
+  const lift = registerOverlay(...overlay)
   // Added at once if possible, because the user may go back as soon as the overlay is visible.
   if (isSettled() && !settling && !isLeaving && routerHistory) pushStep(overlayCount + 1)
   overlayCount++

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
-import { closeTopOverlay, hasOpenOverlay, layOver } from './overlays'
+import { closeTopOverlay, hasOpenOverlay, registerOverlay } from './overlays'
 
 it('closes the topmost overlay first, even if a lower one was opened later', () => {
   const closed = vi.fn()
   const close = (name: string, height?: 'page' | 'cover') => {
-    const lift = layOver(() => (closed(name), lift()), height)
+    const lift = registerOverlay(() => (closed(name), lift()), height)
   }
   close('splash', 'cover')
   close('notice')

@@ -9,7 +9,7 @@ const HEIGHTS: Height[] = ['form', 'page', 'sheet', 'cover']
 const overlays: { height: number; close: () => void }[] = []
 
 /** Registers an overlay, below those of higher layers. Returns a function that removes it. */
-export function layOver(close: () => void, height: Height = 'sheet'): () => void {
+export function registerOverlay(close: () => void, height: Height = 'sheet'): () => void {
   const mine = { height: HEIGHTS.indexOf(height), close }
   const above = overlays.findIndex((other) => other.height > mine.height)
   overlays.splice(above < 0 ? overlays.length : above, 0, mine)

@@ -7,7 +7,7 @@ import { errorText } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { MemoItem } from '@/core/model/messages'
 import { ask } from '@/ui/forms/ask'
-import { isCovered } from '@/ui/overlays/layers'
+import { hasOpenLayer } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
 
 const DUE_MEMO_INTERVAL_MS = 30_000
@@ -84,12 +84,12 @@ export async function memoDueReminder(memo: MemoItem, router: Router) {
  * form is open.
  */
 export async function checkDueMemos(router: Router) {
-  if (isChecking || document.hidden || isCovered() || !currentToken()) return
+  if (isChecking || document.hidden || hasOpenLayer() || !currentToken()) return
   isChecking = true
   try {
     for (const memo of await listDueMemos()) {
       // While the previous reminder was open, the session may have ended or a form may have been opened.
-      if (!currentToken() || isCovered()) break
+      if (!currentToken() || hasOpenLayer()) break
       await memoDueReminder(memo, router)
     }
   } catch (failure) {

@@ -1,4 +1,4 @@
-import { changesIn } from '@/core/edits'
+import { changesOfEdit } from '@/core/edits'
 import { shortDayText } from '@/core/format/dates'
 import { fenText, formatMoney } from '@/core/format/money'
 import { isDecision } from '@/core/outbox/facts'
@@ -91,7 +91,7 @@ const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, 
 export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
   const data = Object(payload.data) as Data
   // An edit also contains dates that it doesn't change, such as a machine's purchase date.
-  const said = payload.method === 'put' ? (changesIn(data) as Data) : data
+  const said = payload.method === 'put' ? (changesOfEdit(data) as Data) : data
   const day = DATE_FIELDS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
   return [

@@ -70,7 +70,7 @@ export function isSwitchedOffPath(path: string): boolean {
 /**
  * Whether a page is available: not switched off and, if `mode` is given, not for the other production mode.
  */
-export const isInUse = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mode?: string) =>
+export const isPageAvailable = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mode?: string) =>
   !isSwitchedOffPath(path) && (!mode || !meta.productionMode || meta.productionMode === mode)
 
 /**
@@ -82,6 +82,6 @@ export function useMayOpen(mode?: () => string) {
   const user = useUserStore()
   return (address: RouteLocationRaw) => {
     const page = router.resolve(address)
-    return admits(page.meta, user) && isInUse(page, mode?.())
+    return admits(page.meta, user) && isPageAvailable(page, mode?.())
   }
 }

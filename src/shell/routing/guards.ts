@@ -131,7 +131,7 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   // Factory members can't open invitations, so tell them why they were redirected.
   const { factoryInfo, hasFactory } = useUserStore()
   if (hasFactory && to.redirectedFrom?.query.invite_code)
-    void import('./standing').then(
+    void import('./membership').then(
       ({ refuseInvitation }) => refuseInvitation(factoryInfo?.name),
       () => undefined,
     )
@@ -185,8 +185,8 @@ function recheckOnChanges(router: Router) {
     (now) => {
       const shown = user.factoryInfo?.id
       if (!now || !shown || String(now) === String(shown)) return
-      void import('./standing').then(
-        ({ reviewStanding }) => reviewStanding(router),
+      void import('./membership').then(
+        ({ reviewMembership }) => reviewMembership(router),
         () => undefined,
       )
     },

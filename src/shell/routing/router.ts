@@ -10,7 +10,7 @@ import { connectBackSteps, leaveBackSteps, returnToBackSteps } from '@/platform/
 import { isHarmonyBuild } from '@/platform/page/build'
 import { connectPageTurns } from '@/ui/lists/useDataChanged'
 import { useUserStore } from '@/core/stores/user'
-import { arrival } from '../start/arrival'
+import { startupState } from '../start/startupState'
 import { privacyConsent } from '../start/consent'
 import { guardNavigation } from './guards'
 import '../start/mpSession' // removes its ticket from the address before the router reads it
@@ -31,26 +31,26 @@ export const appRouter = createRouter({
 
 appRouter.beforeEach(leaveBackSteps)
 appRouter.beforeEach(async () => {
-  arrival.screen = 'underway'
+  startupState.screen = 'underway'
   // The guards send requests for the user's rights, which needs the user's consent.
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
   const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
   if (!isOvertaken) returnToBackSteps()
-  arrival.screen = isOvertaken ? 'underway' : 'here'
+  startupState.screen = isOvertaken ? 'underway' : 'here'
 })
 appRouter.onError((error) => {
   returnToBackSteps()
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
   const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
-  arrival.screen = hasPageToStayOn ? 'here' : 'missing'
+  startupState.screen = hasPageToStayOn ? 'here' : 'missing'
 })
 
 connectPageTurns(async () => {
-  while (arrival.screen === 'underway')
-    await new Promise((resolve) => watch(() => arrival.screen, resolve, { once: true }))
+  while (startupState.screen === 'underway')
+    await new Promise((resolve) => watch(() => startupState.screen, resolve, { once: true }))
 })
 
 guardNavigation(appRouter)

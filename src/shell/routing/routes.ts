@@ -1,23 +1,23 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
 import { dashboardAccess, PAGE_RIGHTS, workerHomeAccess } from './access'
-import { framed, room, screen } from './screen'
+import { framed, screensOf, screen } from './screen'
 
-const records = room(() => import('@/personal/records/screens'))
-const hub = room(() => import('@/personal/hub/screens'))
-const ledgers = room(() => import('@/personal/ledgers/screens'))
-const office = room(() => import('@/factory/office/screens'))
-const people = room(() => import('@/factory/people/screens'))
-const pay = room(() => import('@/factory/pay/screens'))
-const products = room(() => import('@/factory/products/screens'))
-const work = room(() => import('@/factory/work/screens'))
-const stock = room(() => import('@/factory/stock/screens'))
-const trade = room(() => import('@/factory/trade/screens'))
-const books = room(() => import('@/factory/books/screens'))
-const reports = room(() => import('@/factory/reports/screens'))
-const worker = room(() => import('@/factory/worker/screens'))
-const account = room(() => import('@/account/screens'))
-const help = room(() => import('@/help/screens'))
-const operators = room(() => import('@/console/screens'))
+const records = screensOf(() => import('@/personal/records/screens'))
+const hub = screensOf(() => import('@/personal/hub/screens'))
+const ledgers = screensOf(() => import('@/personal/ledgers/screens'))
+const office = screensOf(() => import('@/factory/office/screens'))
+const people = screensOf(() => import('@/factory/people/screens'))
+const pay = screensOf(() => import('@/factory/pay/screens'))
+const products = screensOf(() => import('@/factory/products/screens'))
+const work = screensOf(() => import('@/factory/work/screens'))
+const stock = screensOf(() => import('@/factory/stock/screens'))
+const trade = screensOf(() => import('@/factory/trade/screens'))
+const books = screensOf(() => import('@/factory/books/screens'))
+const reports = screensOf(() => import('@/factory/reports/screens'))
+const worker = screensOf(() => import('@/factory/worker/screens'))
+const account = screensOf(() => import('@/account/screens'))
+const help = screensOf(() => import('@/help/screens'))
+const operators = screensOf(() => import('@/console/screens'))
 
 /** The list of unsent writes. Users open it when there is no connection, so it is loaded in advance. */
 export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')

@@ -54,7 +54,7 @@ export const framed = (row: ReturnType<typeof screen>, frame: Load) => ({
  * Returns a function that creates the routes of one folder's screens. The folder's table of components is
  * only loaded when the first of them is opened, to keep the first download small.
  */
-export function room<Table extends Screens>(table: () => Promise<{ default: Table }>) {
+export function screensOf<Table extends Screens>(table: () => Promise<{ default: Table }>) {
   return (path: string, name: keyof Table & string, title: string, access?: RouteMeta) =>
     screen(path, name, title, async () => (await table()).default[name]!(), access)
 }

@@ -9,7 +9,7 @@ import {
 } from '@/platform/hosts/native'
 import { localStore } from '@/platform/device/storage'
 import { ask } from '@/ui/forms/ask'
-import { isCovered } from '@/ui/overlays/layers'
+import { hasOpenLayer } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
 
 type Platform = 'android' | 'ios'
@@ -142,7 +142,7 @@ function openDownload(url: string) {
 const PAUSE_MS = 500
 /** Resolves when no sheet is open and the user isn't typing, because the dialog would take the focus. */
 async function untilIdle() {
-  while (isCovered() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  while (hasOpenLayer() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
 }
 
 /** Offers a newer version of the native application. Only a manual check tells the user why there is none. */

@@ -3,10 +3,10 @@ import { errorText } from '@/core/http/errors'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'
-import { arrival } from './arrival'
+import { startupState } from './startupState'
 import { routeAfterLogin } from './homeAfterLogin'
 
-if (holdMpTicket()) arrival.session = 'underway'
+if (holdMpTicket()) startupState.session = 'underway'
 
 /**
  * Exchanges the mini-program's ticket for a session, and returns whether that worked. In an ordinary browser
@@ -34,5 +34,5 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
  */
 export async function takeOverMpSession() {
   if (await consumeMpTicketIfPresent()) routeAfterLogin(useUserStore().userInfo ?? {})
-  else arrival.session = 'here'
+  else startupState.session = 'here'
 }

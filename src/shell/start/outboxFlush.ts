@@ -5,7 +5,7 @@ import {
   flushOutboxWhole,
   followOtherWindows,
   isOwn,
-  onlyHere,
+  unstoredKeys,
   recoverSyncingOutboxItems,
 } from '@/core/outbox/outbox'
 
@@ -38,7 +38,7 @@ export function installOnlineOutboxFlush(): () => void {
       .catch(() => undefined)
   const flushInView = () => !document.hidden && navigator.onLine && flush()
   followOtherWindows(isOwn)
-  const stay = askBeforeLeaving(() => onlyHere.size > 0)
+  const stay = askBeforeLeaving(() => unstoredKeys.size > 0)
   window.addEventListener('online', flushOnLine)
   document.addEventListener('visibilitychange', flushInView)
   uninstall = () => {

@@ -1,5 +1,5 @@
 import { onScopeDispose, type VNode } from 'vue'
-import type { TextKind } from '@/core/format/longest'
+import type { TextKind } from '@/core/format/textLengths'
 import type { WriteOptions } from '@/core/http/client'
 import type { DataChangedType } from '@/core/events'
 import type { Right } from '@/core/model/people/rights'

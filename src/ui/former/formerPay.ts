@@ -4,7 +4,7 @@ import { formatMoney } from '@/core/format/money'
 import type { DataChangedType } from '@/core/events'
 import type { WriteOptions } from '@/core/http/client'
 import type { Rows } from '@/core/api/types'
-import type { FormerPay, FormerPayAsked, FormerPayReplaced, PaidBy } from '@/core/model/pay/wages'
+import type { FormerPay, FormerPayAsked, FormerPayReplaced, PayRuleKind } from '@/core/model/pay/wages'
 import { useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
 import { useRows } from '../lists/useLatest'
@@ -26,11 +26,11 @@ function actionText({ now, difference }: FormerPay) {
 }
 
 interface Source {
-  of: PaidBy
+  of: PayRuleKind
   kinds: DataChangedType[]
   /** Whose pay, or which price; nothing as long as nobody needs to know. */
   asked: () => FormerPayAsked | undefined
-  load: (query: FormerPayAsked & { of: PaidBy }) => Promise<Rows<FormerPay>>
+  load: (query: FormerPayAsked & { of: PayRuleKind }) => Promise<Rows<FormerPay>>
   send: (body: FormerPayReplaced, options: WriteOptions) => Promise<unknown>
   /** What the place doesn't say by itself. */
   about?: (row: FormerPay) => string

@@ -1,6 +1,6 @@
 import { createApp, h, ref } from 'vue'
 import FormDialog from './FormDialog.vue'
-import { endsKept } from './keptWrite'
+import { showFailure } from './keptWrite'
 import { toast } from '../overlays/toast'
 
 export interface Question {
@@ -64,7 +64,7 @@ export async function confirmThen(
   try {
     await act()
   } catch (failure) {
-    return endsKept(failure, failed)
+    return showFailure(failure, failed)
   }
   if (done) toast.success(done)
   await reload?.()

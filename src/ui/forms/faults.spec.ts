@@ -2,14 +2,14 @@ import { createApp, h, nextTick, reactive, shallowRef } from 'vue'
 import { expect, it } from 'vitest'
 import TextField from '../fields/TextField.vue'
 import EntryLines from './EntryLines.vue'
-import { faultIn, type Marks, useFaults } from './faults'
+import { faultIn, type FieldFaults, useFaults } from './faults'
 
 interface Order {
   partner: string
   lines: { quantity: string; unit: string }[]
 }
 
-it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, Marks<Order> | undefined]>([
+it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, FieldFaults<Order> | undefined]>([
   [undefined, undefined, undefined],
   ['网络错误', '网络错误', {}],
   [{ partner: false, lines: [{ quantity: '' }] }, undefined, undefined],
@@ -82,7 +82,7 @@ it('a line that moves up takes no fault over from the one that was taken out', a
       EntryLines<(typeof lines)[number]>,
       { noun: '货物', blank: () => lines[0]!, modelValue: lines, faults: faults.value.lines },
       {
-        default: ({ line, faults }: { line: (typeof lines)[number]; faults: Marks<typeof line> }) =>
+        default: ({ line, faults }: { line: (typeof lines)[number]; faults: FieldFaults<typeof line> }) =>
           h(TextField, { label: '数量', modelValue: line.quantity, fault: faults.quantity }),
       },
     ),

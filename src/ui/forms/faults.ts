@@ -26,43 +26,47 @@ export type Faults<Fields> = {
 export type Wrong<Fields = unknown> = Text | Faults<Fields>
 
 /** Names no field that the form doesn't have: its fault would be marked nowhere. */
-export type OnlyFaultsOf<Fields, Told> = Told extends readonly (infer Line)[]
+export type OnlyFaultsOf<Fields, Result> = Result extends readonly (infer Line)[]
   ? OnlyFaultsOf<Fields extends readonly (infer Known)[] ? Known : never, Line>[]
-  : Told extends object
-    ? { [Name in keyof Told]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Told[Name]> : never }
-    : Told
+  : Result extends object
+    ? { [Name in keyof Result]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Result[Name]> : never }
+    : Result
 
 /** The faults of each line by its place, and all the lines as somebody else has put them meanwhile. */
-export type LineMarks<Line> = Record<number, Marks<Line>> & { now?: Line[] }
+export type LineFaults<Line> = Record<number, FieldFaults<Line>> & { now?: Line[] }
 
 /** The fault of each field, for its property `fault`; `EntryLines` takes those of the lines. */
-export type Marks<Fields> = {
+export type FieldFaults<Fields> = {
   [Name in keyof Fields]?: Fields[Name] extends (infer Line extends object)[]
-    ? LineMarks<Line>
+    ? LineFaults<Line>
     : Fields[Name] extends readonly unknown[]
       ? Fault
       : Fields[Name] extends object
-        ? Marks<Fields[Name]> & { now?: Fields[Name] }
+        ? FieldFaults<Fields[Name]> & { now?: Fields[Name] }
         : Fault
 }
 
 /** The first thing that is wrong, and where the form has it. */
-export function faultIn<Fields>(wrong: Wrong<Fields>): { text: string; marks: Marks<Fields> } | undefined {
+export function faultIn<Fields>(
+  wrong: Wrong<Fields>,
+): { text: string; marks: FieldFaults<Fields> } | undefined {
   if (typeof wrong === 'string') return wrong ? { text: wrong, marks: {} } : undefined
   for (const [name, told] of Object.entries(wrong || {})) {
     const fault = faultIn(told as Wrong)
     if (!fault) continue
     const mark = typeof told === 'string' ? { text: fault.text } : fault.marks
-    return { text: fault.text, marks: { [name]: mark } as Marks<Fields> }
+    return { text: fault.text, marks: { [name]: mark } as FieldFaults<Fields> }
   }
   return undefined
 }
 
 /** Says what can't be taken of what was typed, and holds it for the field. */
 export function useFaults<Fields>() {
-  const faults = shallowRef<Marks<Fields>>({})
+  const faults = shallowRef<FieldFaults<Fields>>({})
   /** Answers whether there was anything. */
-  function refuse<Told extends Wrong<Fields>>(wrong: Told & NoInfer<OnlyFaultsOf<Fields, Told>>): boolean {
+  function refuse<Result extends Wrong<Fields>>(
+    wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>,
+  ): boolean {
     const fault = faultIn<Fields>(wrong)
     faults.value = fault?.marks ?? {}
     if (fault) toast.fail(fault.text)
@@ -72,14 +76,14 @@ export function useFaults<Fields>() {
 }
 
 /** Puts a value of a field into words. */
-export type Says = (value: never) => string | undefined
-const asText: Says = (value: unknown) => String(value ?? '')
+export type ValueText = (value: never) => string | undefined
+const asText: ValueText = (value: unknown) => String(value ?? '')
 
 /** Marks the row of a field at fault until somebody changes it, and has the keys go there. */
-export function useMarked(
+export function useFaultMark(
   row: Readonly<Ref<HTMLElement | null>>,
   fault: () => Fault | undefined,
-  says: Says = asText,
+  says: ValueText = asText,
 ) {
   let clear = () => {}
   function tellNow() {

@@ -1,5 +1,5 @@
 import { ApiError, errorText, isBusy, SIGN_IN_EXPIRED } from '@/core/http/errors'
-import { discardOutboxItem, onlyHereText, type OutboxItem } from '@/core/outbox/outbox'
+import { discardOutboxItem, unstoredText, type OutboxItem } from '@/core/outbox/outbox'
 import { toast } from '../overlays/toast'
 
 function keptText(failure: ApiError) {
@@ -13,12 +13,12 @@ function keptText(failure: ApiError) {
  * A failed write that the outbox keeps is sent again by itself; whoever pressed again would book it twice. Says so and
  * answers true; for any other failure, and for a conflict, which needs a person, it answers false.
  */
-export function toldAsKept(failure: unknown): boolean {
+export function showIfKept(failure: unknown): boolean {
   if (!(failure instanceof ApiError) || failure.outboxItem?.status !== 'failed' || failure.conflict)
     return false
   // Of an expired sign-in the client has told already. The entry goes out after the next one.
   if (failure.message === SIGN_IN_EXPIRED) return true
-  if (failure.survivesPage === false) toast.fail(onlyHereText())
+  if (failure.survivesPage === false) toast.fail(unstoredText())
   else toast.info(keptText(failure))
   return true
 }
@@ -36,8 +36,8 @@ export async function dropRefused(failure: unknown) {
 }
 
 /** For a press without a form that got no success: says so, and answers whether it is kept to be sent later. */
-export function endsKept(failure: unknown, failed?: string): boolean {
-  if (toldAsKept(failure)) return true
+export function showFailure(failure: unknown, failed?: string): boolean {
+  if (showIfKept(failure)) return true
   toast.fail(errorText(failure, failed))
   void dropRefused(failure)
   return false

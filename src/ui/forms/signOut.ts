@@ -1,4 +1,4 @@
-import { flushOutbox, listOutboxItems, onlyHere } from '@/core/outbox/outbox'
+import { flushOutbox, listOutboxItems, unstoredKeys } from '@/core/outbox/outbox'
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
@@ -34,7 +34,7 @@ interface Leaving {
 
 /** What signing out leaves behind, or loses where the device could not store it. */
 async function warningOf(isChosen: boolean): Promise<Question | undefined> {
-  const lost = onlyHere.size
+  const lost = unstoredKeys.size
   if (lost)
     return {
       title: `有 ${lost} 条记录没能存到手机里`,
@@ -57,6 +57,6 @@ export async function signOut({ question, isChosen = Boolean(question), first }:
     if (answer !== 'cancel') return
   } else if (question && !(await confirmed(question))) return
   await first?.()
-  onlyHere.clear()
+  unstoredKeys.clear()
   await logoutEverywhere(useUserStore(), () => hardNavigate('/login'))
 }

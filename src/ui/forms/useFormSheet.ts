@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { changedIn, type Edit, editOf, pick } from '@/core/edits'
+import { changedFields, type Edit, editOf, pick } from '@/core/edits'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
-import { isCovered } from '@/ui/overlays/layers'
+import { hasOpenLayer } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
-import { type Fault, faultIn, type Marks, type OnlyFaultsOf, type Wrong } from './faults'
+import { type Fault, faultIn, type FieldFaults, type OnlyFaultsOf, type Wrong } from './faults'
 import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
@@ -16,14 +16,14 @@ interface FormRules<
   Answer,
   Sent = Body,
   Changes = Edit<Body>,
-  Told = Wrong<Fields>,
+  Result = Wrong<Fields>,
 > {
   /** By this it knows again what it sent without an answer before it was left; no other form has it. */
   name: string
   /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
   /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
-  wrong?: (fields: Fields, subject: Subject) => Told & NoInfer<OnlyFaultsOf<Fields, Told>>
+  wrong?: (fields: Fields, subject: Subject) => Result & NoInfer<OnlyFaultsOf<Fields, Result>>
   /** A last question to the person. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** All that the fields say, in the service's words. */
@@ -87,8 +87,8 @@ export function useFormSheet<
   Subject = void,
   Sent = Body,
   Changes = Edit<Body>,
-  Told extends Wrong<Fields> = Wrong<Fields>,
->(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Told>) {
+  Result extends Wrong<Fields> = Wrong<Fields>,
+>(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Result>) {
   const isOpen = ref(false)
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
@@ -104,13 +104,16 @@ export function useFormSheet<
 
     /** What the person has typed stays; the rest follows. */
     function show(subject: Subject) {
-      const typed = changedIn(before, fields)
+      const typed = changedFields(before, fields)
       const group = rules.together ?? []
       if (group.some((name) => name in typed)) Object.assign(typed, pick(fields, group as string[]))
       const former = before
       before = rules.fields(subject)
       Object.assign(fields, rules.fields(subject), typed)
-      return pick(changedIn(former, before), Object.keys(changedIn(before, fields))) as Partial<Fields>
+      return pick(
+        changedFields(former, before),
+        Object.keys(changedFields(before, fields)),
+      ) as Partial<Fields>
     }
     const { keptAs } = rules
     if (isEdit && keptAs)
@@ -196,7 +199,7 @@ export function useFormSheet<
       },
       reopen() {
         if (isScreenLeft || opening.value !== mine) return false
-        if (!isCovered()) isOpen.value = true
+        if (!hasOpenLayer()) isOpen.value = true
         return isOpen.value
       },
       failed: said(rules.failed),
@@ -210,12 +213,12 @@ export function useFormSheet<
     /** Only a form that has been opened has fields. */
     fields: computed(() => opening.value?.fields as Fields),
     /** What is wrong with each of them, for its field's property `fault`. */
-    faults: computed((): Marks<Fields> => {
+    faults: computed((): FieldFaults<Fields> => {
       const { faults, standing } = opening.value ?? {}
       const marks = { ...faults?.value } as Record<string, Fault>
       for (const [name, now] of Object.entries(standing?.value ?? {}))
         marks[name] = { ...marks[name], text: marks[name]?.text ?? '', now }
-      return marks as Marks<Fields>
+      return marks as FieldFaults<Fields>
     }),
     subject: computed(() => opening.value?.stored.value as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
@@ -224,7 +227,7 @@ export function useFormSheet<
     /** What it was opened for has been read again: the fields follow, but for what was typed. */
     follow: (now: object) => opening.value?.follow(now),
     /** Says what keeps a step of its own from being taken, such as asking for a code. */
-    refuse: <Told extends Wrong<Fields>>(wrong: Told & NoInfer<OnlyFaultsOf<Fields, Told>>) =>
+    refuse: <Result extends Wrong<Fields>>(wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>) =>
       Boolean(opening.value?.refuse(wrong as never)),
     open,
     submit,

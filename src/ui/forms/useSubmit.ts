@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 import type { WriteOptions } from '@/core/http/client'
 import { errorText, isNotFactoryUserMessage, isRejection, SIGN_IN_EXPIRED } from '@/core/http/errors'
 import { momentText } from '@/core/format/dates'
-import { dropRefused, toldAsKept } from './keptWrite'
+import { dropRefused, showIfKept } from './keptWrite'
 import { toast } from '../overlays/toast'
 import { sendTyped } from '../overlays/typedContent'
 import { ask } from './ask'
@@ -45,7 +45,7 @@ export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Told = 
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
 /** Only the person knows whether what looks the same is the same. */
-const askWhether = (before: Date) =>
+const askIfNewEntry = (before: Date) =>
   ask({
     title: '这是新的一笔吗？',
     message: `${momentText(before)} 提交过一模一样的内容，当时没收到回音，可能已经记上了。`,
@@ -92,7 +92,7 @@ export function useSubmit<Fields = unknown>() {
     }
 
     async function fail(failure: unknown): Promise<SubmitEnd> {
-      if (toldAsKept(failure)) {
+      if (showIfKept(failure)) {
         close()
         return 'kept'
       }
@@ -114,7 +114,7 @@ export function useSubmit<Fields = unknown>() {
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
       const before = key.sentBefore(body)
-      const said = before && (await askWhether(before.at))
+      const said = before && (await askIfNewEntry(before.at))
       if (said === 'dismissed') return 'stopped'
       if (before) key.settle(body, before, said === 'cancel')
       idempotencyKey = key.keyOf(body)

@@ -1,11 +1,11 @@
 import { onScopeDispose } from 'vue'
-import { isUnheard } from '@/core/http/errors'
+import { hasNoResponse } from '@/core/http/errors'
 import type { Loaded } from './useLatest'
 
 /** What didn't come for want of a line is asked for again as soon as it is back. */
 export function reloadWhenBack(parts: () => Loaded<unknown>[]) {
   function whenBack() {
-    for (const part of parts()) if (isUnheard(part.error)) void part.reload?.()
+    for (const part of parts()) if (hasNoResponse(part.error)) void part.reload?.()
   }
   window.addEventListener('online', whenBack)
   onScopeDispose(() => window.removeEventListener('online', whenBack))

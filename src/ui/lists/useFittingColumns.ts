@@ -21,7 +21,9 @@ export function useFittingColumns<Row extends object>(
       .filter(({ spare }) => spare)
       .sort((one, other) => one.spare! - other.spare!),
   )
-  const gone = computed(() => spares.value.slice(Math.max(0, spares.value.length - tooWide.value.length)))
+  const hiddenColumns = computed(() =>
+    spares.value.slice(Math.max(0, spares.value.length - tooWide.value.length)),
+  )
 
   function measure() {
     const { scrollWidth = 0, clientWidth = 0 } = box.value ?? {}
@@ -36,5 +38,5 @@ export function useFittingColumns<Row extends object>(
   watch([tooWide, rows], measure, { flush: 'post' })
 
   useBoxSize(box, measure)
-  return computed(() => columns().filter((column) => !gone.value.includes(column)))
+  return computed(() => columns().filter((column) => !hiddenColumns.value.includes(column)))
 }

@@ -1,7 +1,7 @@
 import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { readList, type RowOf } from '@/core/http/readList'
-import { readGiven } from './given'
+import { readLoaderArguments } from './loaderArguments'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
@@ -36,7 +36,7 @@ export function useLatest<Question, T>(
   shows?: DataChangedType[],
 ): Latest<T>
 export function useLatest<T>(...given: unknown[]): Latest<T> {
-  const { question, load, more: shows } = readGiven<Load<T>, DataChangedType[]>(given)
+  const { question, load, more: shows } = readLoaderArguments<Load<T>, DataChangedType[]>(given)
   const loaded = useOnDemand(() => {
     const asked = question()
     return asked === undefined ? undefined : load(asked)
@@ -71,7 +71,7 @@ export function useRows<Question, Answer>(
   shows?: DataChangedType[],
 ): Latest<RowOf<Answer>[]>
 export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
-  const { question, load, more } = readGiven<Load<unknown>, DataChangedType[]>(given)
+  const { question, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(given)
   return useLatest(question, async (asked) => readList<Row>(await load(asked)), more)
 }
 

@@ -1,7 +1,7 @@
 import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import type { DataChangedType } from '@/core/events'
 import { readList, readTotal, type RowOf } from '@/core/http/readList'
-import { readGiven } from './given'
+import { readLoaderArguments } from './loaderArguments'
 import type { TableSort } from './table'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
@@ -43,7 +43,7 @@ export function usePagedList<Question, Answer>(
   options?: Options<RowOf<Answer> & object>,
 ): Paged<RowOf<Answer> & object> & { answer?: Answer }
 export function usePagedList(...given: unknown[]) {
-  const { question, load, more } = readGiven<Load, Options<object>>(given)
+  const { question, load, more } = readLoaderArguments<Load, Options<object>>(given)
   return pagedList(question, load, more)
 }
 

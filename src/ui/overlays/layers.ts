@@ -10,4 +10,4 @@ interface Layer {
 export const layers = shallowReactive<Layer[]>([])
 
 /** Whether somebody is in a sheet or dialog: whatever comes by itself, such as a notice, waits until they are done. */
-export const isCovered = () => layers.length > 0
+export const hasOpenLayer = () => layers.length > 0

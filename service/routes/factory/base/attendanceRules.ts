@@ -1,10 +1,10 @@
 import { type AttendanceRules, USUAL_WORK_DAYS } from '../../../../src/core/model/people/attendance'
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import { type Books, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    attendance_rules: Holding<AttendanceRules, Rules>
+    attendance_rules: StoredForm<AttendanceRules, Rules>
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Allowance as AllowanceTold } from '../../../../src/core/model/office/factory'
 import type { Ask } from '../../../api'
-import type { Holding } from '../../../database'
-import { agree, type Dated, stretches, termsBy } from '../../../datedTerms'
+import type { StoredForm } from '../../../database'
+import { changeTerms, type Dated, withEndDates, termsByDay } from '../../../datedTerms'
 import { fenOf } from '../../../fields'
 import { type Books, groupBy, ownRows } from './shared'
 
@@ -9,7 +9,7 @@ declare module '../../../database' {
   interface Kinds {
     config: Config
     salary_rules: Dated<SalaryRules>
-    allowance: Holding<Omit<AllowanceTold, 'id'>, Allowance>
+    allowance: StoredForm<Omit<AllowanceTold, 'id'>, Allowance>
     allowance_terms: Dated<Allowance> & { rule_id: number }
   }
 }
@@ -27,7 +27,7 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
   if (id) ask.db.change('config', id, next)
   else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
   const [before, after] = [values, next.values].map(salaryRulesIn)
-  agree(ask.db, 'salary_rules', { factory_id: ask.factoryId }, { before: before!, after: after! })
+  changeTerms(ask.db, 'salary_rules', { factory_id: ask.factoryId }, { before: before!, after: after! })
 }
 
 /** By which a monthly salary is worked out, and what coming every day pays. */
@@ -49,7 +49,7 @@ function salaryRulesIn(config: Record<string, string>): SalaryRules {
 
 /** The rules of a day; how many days make a month, and its bonus, are known at its end. */
 export const salaryRulesBy = (books: Books) =>
-  termsBy<SalaryRules>(ownRows(books, 'salary_rules'), salaryRulesIn(configOf(books).values))
+  termsByDay<SalaryRules>(ownRows(books, 'salary_rules'), salaryRulesIn(configOf(books).values))
 
 /** Paid once a person and shift for work reported within these hours; they may run past midnight. */
 export type Allowance = {
@@ -75,7 +75,7 @@ export function agreeOnAllowance(
 ) {
   const none = { ...allowanceIn((before ?? after)!), enabled: 0 }
   const terms = { before: before ? allowanceIn(before) : none, after: after ? allowanceIn(after) : none }
-  agree(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, terms)
+  changeTerms(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, terms)
 }
 
 /** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
@@ -83,7 +83,7 @@ export function allowanceTerms(books: Books) {
   const changed = groupBy(ownRows(books, 'allowance_terms'), ({ rule_id }) => rule_id)
   const others = ownRows(books, 'allowance').filter(({ id }) => !changed.has(id))
   const terms = [
-    ...[...changed.values()].flatMap(stretches),
+    ...[...changed.values()].flatMap(withEndDates),
     ...others.map((rule) => ({ ...rule, rule_id: rule.id, from: '', until: '9999' })),
   ]
   return terms.filter(({ enabled }) => enabled).map((rule) => ({ ...rule, id: rule.rule_id }))

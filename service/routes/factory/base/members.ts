@@ -2,14 +2,14 @@ import type { NewTierBinding } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { type Books, own, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    tier_binding: Holding<Omit<NewTierBinding, 'factory_id'>, TierBinding>
+    tier_binding: StoredForm<Omit<NewTierBinding, 'factory_id'>, TierBinding>
   }
 }
 

@@ -1,6 +1,6 @@
 import { lastDayOf, today } from '../../../clock'
 import type { ResultSource } from '../../../../src/core/model/reports/sources'
-import type { Kinds, Row, Whole } from '../../../database'
+import type { Kinds, Row, AllFields } from '../../../database'
 import { fenOf, plain, sum } from '../../../fields'
 import { groupBy } from './shared'
 
@@ -39,11 +39,11 @@ export interface Movement {
 }
 
 /** A document behind a figure; its state and its voucher are told where they say something. */
-export type Source = Whole<Omit<ResultSource, 'doc_no' | 'status' | 'voucher_no'>> &
+export type Source = AllFields<Omit<ResultSource, 'doc_no' | 'status' | 'voucher_no'>> &
   Pick<ResultSource, 'status' | 'voucher_no'> & { amount_cents: number }
 
 /** States of an advance that was handed out. */
-export const LENT = ['approved', 'deducted']
+export const PAID_OUT_ADVANCES = ['approved', 'deducted']
 
 /** Moves an amount from one account to another. */
 const moved = (
@@ -106,7 +106,7 @@ export const moneyOf = {
   },
   /** The money changes hands once the request is approved. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
-    if (!LENT.includes(status)) return []
+    if (!PAID_OUT_ADVANCES.includes(status)) return []
     const day = plain(decided_at ?? created_at).slice(0, 10)
     return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
   },

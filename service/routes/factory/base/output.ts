@@ -1,12 +1,12 @@
 import type { NewProductionRecord } from '../../../../src/core/model/work/production'
 import type { WorkTicket } from '../../../../src/core/model/work/tickets'
-import type { Holding } from '../../../database'
-import { tidy, sum } from '../../../fields'
+import type { StoredForm } from '../../../database'
+import { roundQuantity, sum } from '../../../fields'
 import { groupBy } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    output: Holding<Omit<NewProductionRecord, 'reported_for_user_id' | 'warehouse_id'>, OutputRecord>
+    output: StoredForm<Omit<NewProductionRecord, 'reported_for_user_id' | 'warehouse_id'>, OutputRecord>
   }
 }
 
@@ -59,13 +59,13 @@ export type OutputRecord = Weights & {
  * A team is credited person by person with goods that it made once. Whoever has most tells how much: the others may have
  * been there for a part of it only.
  */
-export function madeOnce<T extends OutputRecord>(records: T[]) {
+export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   const reportOf = ({ group_report_id, byproduct_of }: T) => group_report_id ?? byproduct_of
   const tellers = new Map(
     [...groupBy(records.filter(reportOf), reportOf)].map(([report, rows]) => {
       const shares = [...groupBy(rows, ({ user_id }) => user_id)].map(([user_id, own]) => ({
         user_id,
-        made: tidy(sum(own, ({ quantity }) => quantity)),
+        made: roundQuantity(sum(own, ({ quantity }) => quantity)),
       }))
       return [report, shares.sort((one, other) => other.made - one.made)[0]!.user_id]
     }),
@@ -84,9 +84,9 @@ export function usualUnit(counted: { unit: string }[]): string | undefined {
 
 /** What was made, one figure a unit, and in all when there is but one. */
 export function quantitiesOf(records: OutputRecord[]) {
-  const units = [...groupBy(madeOnce(records), ({ unit }) => unit)].map(([unit, rows]) => ({
+  const units = [...groupBy(withoutTeamDuplicates(records), ({ unit }) => unit)].map(([unit, rows]) => ({
     unit,
-    quantity: tidy(sum(rows, ({ quantity }) => quantity)),
+    quantity: roundQuantity(sum(rows, ({ quantity }) => quantity)),
   }))
   const [only = { unit: '件', quantity: 0 }, ...others] = units
   return { quantities: units, ...(others.length ? { unit: '多单位', quantity: null } : only) }

@@ -2,7 +2,7 @@ import type { VoucherDraft } from '../../../../src/core/model/books/finance'
 import { fenText } from '../../../../src/core/format/money'
 import type { Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { accountSums, type BookAccount, type Movement, moneyOf } from './money'
@@ -30,7 +30,7 @@ type SnakeCase<Name> = Name extends `${infer First}${infer Rest}`
   : ''
 type InSnakeCase<T> = { [Name in keyof T as SnakeCase<Name>]: T[Name] }
 
-export type VoucherLine = Holding<
+export type VoucherLine = StoredForm<
   InSnakeCase<Omit<VoucherDraft['lines'][number], 'debitCents' | 'creditCents'>>,
   { account_id: number; debit: number; credit: number }
 >
@@ -53,7 +53,7 @@ declare module '../../../database' {
   interface Kinds {
     ledger_account: LedgerAccount
     ledger_month: LedgerMonth
-    voucher: Holding<InSnakeCase<VoucherDraft>, Voucher>
+    voucher: StoredForm<InSnakeCase<VoucherDraft>, Voucher>
   }
 }
 

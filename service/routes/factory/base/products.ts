@@ -1,13 +1,13 @@
 import Decimal from 'decimal.js'
 import type { FactoryProduct, NewProduct, PriceMode } from '../../../../src/core/model/products/products'
 import type { Ask } from '../../../api'
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
 import { own } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    product: Holding<Omit<NewProduct, 'expected_snapshot'>, Product>
+    product: StoredForm<Omit<NewProduct, 'expected_snapshot'>, Product>
   }
 }
 

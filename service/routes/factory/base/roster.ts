@@ -2,15 +2,15 @@ import type { NewRating } from '../../../../src/core/model/independent'
 import type { StaffMember } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
-import type { Holding, Whole } from '../../../database'
+import type { StoredForm, AllFields } from '../../../database'
 import { sum } from '../../../fields'
-import { inSight, wagesInSight } from './inCharge'
+import { visiblePeople, peopleWithVisibleWages } from './managedPeople'
 import { tiersOn } from './members'
 import { byId, groupBy, isBoss, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    rating: Holding<NewRating, Rating>
+    rating: StoredForm<NewRating, Rating>
   }
 }
 
@@ -36,10 +36,10 @@ export function rosterView(ask: Ask) {
   const roles = byId(ownRows(ask, 'role'))
   const tiers = byId(ownRows(ask, 'tier'))
   const tierOf = tiersOn(ask)
-  const wages = wagesInSight(ask)
-  const known = inSight(ask, 'member.read')
+  const wages = peopleWithVisibleWages(ask)
+  const known = visiblePeople(ask, 'member.read')
 
-  return (member: Account): Whole<Omit<StaffMember, 'id_type' | 'base_salary'>> => {
+  return (member: Account): AllFields<Omit<StaffMember, 'id_type' | 'base_salary'>> => {
     const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
     const self = id === ask.user.id
     const seesNumbers = ask.may('member.read') && known.has(id)

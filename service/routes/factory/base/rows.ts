@@ -1,4 +1,4 @@
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import type { Advance as AdvanceTold, NewAdvance } from '../../../../src/core/model/pay/advances'
 import type { NewOtherIncome } from '../../../../src/core/model/pay/wages'
 import type {
@@ -9,10 +9,10 @@ import type {
 
 declare module '../../../database' {
   interface Kinds {
-    attendance: Holding<Omit<AttendanceRecord, 'id'>, Attendance>
-    leave_request: Holding<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
-    other_income: Holding<Omit<NewOtherIncome, 'user_ids' | 'year'>, OtherIncome>
-    advance: Holding<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at' | 'left_amount'>, Advance>
+    attendance: StoredForm<Omit<AttendanceRecord, 'id'>, Attendance>
+    leave_request: StoredForm<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
+    other_income: StoredForm<Omit<NewOtherIncome, 'user_ids' | 'year'>, OtherIncome>
+    advance: StoredForm<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at' | 'left_amount'>, Advance>
   }
 }
 

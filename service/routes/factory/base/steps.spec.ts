@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('takes a step of a document once, and only from the states that lead there', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const worker = await service.as('13800000003')
   const [person] = (await boss('GET', '/factory/staff')).data.list

@@ -1,11 +1,11 @@
 import type { Decision } from '../../../../src/core/model/decision'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import { anyKind, type Fields, type Kind, type Kinds, type Row, type Whole } from '../../../database'
+import { anyKind, type Fields, type Kind, type Kinds, type Row, type AllFields } from '../../../database'
 import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { audit, needBoss, own } from './shared'
 
 /** Only the boss takes a step that no right is about. */
@@ -52,7 +52,7 @@ interface Decided<K extends Kind> {
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
 
-function decisionAsked({ body }: Ask): Whole<Decision> {
+function decisionAsked({ body }: Ask): AllFields<Decision> {
   const status =
     (['approved', 'rejected'] as const).find((each) => each === body.status) ?? refuse('请选择通过或驳回')
   return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
@@ -82,7 +82,7 @@ export function decisions<K extends Kind>(api: Api, path: string, kind: K, { ask
       `${asked(next, ask)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,
     ]
-    tell(ask.db, [{ id: Number((next as Fields).user_id) }], {
+    sendMessage(ask.db, [{ id: Number((next as Fields).user_id) }], {
       type: 'system',
       title: isApproved ? '您的申请已通过' : '您的申请未通过',
       content: content.filter(Boolean).join('\n'),

@@ -1,12 +1,12 @@
 import type { NewSecondment, OrgNodeFields, SecondmentBearer } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
-import type { Holding, Row } from '../../../database'
+import type { StoredForm, Row } from '../../../database'
 import { type Books, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group: Holding<OrgNodeFields, Group>
-    secondment: Holding<Omit<NewSecondment, 'target_group_id'>, Secondment>
+    group: StoredForm<OrgNodeFields, Group>
+    secondment: StoredForm<Omit<NewSecondment, 'target_group_id'>, Secondment>
   }
 }
 
@@ -58,7 +58,7 @@ export type Secondment = {
   is_there?: boolean
 }
 
-export type Standing = Pick<Account, 'id' | 'factory_id' | 'group_id'>
+export type TeamMember = Pick<Account, 'id' | 'factory_id' | 'group_id'>
 
 /** The team that somebody belongs to, also while he is lent to another; of whoever has left, the one that he left. */
 export function homeTeams(books: Books) {
@@ -68,7 +68,7 @@ export function homeTeams(books: Books) {
       .map((row) => [row.user_id, row]),
   )
   const left = new Map(ownRows(books, 'exit').map(({ user_id, group_id }) => [user_id, group_id]))
-  return ({ id, factory_id, group_id = null }: Standing) => {
+  return ({ id, factory_id, group_id = null }: TeamMember) => {
     if (factory_id !== books.factoryId) return left.get(id) ?? null
     const lent = away.get(id)
     return lent?.to_group_id === group_id ? lent.from_group_id : group_id

@@ -1,13 +1,13 @@
 import type { ScrapSale } from '../../../../src/core/model/stock/scrap'
 import type { NewPurchase, NewSale } from '../../../../src/core/model/trade/trade'
-import type { Holding, Row } from '../../../database'
-import { fenOf, tidy } from '../../../fields'
+import type { StoredForm, Row } from '../../../database'
+import { fenOf, roundQuantity } from '../../../fields'
 import { yuanOf } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
-    sale: Holding<NewSale & ScrapSale, Sale>
-    purchase: Holding<NewPurchase, Purchase>
+    sale: StoredForm<NewSale & ScrapSale, Sale>
+    purchase: StoredForm<NewPurchase, Purchase>
   }
 }
 
@@ -54,7 +54,7 @@ export function showTrade<T extends Trade>(trade: Row<T>) {
   const { quantity, returned_quantity, refunded, total } = trade
   return {
     ...trade,
-    quantity: tidy(quantity - returned_quantity),
+    quantity: roundQuantity(quantity - returned_quantity),
     total: yuanOf(fenOf(total) - fenOf(refunded)),
     settlement_label: settlementLabel(trade),
   }

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { serveTests } from '../../../tryService'
+import { serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const boss = as('13800000002')

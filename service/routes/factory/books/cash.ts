@@ -7,8 +7,8 @@ import type {
 } from '../../../../src/core/model/books/cash'
 import { fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
-import { given, within } from '../../../conditions'
-import type { Fields, Holding, Row, Whole } from '../../../database'
+import { definedOnly, within } from '../../../conditions'
+import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
@@ -17,9 +17,9 @@ import { needBoss, own, ownPage, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    boss_account: Holding<Omit<BookkeepingAccountFields, 'initial_balance'>, BossAccount>
-    boss_entry: Holding<Omit<NewBookkeepingTransaction, 'amount'>, BossEntry>
-    boss_transfer: Holding<Omit<AccountTransfer, 'amount'>, Transfer>
+    boss_account: StoredForm<Omit<BookkeepingAccountFields, 'initial_balance'>, BossAccount>
+    boss_entry: StoredForm<Omit<NewBookkeepingTransaction, 'amount'>, BossEntry>
+    boss_transfer: StoredForm<Omit<AccountTransfer, 'amount'>, Transfer>
   }
 }
 
@@ -76,7 +76,7 @@ const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 const accountView = ({
   fen,
   ...account
-}: Row<BossAccount>): Whole<BookkeepingAccount & BookkeepingAccountFields> => ({
+}: Row<BossAccount>): AllFields<BookkeepingAccount & BookkeepingAccountFields> => ({
   ...account,
   current_balance: fen / 100,
   initial_balance: fen / 100,
@@ -195,7 +195,7 @@ function answerAccounts(api: Api) {
   api.post('/bookkeeping/accounts/transfer', transfer)
 }
 
-export const entryView = ({ fen, ...entry }: Row<BossEntry>): Whole<BookkeepingTransaction> => ({
+export const entryView = ({ fen, ...entry }: Row<BossEntry>): AllFields<BookkeepingTransaction> => ({
   ...entry,
   amount: fen / 100,
 })
@@ -242,7 +242,7 @@ function answerEntries(api: Api) {
   api.get('/bookkeeping/transactions', (ask) => {
     needBoss(ask)
     const { month, type, category_id, account_id } = ask.query
-    const where = given({
+    const where = definedOnly({
       transaction_date: month ? within(monthAsked({ month })) : undefined,
       type: type ? (type as EntryType) : undefined,
       category_id: category_id ? number(category_id) : undefined,

@@ -1,8 +1,8 @@
 import type { Api, Ask } from '../../../api'
 import { daysUntil, lastDayOf, today } from '../../../clock'
-import { given, within } from '../../../conditions'
+import { definedOnly, within } from '../../../conditions'
 import type { BookkeepingBudget, BudgetFields } from '../../../../src/core/model/books/cash'
-import type { Holding, Row, Whole } from '../../../database'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { refuse } from '../../../refusal'
 import { categoriesOf } from '../../bookCategories'
 import { needBoss, own, ownRows } from '../base/shared'
@@ -10,7 +10,7 @@ import { amountAsked, bookedCategory, type CategoryAsBooked } from './cash'
 
 declare module '../../../database' {
   interface Kinds {
-    boss_budget: Holding<Omit<BudgetFields, 'amount'>, BossBudget>
+    boss_budget: StoredForm<Omit<BudgetFields, 'amount'>, BossBudget>
   }
 }
 
@@ -23,7 +23,7 @@ const runningPeriod = (period: BossBudget['period']) => today().slice(0, period 
 
 function budgetView(ask: Ask) {
   const categories = new Map(categoriesOf(ask.db, ask.user.id).map((each) => [each.id, each]))
-  return ({ fen, ...budget }: Row<BossBudget>): Whole<BookkeepingBudget> => {
+  return ({ fen, ...budget }: Row<BossBudget>): AllFields<BookkeepingBudget> => {
     const now = runningPeriod(budget.period)
     const last = budget.period === 'yearly' ? `${now}-12-31` : lastDayOf(now)
     const spent = ask.db.sum(
@@ -51,7 +51,7 @@ function budgetView(ask: Ask) {
 }
 
 export const budgetsOf = (ask: Ask, period?: BossBudget['period']) =>
-  ownRows(ask, 'boss_budget', given({ period }))
+  ownRows(ask, 'boss_budget', definedOnly({ period }))
     .sort((a, b) => a.period.localeCompare(b.period) || a.id - b.id)
     .map(budgetView(ask))
 

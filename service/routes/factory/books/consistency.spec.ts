@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { openDatabase } from '../../../database'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 import { consistencyOf } from './consistency'
 
 it('finds nothing wrong in sound books, and names the stock and the debt that are off', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const credit = { payment_mode: 'credit', payment_days: 30 }
   const sale = { product_name: '加厚角码 30×30', quantity: 7, unit: '个', unit_price: 0.335, ...credit }

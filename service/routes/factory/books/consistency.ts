@@ -1,13 +1,13 @@
 import { fenText } from '../../../../src/core/format/money'
 import type { ConsistencyCheck, ConsistencyReport } from '../../../../src/core/model/books/consistency'
 import type { Api } from '../../../api'
-import type { Whole } from '../../../database'
-import { tidy } from '../../../fields'
+import type { AllFields } from '../../../database'
+import { roundQuantity } from '../../../fields'
 import { type Books, byId, needBoss, ownRows } from '../base/shared'
 import { findItem } from '../stock/stock'
 import { openAgainstAccount } from './financialStatements'
 
-type Checked = Whole<ConsistencyCheck> & { issues: string[] }
+type Checked = AllFields<ConsistencyCheck> & { issues: string[] }
 
 /** What lies in each warehouse is what has come and gone there. */
 function stockAgainstMoves(books: Books): Checked {
@@ -16,9 +16,9 @@ function stockAgainstMoves(books: Books): Checked {
   const issues = rows.flatMap(({ warehouse_id, material_id, quantity }) => {
     const where = { factory_id: books.factoryId!, material_id, warehouse_id }
     const moved = books.db.sum('inventory_log', where, 'quantity')
-    if (!tidy(moved - quantity)) return []
+    if (!roundQuantity(moved - quantity)) return []
     const place = `${warehouses.get(warehouse_id)?.name ?? '仓库'}的${findItem(books, material_id)?.name ?? '物料'}`
-    return [`${place}：结存 ${tidy(quantity)}，出入库流水合计 ${tidy(moved)}`]
+    return [`${place}：结存 ${roundQuantity(quantity)}，出入库流水合计 ${roundQuantity(moved)}`]
   })
   return {
     label: '库存与流水',

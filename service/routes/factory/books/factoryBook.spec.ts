@@ -2,12 +2,12 @@ import { expect, it } from 'vitest'
 import { lastMonths, monthOf, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from './factoryBook'
 
 it('one list of money gives what every page says is earned, owed and paid', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const months = lastMonths(4)
   const get = async (path: string) => (await boss('GET', path)).data

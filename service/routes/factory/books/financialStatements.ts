@@ -10,14 +10,14 @@ import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import { not, oneOf } from '../../../conditions'
 import { fenOf, monthAsked, sum } from '../../../fields'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
 import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
 import { notedFen } from '../trade/notedDebts'
 import type { Side } from '../trade/sides'
-import { LENT } from '../base/money'
+import { PAID_OUT_ADVANCES } from '../base/money'
 import { ledgerOf } from './ledger'
 
 /** The accounts of each part of the statements, by how their codes begin. */
@@ -38,7 +38,7 @@ const ending = (rows: LedgerRow[]) => sum(rows, (row) => row.ending)
 const onDebit = (fen: number) => Math.max(0, fen)
 const onCredit = (fen: number) => Math.max(0, -fen)
 
-function trialBalance(ledger: LedgerRow[]): Whole<TrialBalance> {
+function trialBalance(ledger: LedgerRow[]): AllFields<TrialBalance> {
   const rows = ledger
     .filter(({ opening, debit, credit }) => opening || debit || credit)
     .map((row) => ({
@@ -57,7 +57,7 @@ function trialBalance(ledger: LedgerRow[]): Whole<TrialBalance> {
   return { rows, debitTotal, creditTotal, balanced: debitTotal === creditTotal && ending(ledger) === 0 }
 }
 
-function incomeStatement(ledger: LedgerRow[]): Whole<IncomeStatement> {
+function incomeStatement(ledger: LedgerRow[]): AllFields<IncomeStatement> {
   const amountOf = ({ code, debit, credit }: LedgerRow) =>
     EARNED.test(code) ? credit - debit : debit - credit
   const rows = among(ledger, PROFIT).filter(({ debit, credit }) => debit || credit)
@@ -72,7 +72,7 @@ function incomeStatement(ledger: LedgerRow[]): Whole<IncomeStatement> {
   }
 }
 
-function balanceSheet(ledger: LedgerRow[]): Whole<BalanceSheet> {
+function balanceSheet(ledger: LedgerRow[]): AllFields<BalanceSheet> {
   // What the year has earned so far belongs to the owner already.
   const profit = ending(among(ledger, PROFIT))
   const whole = ledger.map((row) =>
@@ -98,7 +98,7 @@ function balanceSheet(ledger: LedgerRow[]): Whole<BalanceSheet> {
 }
 
 /** What came to the cash accounts and left them, by what stands against it in each voucher. */
-function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): Whole<CashFlowStatement> {
+function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): AllFields<CashFlowStatement> {
   const codes = new Map(ledger.map(({ id, code }) => [id, code]))
   const flows = { operating: [0, 0], investing: [0, 0], financing: [0, 0] }
   for (const { lines } of ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
@@ -150,7 +150,7 @@ const RECONCILED = {
     sign: 1,
     openFen: (books: Books) =>
       sum(
-        ownRows(books, 'advance', { status: oneOf(LENT) }),
+        ownRows(books, 'advance', { status: oneOf(PAID_OUT_ADVANCES) }),
         ({ amount, deducted_fen = 0 }) => fenOf(amount) - deducted_fen,
       ),
   },

@@ -2,13 +2,13 @@ import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 const period = today().slice(0, 7)
 const finance = '/factory/finance'
 
 async function tryAccounts() {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const report = (name: string) => get(`${finance}/reports/${name}?period=${period}`)
@@ -278,7 +278,7 @@ it('takes no voucher that is unbalanced, in fractions, on a heading, or in a mon
 })
 
 it('a factory without accounts hears so in place of zeros; once opened, they hold what was sold before', async () => {
-  const service = tryService()
+  const service = createTestService()
   const founder = '13800000001'
   await (
     await service.as(founder)

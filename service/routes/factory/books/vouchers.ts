@@ -6,8 +6,8 @@ import type {
 } from '../../../../src/core/model/books/finance'
 import type { Api, Ask } from '../../../api'
 import { monthOf, today } from '../../../clock'
-import { given } from '../../../conditions'
-import type { Fields, Holding, Row, Whole } from '../../../database'
+import { definedOnly } from '../../../conditions'
+import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { isDay, listOf, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, own, ownRows } from '../base/shared'
@@ -25,7 +25,7 @@ import { openAccounts, openYear, totalOf } from './ledger'
 
 const MOST = 1e12
 
-const showVoucher = (row: Row<Voucher>): Whole<ShownVoucher> => ({
+const showVoucher = (row: Row<Voucher>): AllFields<ShownVoucher> => ({
   id: row.id,
   voucherNo: row.voucher_no,
   businessDate: row.business_date,
@@ -33,13 +33,16 @@ const showVoucher = (row: Row<Voucher>): Whole<ShownVoucher> => ({
   description: row.description,
   debitTotalCents: totalOf(row.lines),
 })
-const showAccount = ({ id, code, name, is_postable }: Row<LedgerAccount>): Whole<FinanceAccount> => ({
+const showAccount = ({ id, code, name, is_postable }: Row<LedgerAccount>): AllFields<FinanceAccount> => ({
   id,
   code,
   name,
   isPostable: is_postable,
 })
-const showMonth = ({ period, status }: Whole<FinancePeriod>): Whole<FinancePeriod> => ({ period, status })
+const showMonth = ({ period, status }: AllFields<FinancePeriod>): AllFields<FinancePeriod> => ({
+  period,
+  status,
+})
 
 function lineAsked(ask: Ask, line: Fields): VoucherLine {
   const account = own(ask, 'ledger_account', line.accountId, '科目不存在')
@@ -92,7 +95,7 @@ function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   )
 }
 
-const reasonAsked = (ask: Ask): Holding<VoucherReason> => ({
+const reasonAsked = (ask: Ask): StoredForm<VoucherReason> => ({
   reason: text(ask.body.reason) || refuse('请填写原因'),
 })
 
@@ -117,7 +120,10 @@ export function answerVouchers(api: Api) {
   const path = '/factory/finance/vouchers'
   api.get(path, (ask) => {
     const period = text(ask.query.period) || monthOf(today())
-    const rows = ownRows(ask, 'voucher', { period, ...given({ status: ask.query.status || undefined }) })
+    const rows = ownRows(ask, 'voucher', {
+      period,
+      ...definedOnly({ status: ask.query.status || undefined }),
+    })
     const newestFirst = (one: Row<Voucher>, other: Row<Voucher>) =>
       other.business_date.localeCompare(one.business_date) || other.id - one.id
     return rows.sort(newestFirst).map(showVoucher)

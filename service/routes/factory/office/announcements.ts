@@ -8,18 +8,18 @@ import type {
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Holding, Row, Whole } from '../../../database'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { flag, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { type Group, withSubgroups } from '../base/teams'
 import { membersOf } from '../base/members'
-import { teamsInCharge } from '../base/inCharge'
+import { managedTeams } from '../base/managedPeople'
 import { audit, byId, groupBy, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    announcement: Holding<Omit<NewAnnouncement, 'target_group_ids'>, Announcement>
+    announcement: StoredForm<Omit<NewAnnouncement, 'target_group_ids'>, Announcement>
     announcement_group: { announcement_id: number; group_id: number }
     announcement_read: { announcement_id: number; user_id: number; read_at: string }
   }
@@ -54,7 +54,7 @@ export function announcementView(ask: Ask) {
   const groups = byId(ownRows(ask, 'group'))
   const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
-  return (row: Row<Announcement>): Whole<Notice, 'read_users'> & Row<Announcement> => {
+  return (row: Row<Announcement>): AllFields<Notice, 'read_users'> & Row<Announcement> => {
     const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
     // A workshop speaks for its teams.
     const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))
@@ -77,10 +77,10 @@ export function announcementView(ask: Ask) {
 
 /** The teams that the asker may speak to, as a tree. */
 function sendTargets(ask: Ask) {
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   const groups = ownRows(ask, 'group').filter(({ id }) => !teams || teams.has(id))
   const members = membersOf(ask)
-  const below = (parent: Row<Group> | null): Whole<SendTarget>[] =>
+  const below = (parent: Row<Group> | null): AllFields<SendTarget>[] =>
     groups
       .filter(({ parent_id }) =>
         parent ? parent_id === parent.id : !groups.some(({ id }) => id === parent_id),
@@ -106,10 +106,10 @@ function publish(ask: Ask) {
   needPublisher(ask)
   const { body, db, factoryId } = ask
   const groups = ownRows(ask, 'group')
-  const inCharge = teamsInCharge(ask) ?? new Set(groups.map(({ id }) => id))
+  const inCharge = managedTeams(ask) ?? new Set(groups.map(({ id }) => id))
   const toAll = flag(body.target_all)
   const asked = toAll ? [] : idsOf(body.target_group_ids)
-  if (toAll && teamsInCharge(ask)) refuse('您只负责部分班组，请选择接收班组', 403)
+  if (toAll && managedTeams(ask)) refuse('您只负责部分班组，请选择接收班组', 403)
   if (!toAll && !asked.length) refuse('请选择接收班组')
   if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
   const announcement = db.insert('announcement', {
@@ -144,7 +144,7 @@ export function answerAnnouncements(api: Api) {
     const { list, total } = paged(newestFirst(ask, announcementFilter(ask)), ask.query, 20)
     return { list: list.map(announcementView(ask)), total }
   })
-  api.get('/factory/announce/:id', (ask): Whole<Notice> => {
+  api.get('/factory/announce/:id', (ask): AllFields<Notice> => {
     const announcement = one(ask)
     const names = byId(membersOf(ask))
     const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map(

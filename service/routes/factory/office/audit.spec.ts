@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import { today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { ok, serveTests } from '../../../tryService'
+import { ok, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]

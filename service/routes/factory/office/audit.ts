@@ -1,7 +1,7 @@
 import type { PayEquityGroup } from '../../../../src/core/model/office/audit'
 import type { Api, Ask } from '../../../api'
 import { lastMonths } from '../../../clock'
-import { holding, since } from '../../../conditions'
+import { containsText, since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { rounded } from '../base/measures'
@@ -61,7 +61,7 @@ export function answerAudit(api: Api) {
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)
     const { module } = ask.query
-    return ownPage(ask, 'audit', module ? { module: holding(module) } : {}, {
+    return ownPage(ask, 'audit', module ? { module: containsText(module) } : {}, {
       newest: 'created_at',
       usual: 50,
     })

@@ -4,17 +4,17 @@ import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { not, since } from '../../../conditions'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
-import { sum, tidy } from '../../../fields'
+import { sum, roundQuantity } from '../../../fields'
 import { dayWages } from '../pay/payLines'
 import { leaveToDecide } from '../people/leave'
 import { rulesOf } from '../base/attendanceRules'
-import { inSight, teamsWithin } from '../base/inCharge'
+import { visiblePeople, teamsWithin } from '../base/managedPeople'
 import { membersOf, memberTerms } from '../base/members'
 import { reportsToAnswer } from '../people/workReports'
-import { paysNothing } from '../pay/reprice'
-import { madeOnce, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
+import { unpaidOutputFilter } from '../pay/reprice'
+import { withoutTeamDuplicates, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
 import { configOf } from '../base/config'
 import { groupBy, isBoss, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/inventory'
@@ -23,13 +23,13 @@ import { openBy } from '../trade/accountPeriods'
 const DAYS_SHOWN = 14
 const READS = 'factory.reports.view'
 
-const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
+const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
 /** What the boss sees first in the morning: the day's work, and what waits for him. */
-function dashboard(ask: Ask): Whole<DashboardSummary> {
+function dashboard(ask: Ask): AllFields<DashboardSummary> {
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const people = inSight(ask, READS)
+  const people = visiblePeople(ask, READS)
   const recent = ownRows(ask, 'output', { work_date: since(days[0]!), ...people.rows() })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
@@ -70,10 +70,10 @@ function dashboard(ask: Ask): Whole<DashboardSummary> {
     yesterday_quantity: before.unit === unit ? before.quantity : null,
     yesterday_value: wagesOn(addDays(day, -1)),
     trend14: days.map((date) => {
-      const goods = madeOnce(on(date)).filter((record) => record.unit === usual)
+      const goods = withoutTeamDuplicates(on(date)).filter((record) => record.unit === usual)
       const total = madeIn(goods)
       const g = madeIn(goods.filter(({ quality }) => quality === 'good'))
-      return { date, quantity: total, g, s: tidy(total - g) }
+      return { date, quantity: total, g, s: roundQuantity(total - g) }
     }),
     trend14_unit: usual ?? null,
     unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
@@ -81,7 +81,7 @@ function dashboard(ask: Ask): Whole<DashboardSummary> {
     unpaid_salary_count: new Set(
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
-    unpriced_work_count: recent.filter(paysNothing(ask)).length,
+    unpriced_work_count: recent.filter(unpaidOutputFilter(ask)).length,
     pending_advance_count: isBoss(ask) ? ownRows(ask, 'advance', { status: 'pending' }).length : 0,
     pending_leave_count: leaveToDecide(ask).length,
     pending_report_count: reportsToAnswer(ask).length,

@@ -15,7 +15,7 @@ import {
   type Kinds,
   type Row,
   type Where,
-  type Whole,
+  type AllFields,
 } from '../../../database'
 import { plain, text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
@@ -89,7 +89,7 @@ const typeAsked = (value: unknown) => {
 }
 
 const STRATEGIES = ['reject', 'skip', 'update'] as const
-function batchAsked({ body }: Ask): Whole<ImportBatch> {
+function batchAsked({ body }: Ask): AllFields<ImportBatch> {
   const { rows, duplicateStrategy = 'reject' } = body
   if (!Array.isArray(rows)) refuse('没有要导入的数据')
   return {
@@ -255,7 +255,7 @@ export function answerMasterData(api: Api) {
       })),
     }
   })
-  api.post(`${path}/preview`, (ask): Whole<ImportPreview> => {
+  api.post(`${path}/preview`, (ask): AllFields<ImportPreview> => {
     needBoss(ask)
     const lines = checkLines(ask, batchAsked(ask))
     const counts = countsOf(lines)
@@ -270,7 +270,7 @@ export function answerMasterData(api: Api) {
   })
   api.post(`${path}/apply`, applyImport)
   api.post(`${path}/rollback`, rollBack)
-  api.get(`${path}/runs`, (ask): Whole<RunTold>[] => {
+  api.get(`${path}/runs`, (ask): AllFields<RunTold>[] => {
     needBoss(ask)
     return ownRows(ask, 'import_run')
       .reverse()

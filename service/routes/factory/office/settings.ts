@@ -1,15 +1,15 @@
-import type { FactoryProfileChanges, FactorySettings } from '../../../../src/core/model/office/factory'
+import type { FactoryProfileChanges, FactoryProfile } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import { given } from '../../../conditions'
-import type { Whole } from '../../../database'
+import { definedOnly } from '../../../conditions'
+import type { AllFields } from '../../../database'
 import { flag, plain, text } from '../../../fields'
 import { decidesPay, SETS_PAY, SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, notNegative, own, ownRows, positive } from '../base/shared'
 import { agreeOnAllowance, changeConfig, configOf } from '../base/config'
-import { needAbove } from '../base/inCharge'
+import { needSuperior } from '../base/managedPeople'
 import { memberTerms } from '../base/members'
 import { reportsWork } from '../pay/prices'
 
@@ -30,10 +30,10 @@ type FactoryFields = {
 
 /** Nobody but the boss sets what he is paid by himself: here what coming every day pays, and below what a shift does. */
 function needOthersSalary(ask: Ask) {
-  if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needAbove(ask, ask.user.id, '满勤奖')
+  if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needSuperior(ask, ask.user.id, '满勤奖')
 }
 function needOthersShifts(ask: Ask) {
-  if (reportsWork(ask, ask.user)) needAbove(ask, ask.user.id, '津贴')
+  if (reportsWork(ask, ask.user)) needSuperior(ask, ask.user.id, '津贴')
 }
 
 function timeOfDay(value: unknown) {
@@ -51,9 +51,9 @@ const profileAsked = ({ body }: Ask) =>
     address: said(body.address),
     phone: said(body.phone),
     contact_person: said(body.contactPerson ?? body.contact_person),
-  }) satisfies Whole<FactorySettings & Omit<FactoryProfileChanges, 'contactPerson'>>
+  }) satisfies AllFields<FactoryProfile & Omit<FactoryProfileChanges, 'contactPerson'>>
 
-function profile(ask: Ask): Whole<FactorySettings> & { id: number } {
+function profile(ask: Ask): AllFields<FactoryProfile> & { id: number } {
   const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
   const { id, name, industry, scale, address, phone, contact_person } = factory
   return {
@@ -139,7 +139,7 @@ export function answerSettings(api: Api) {
   api.get('/factory/settings', profile)
   api.put('/factory/settings', (ask) => {
     ask.needUnchanged(profile(ask))
-    const fields = given(profileAsked(ask))
+    const fields = definedOnly(profileAsked(ask))
     if (fields.name === '') refuse('请输入工厂名称')
     ask.db.change('factory', ask.factoryId, fields)
     audit(ask, '设置', '修改工厂信息')

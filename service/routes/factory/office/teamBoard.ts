@@ -1,14 +1,14 @@
 import type { TeamWorkbench } from '../../../../src/core/model/office/announcements'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import { teamInSight } from '../base/inCharge'
+import { visibleTeam } from '../base/managedPeople'
 import { ownRows } from '../base/shared'
 import { rosterOf } from '../work/teamWork'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 
 /** Who of a team has reported today, and what it was told. */
 function teamBoard(ask: Ask): TeamWorkbench {
-  const group = teamInSight(ask, ask.id)
+  const group = visibleTeam(ask, ask.id)
   const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
   const members = rosterOf(ask, group).map(({ id, nickname }): TeamWorkbench['members'][number] => ({
     user_id: id,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { takeUpInvitation, serveTests } from '../../../tryService'
+import { takeUpInvitation, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeEach)
 const [boss, worker] = [as('13800000002'), as('13800000003')]

@@ -11,11 +11,11 @@ import type { Advance } from '../base/rows'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { decisions } from '../base/steps'
 import { bookDocument } from '../base/posting'
-import { wagesInSight } from '../base/inCharge'
+import { peopleWithVisibleWages } from '../base/managedPeople'
 import { fenIn } from './lines'
 import { payLines, personOf } from './payLines'
 import { nextPaying } from './payMonths'
-import { noteWages } from './statements'
+import { updateWages } from './statements'
 
 /** From which month's pay an advance is to be taken: from the one in which it was asked for to the end of the next year. */
 function deductMonthAsked({ body, enteredAt }: Ask) {
@@ -86,7 +86,7 @@ function askForAdvance(ask: Ask) {
 export function answerAdvances(api: Api) {
   const path = '/factory/borrowing-requests'
   const inSight = (ask: Ask) => {
-    const people = wagesInSight(ask)
+    const people = peopleWithVisibleWages(ask)
     return ownRows(ask, 'advance')
       .filter(({ user_id }) => people.has(user_id))
       .reverse()
@@ -121,7 +121,7 @@ export function answerAdvances(api: Api) {
     decided(advance, ask) {
       const { user_id, user_name, deduct_month } = advance
       if (isOutOfReach(advanceView(ask)(advance))) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
-      noteWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
+      updateWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
       bookDocument(ask, 'advance', advance)
     },
   })

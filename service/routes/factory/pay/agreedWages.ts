@@ -1,32 +1,32 @@
 import { type Account, type AccountFields, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
 import {
-  type Agreed,
+  type AgreedPay,
   type Wage,
   WAGE_FIELDS,
   wageOf,
-  WAGES,
+  TIME_WAGES,
   wageText,
 } from '../../../../src/core/model/pay/agreedWage'
 import { today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, text } from '../../../fields'
 import { type SalaryType, salaryType } from '../../../payTerms'
-import type { Kinds, Row, Whole } from '../../../database'
+import type { Kinds, Row, AllFields } from '../../../database'
 import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
-import { needAbove } from '../base/inCharge'
+import { needSuperior } from '../base/managedPeople'
 import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
 /** Somebody has one wage: the others end with it. */
 const paidBy = (field?: Wage, yuan: number | null = null) =>
   ({
-    salary_type: (field && yuan ? WAGES[field].type : 'piece') as SalaryType,
+    salary_type: (field && yuan ? TIME_WAGES[field].type : 'piece') as SalaryType,
     monthly_salary: null,
     daily_salary: null,
     hourly_rate: null,
     ...(field && { [field]: yuan }),
-  }) satisfies Whole<Agreed>
+  }) satisfies AllFields<AgreedPay>
 
 /**
  * The pay that was typed for a member, as far as it is another than before. What is typed decides: a wage by the month, day or
@@ -40,7 +40,7 @@ export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
     .map((field) => ({ field, yuan: yuanOf(fenOf(notNegative(body[field]))) || null }))
   const changed = typed.filter(({ field, yuan }) => yuan !== (present?.field === field ? present.yuan : null))
   const type = text(body.salary_type) && salaryType(body.salary_type, 'piece')
-  const named = WAGE_FIELDS.find((field) => WAGES[field].type === type)
+  const named = WAGE_FIELDS.find((field) => TIME_WAGES[field].type === type)
   const wanted = named
     ? (typed.find(({ field }) => field === named) ?? { field: named, yuan: member[named] })
     : changed.findLast(({ yuan }) => yuan)
@@ -50,7 +50,7 @@ export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
   const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
   if (!changes.length) return {}
   ask.demand('salary.rate.manage')
-  needAbove(ask, member.id, '工资')
+  needSuperior(ask, member.id, '工资')
   audit(ask, '工资', `${member.nickname}改为${wageText(next)}`)
   return Object.fromEntries(changes) as Partial<AccountFields>
 }
@@ -70,7 +70,7 @@ export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) 
  * A person without a wage of his own is paid the day's wage of his tier, if he is in one that pays it. `formerWage` is what
  * the tier paid until now, or the tier that he comes from: it ends.
  */
-export function payByTier(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
+export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
   const present = wageOf(member)
   const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
   if (present && !isOfTier) return
@@ -83,5 +83,5 @@ export function payPeopleOf(ask: Ask, tier: Row<Kinds['tier']>, formerWage: numb
   if (dayWageOf(ask, tier) === formerWage) return
   const bound = tiersOn(ask)
   for (const member of membersOf(ask))
-    if (bound.get(member.id) === tier.id) payByTier(ask, member, tier, formerWage)
+    if (bound.get(member.id) === tier.id) applyTierWage(ask, member, tier, formerWage)
 }

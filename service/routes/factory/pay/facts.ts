@@ -2,13 +2,13 @@ import type { Account } from '../../../accounts'
 import { lastDayOf } from '../../../clock'
 import { within } from '../../../conditions'
 import { text } from '../../../fields'
-import { termsBy } from '../../../datedTerms'
+import { termsByDay } from '../../../datedTerms'
 import { NO_PAY_AGREED, type PayTerms } from '../../../payTerms'
 import { allowanceTerms, salaryRulesBy } from '../base/config'
 import { type Books, groupBy, ownRows } from '../base/shared'
 
 /** So many people's rows are read one by one. */
-const FEW = 12
+const MAX_SINGLE_QUERIES = 12
 
 /**
  * Everything that was written down about people's work and pay, each list read once; of one person, if named. `granted` is an
@@ -29,7 +29,7 @@ export function payFacts(books: Books, userId?: number, granted?: number) {
       const known = months.get(month) ?? { people: new Map<number, T[]>() }
       months.set(month, known)
       if (!known.isWhole && !known.people.has(id)) {
-        if (known.people.size === FEW)
+        if (known.people.size === MAX_SINGLE_QUERIES)
           months.set(month, { people: byPerson(rowsOf(month, {})), isWhole: true })
         else known.people.set(id, rowsOf(month, { user_id: id }))
       }
@@ -59,7 +59,8 @@ export function payFacts(books: Books, userId?: number, granted?: number) {
     punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
     isHere,
     /** The terms of a person's pay, by the day. */
-    termsOf: (person: Account) => termsBy<PayTerms>(terms(person), isHere(person) ? person : NO_PAY_AGREED),
+    termsOf: (person: Account) =>
+      termsByDay<PayTerms>(terms(person), isHere(person) ? person : NO_PAY_AGREED),
     /** Whether a person worked here on a day. */
     isEmployed(person: Account) {
       const periods = exitsOf(person).map(({ joined_at: from, date: until }) => ({ from, until }))

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, foundFactory, ok, settleMonth } from '../../../tryService'
+import { type TestRequest, useTestFactory, ok, settleMonth } from '../../../testService'
 
 /** A factory that has approved November; on the second of January December is still open. */
-const { boss, at, hire } = foundFactory(beforeEach, '2027-10-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-10-01 07:00')
 
 type Person = Awaited<ReturnType<typeof hire>>
 let [guard, clerk, packer, cutter, admin]: Person[] = []
@@ -150,7 +150,7 @@ it('somebody’s first wage is for the day on which he came', async () => {
 })
 
 it('nobody raises his own wages by what he sets for everybody', async () => {
-  const own: AskAs = admin!.ask
+  const own: TestRequest = admin!.ask
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })
   await ok(own('PUT', '/factory/config', { updates: { quality_enabled: '1' } }))

@@ -9,8 +9,8 @@ import { rulesOf } from '../base/attendanceRules'
 import type { Attendance } from '../base/rows'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
 import type { Replaceable } from './formerPay'
-import { firstOpenMonth, isOver } from './payMonths'
-import { noteWages } from './statements'
+import { firstOpenMonth, isMonthSettled } from './payMonths'
+import { updateWages } from './statements'
 
 const FINES = { late: '迟到', early: '早退', absent: '缺勤', free: '非工作日缺勤' }
 type Fine = keyof typeof FINES
@@ -34,7 +34,7 @@ export function formerFines(ask: Ask): Replaceable[] {
         ]
   const punch_date = since(`${firstOpenMonth(ask)}-01`)
   const found = ownRows(ask, 'attendance', { punch_date })
-    .filter((row) => !isOver(ask, row.user_id, monthOf(row.punch_date)))
+    .filter((row) => !isMonthSettled(ask, row.user_id, monthOf(row.punch_date)))
     .flatMap((row) => finesOf(row).map(([fine, amount]) => ({ row, fine, amount })))
     .filter(({ fine, amount }) => amount > now[fine] || fine === 'free')
   return [...groupBy(found, ({ fine, amount }) => `${fine} ${amount}`)].map(([key, faults]) => {
@@ -55,7 +55,7 @@ export function formerFines(ask: Ask): Replaceable[] {
           const part = fine === 'absent' ? {} : { [`${fine}_fine`]: now[fine] }
           if (fine === 'free') ask.db.remove('attendance', row.id)
           else ask.db.change('attendance', row.id, { ...part, fine_amount })
-          noteWages(ask, row.user_id, monthOf(row.punch_date))
+          updateWages(ask, row.user_id, monthOf(row.punch_date))
         }
       },
     }

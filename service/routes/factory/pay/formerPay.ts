@@ -1,4 +1,4 @@
-import type { FormerPay, FormerPayAsked, PaidBy } from '../../../../src/core/model/pay/wages'
+import type { FormerPay, FormerPayAsked, PayRuleKind } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { monthsBetween } from '../../../clock'
 import { number, sum, text, without } from '../../../fields'
@@ -9,7 +9,7 @@ import { formerPrices } from './formerPrices'
 import { formerAllowances, formerSalaryRules } from './formerRules'
 import { formerWages } from './formerWages'
 import { payLines, peopleToPay, personOf } from './payLines'
-import { noteWages } from './statements'
+import { updateWages } from './statements'
 
 /**
  * Whatever decides pay counts from the day on which it is set. What was worked before it, in months that nobody has approved
@@ -32,7 +32,7 @@ const byBoss =
     needBoss(ask)
     return source(ask, asked)
   }
-const SOURCES: Record<PaidBy, Source> = {
+const SOURCES: Record<PayRuleKind, Source> = {
   prices: formerPrices,
   wages: formerWages,
   allowances: byBoss(formerAllowances),
@@ -73,7 +73,7 @@ function replace(ask: Ask, former: Replaceable) {
   const before = own()
   former.replace()
   for (const id of former.concerned?.() ?? [])
-    for (const month of monthsBetween(former.from, former.until)) noteWages(ask, id, month)
+    for (const month of monthsBetween(former.from, former.until)) updateWages(ask, id, month)
   if (own() > before) refuse('这也会让您自己的工资变多，请由上级更正', 403)
   const { about, from, until, was, now } = former
   audit(ask, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)

@@ -4,7 +4,7 @@ import type { FormerPayAsked } from '../../../../src/core/model/pay/wages'
 import type { Ask } from '../../../api'
 import { since } from '../../../conditions'
 import type { Row } from '../../../database'
-import { fenOf, sum, tidy } from '../../../fields'
+import { fenOf, sum, roundQuantity } from '../../../fields'
 import { tiersOn } from '../base/members'
 import type { OutputRecord } from '../base/output'
 import { isWeighed, ownProduct, unitTold } from '../base/products'
@@ -12,7 +12,7 @@ import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import type { Replaceable } from './formerPay'
 import { firstOpenMonth, isClosed } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
-import { noteWages } from './statements'
+import { updateWages } from './statements'
 
 function remembered<Key, Value>(workOut: (key: Key) => Value) {
   const known = new Map<Key, Value>()
@@ -39,7 +39,7 @@ function payByPresentPrice(
   }
   for (const [user_id, ofPerson] of groupBy(records, (record) => record.user_id))
     for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
-      noteWages(ask, user_id, month)
+      updateWages(ask, user_id, month)
   const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
   // Where the tier has a price of its own, the product's is that of other people.
   if (!listedPrices(ask, tier_id)(product).isOfTier)
@@ -96,7 +96,7 @@ export function formerPrices(
     const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
     if (!fen) return []
     const worked = records.map(({ work_date }) => work_date).sort()
-    const quantity = tidy(sum(records, (record) => record.quantity))
+    const quantity = roundQuantity(sum(records, (record) => record.quantity))
     return {
       key,
       about: product_name,

@@ -6,13 +6,13 @@ import { lastMonths, monthAfter, monthOf, monthsBetween, today } from '../../../
 import { between } from '../../../conditions'
 import { text } from '../../../fields'
 import * as terms from '../../../payTerms'
-import { inCharge, subordinate } from '../base/inCharge'
+import { managedPeople, subordinate } from '../base/managedPeople'
 import { membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
 import type { Replaceable } from './formerPay'
 import { isClosed, MONTHS_BACK } from './payMonths'
 import { reprice } from './reprice'
-import { noteWages } from './statements'
+import { updateWages } from './statements'
 
 /** The first day whose wage can still be put right: what is approved stays. */
 function openSince(ask: Ask, { id, joined_at }: Account) {
@@ -40,7 +40,7 @@ function ofPerson(ask: Ask, person: Account): Replaceable[] {
         terms.replaceFormerWage(ask.db, parties, former)
         // Who was paid by the piece by mistake has records with a price, and the other way round.
         reprice(ask, ownRows(ask, 'output', { user_id: person.id, work_date: between(from, until) }))
-        for (const month of monthsBetween(from, until)) noteWages(ask, person.id, month)
+        for (const month of monthsBetween(from, until)) updateWages(ask, person.id, month)
       },
     }
   })
@@ -48,7 +48,7 @@ function ofPerson(ask: Ask, person: Account): Replaceable[] {
 
 /** Days of open months for which people still get another wage than the one that was agreed on since. */
 export function formerWages(ask: Ask, { user_id }: FormerPayAsked) {
-  const people = inCharge(ask)
+  const people = managedPeople(ask)
   const asked = user_id ? [subordinate(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))
   return asked.flatMap((person) => ofPerson(ask, person))
 }

@@ -62,7 +62,7 @@ export const paidForText = (lines: PayLine[]) => lines[0]!.name + leaveText(leav
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 
 /** Takes off what the pay has left to take. */
-export function takenFrom(earned: number, wanted: PayLine[]) {
+export function limitDeductions(earned: number, wanted: PayLine[]) {
   let left = earned
   return wanted.flatMap((line) => {
     const fen = Math.min(left, -line.fen)

@@ -1,11 +1,11 @@
 import type { OtherIncomeEntry } from '../../../../src/core/model/pay/wages'
-import type { Whole } from '../../../database'
-import { sum, tidy } from '../../../fields'
+import type { AllFields } from '../../../database'
+import { sum, roundQuantity } from '../../../fields'
 import { groupBy, yuanOf } from '../base/shared'
 import { leaveDaysIn, type MonthLines, type PayKind, type PayLine } from './lines'
 
 /** What comes beside the wage for the work itself, line by line. */
-interface Extra extends Whole<OtherIncomeEntry> {
+interface Extra extends AllFields<OtherIncomeEntry> {
   amount: number
   description: string
 }
@@ -35,7 +35,7 @@ function extrasOf(lines: PayLine[], month: string): Extra[] {
   return [...incomes, ...byRule]
 }
 
-const quantityOf = (made: PayLine[]) => tidy(sum(made, ({ quantity = 0 }) => quantity))
+const quantityOf = (made: PayLine[]) => roundQuantity(sum(made, ({ quantity = 0 }) => quantity))
 /** What was made, one figure a unit. */
 export const quantitiesIn = (lines: PayLine[]) =>
   [...groupBy(ofKinds(lines, 'piece'), ({ unit = '' }) => unit)].map(([unit, made]) => ({

@@ -7,7 +7,7 @@ import { audit, groupBy, idsOf, needBoss, ownRows, positive, yuanOf } from '../b
 import { memberThen } from '../base/members'
 import { personOf } from './payLines'
 import { isClosed } from './payMonths'
-import { needMonth, noteWages } from './statements'
+import { needMonth, updateWages } from './statements'
 
 /** The same amount for each of the chosen people, to be paid with a month's wages. */
 function bookOtherIncome(ask: Ask) {
@@ -26,7 +26,7 @@ function bookOtherIncome(ask: Ask) {
   for (const { id, nickname } of people) {
     if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
-    noteWages(ask, id, due)
+    updateWages(ask, id, due)
   }
   audit(ask, '工资', `其他收入：${people.length} 人各 ${yuanText(yuan)}（${income.description}）`)
   return { count: people.length }
@@ -58,7 +58,7 @@ function withdrawIncome(ask: Ask) {
   for (const { id, user_id, month } of rows) {
     if (isClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
     ask.db.remove('other_income', id)
-    noteWages(ask, user_id, month)
+    updateWages(ask, user_id, month)
   }
   const [first] = rows
   if (first)

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { foundFactory, ok, settleMonth } from '../../../tryService'
+import { useTestFactory, ok, settleMonth } from '../../../testService'
 
 /** What is owed is told to both sides alike. */
-const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const ADVANCES = '/factory/borrowing-requests'
 

@@ -8,11 +8,11 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { monthOf, monthsOfYear, today } from '../../../clock'
 import { within } from '../../../conditions'
-import type { Whole } from '../../../database'
-import { fenOf, monthAsked, sum, tidy } from '../../../fields'
+import type { AllFields } from '../../../database'
+import { fenOf, monthAsked, sum, roundQuantity } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { yearAsked } from '../../../yearReport'
-import { needWagesInSight } from '../base/inCharge'
+import { needVisibleWages } from '../base/managedPeople'
 import { EARNED } from './monthPay'
 import type { PayLine } from './lines'
 import { hoursWorked } from './payForTime'
@@ -26,7 +26,7 @@ import {
   rateSnapshot,
   type Salary,
   statementView,
-  toldLater,
+  latePay,
   wagesOf,
 } from './statements'
 
@@ -36,7 +36,7 @@ import {
  */
 export function ownMonth(
   pay: ReturnType<ReturnType<typeof wagesOf>> & Pick<Salary, 'only_total'>,
-): Whole<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'> {
+): AllFields<OwnMonth, 'month' | 'paid' | 'factory_id' | 'factory_name'> {
   const soFar = (yuan: unknown) => yuanOf(fenOf(yuan) - fenOf(pay.salary_ahead))
   return {
     work_days: pay.work_days,
@@ -64,7 +64,7 @@ const ownHistory = (ask: Ask): MySalaryHistory => ({
 function ownSummary(
   ask: Ask,
   month: string,
-): Whole<MySalarySummary, 'told_later'> & Pick<MySalarySummary, 'told_later'> {
+): AllFields<MySalarySummary, 'told_later'> & Pick<MySalarySummary, 'told_later'> {
   const { user } = ask
   const pay = wagesOf(ask, month, user.id)(user)
   const [statement] = ownRows(ask, 'salary', { user_id: user.id, salary_month: month })
@@ -76,7 +76,7 @@ function ownSummary(
     advance_carried: pay.advance_carried,
     overpaid_carried: pay.overpaid_carried,
     overpaid_items: pay.overpaid_items,
-    told_later: toldLater(ask, user, month),
+    told_later: latePay(ask, user, month),
     fine_items: pay.fine_items,
   }
 }
@@ -110,7 +110,9 @@ function annualReport(ask: Ask): WorkerAnnualReport {
     [...groupBy(lines, nameOf)]
       .map(([name, rows]) => ({
         name,
-        ...(rows[0]!.kind === 'piece' && { quantity: tidy(sum(rows, ({ quantity = 0 }) => quantity)) }),
+        ...(rows[0]!.kind === 'piece' && {
+          quantity: roundQuantity(sum(rows, ({ quantity = 0 }) => quantity)),
+        }),
         amount: yuanOf(sum(rows, ({ fen }) => fen)),
       }))
       .sort((a, b) => b.amount - a.amount)
@@ -154,7 +156,7 @@ export function answerOwnPay(api: Api) {
   api.get('/worker/annual', annualReport)
   api.get('/salary/payslip/by-user-pdf', async (ask) => {
     const userId = Number(ask.query.user_id)
-    needWagesInSight(ask, userId)
+    needVisibleWages(ask, userId)
     const month = needMonth(ask.query.month)
     const person: Account =
       peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { serveTests, settleMonth } from '../../../tryService'
+import { serveTests, settleMonth } from '../../../testService'
 
 const { as, at, hire } = serveTests(beforeEach, '2027-03-20 08:00')
 const boss = as('13800000002')

@@ -1,7 +1,7 @@
 import type { Account } from '../../../accounts'
 import type { MySalaryHistory, OwnMonth } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
-import type { Database, Whole } from '../../../database'
+import type { Database, AllFields } from '../../../database'
 import { monthsInFactories } from '../../../employments'
 import { fenOf, number, plain, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -35,7 +35,7 @@ const monthsElsewhere = ({ db, user }: Ask) =>
   )
 
 function pastWages(ask: Ask): MySalaryHistory {
-  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): Whole<OwnMonth> => ({
+  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): AllFields<OwnMonth> => ({
     month,
     factory_id: factoryId,
     factory_name: plain(ask.db.get('factory', factoryId)?.name),

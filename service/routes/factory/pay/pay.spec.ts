@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type AskAs, takeUpInvitation, serveTests } from '../../../tryService'
+import { type TestRequest, takeUpInvitation, serveTests } from '../../../testService'
 
 // By day: work at night pays an allowance on top.
 const { as: signedIn, hire, service } = serveTests(beforeAll, `${today()} 10:00`)
@@ -179,7 +179,7 @@ describe('a work order', () => {
         ...fields,
       })
     ).data.id
-  const act = (who: AskAs, id: number, what: string, body: Fields = {}) =>
+  const act = (who: TestRequest, id: number, what: string, body: Fields = {}) =>
     who('POST', `/factory/dispatch-orders/${id}/${what}`, body)
   const mine = async (who: keyof typeof as, status: string) =>
     (await get(who, `/factory/dispatch-orders/my?status=${status}&pageSize=100`)).list.map(

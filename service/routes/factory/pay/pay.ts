@@ -12,15 +12,21 @@ import type {
 import { yuanText, fenText } from '../../../../src/core/format/money'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { given, not, within } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
-import { fenOf, pick, sum, text, tidy } from '../../../fields'
+import { definedOnly, not, within } from '../../../conditions'
+import type { Row, AllFields } from '../../../database'
+import { fenOf, pick, sum, text, roundQuantity } from '../../../fields'
 import { READS_WAGES } from '../../../permissions'
 import { refuse } from '../../../refusal'
-import { later } from '../../later'
-import { tell } from '../../messages'
+import { notAvailable } from '../../notAvailable'
+import { sendMessage } from '../../messages'
 import { bossesOf, memberOf, memberTerms } from '../base/members'
-import { inCharge, needAbove, needInCharge, needWagesInSight, wagesInSight } from '../base/inCharge'
+import {
+  managedPeople,
+  needSuperior,
+  needManagedPerson,
+  needVisibleWages,
+  peopleWithVisibleWages,
+} from '../base/managedPeople'
 import { withSubgroups } from '../base/teams'
 import { EARNED, quantitiesIn } from './monthPay'
 import { bookWages, unbookWages } from './bookedWages'
@@ -39,7 +45,7 @@ import {
   settle,
   statementView,
   teamOfWage,
-  toldLater,
+  latePay,
   wagesOf,
 } from './statements'
 
@@ -50,14 +56,14 @@ declare module '../../../database' {
 }
 
 const peopleInSight = (ask: Ask, month: string) => {
-  const wages = wagesInSight(ask)
+  const wages = peopleWithVisibleWages(ask)
   return peopleToPay(ask, month).filter(({ id }) => wages.has(id))
 }
 
 /** What a month will come to, for one person or the whole factory. */
 function preview(ask: Ask): SalaryPreview {
   const userId = Number(ask.query.user_id) || undefined
-  if (userId) needWagesInSight(ask, userId)
+  if (userId) needVisibleWages(ask, userId)
   else ask.demand(READS_WAGES)
   const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
   const people = userId ? [memberOf(ask, userId)] : peopleInSight(ask, month)
@@ -77,7 +83,7 @@ function preview(ask: Ask): SalaryPreview {
     avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
     reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
     // The factory's terms, whatever he has agreed on for work of his own.
-    ...(userId && { told_later: toldLater(ask, people[0]!, month) }),
+    ...(userId && { told_later: latePay(ask, people[0]!, month) }),
     // By now: a salary grows by the day.
     month_amount: yuanOf(amount - total((pay) => pay.salary_ahead)),
     ...(userId && pick({ ...memberTerms(ask, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
@@ -86,12 +92,12 @@ function preview(ask: Ask): SalaryPreview {
 
 /** The month's statements that the asker decides about. */
 const statementsOf = (ask: Ask, month: string) =>
-  ownRows(ask, 'salary', { salary_month: month, ...inCharge(ask).rows() })
+  ownRows(ask, 'salary', { salary_month: month, ...managedPeople(ask).rows() })
 
 /** A month is paid when each of its statements is. */
 function progressOf(
   statements: Row<Salary>[],
-): Whole<Pick<SalaryMonthReport, 'paid' | 'paid_at' | 'statement_summary'>> {
+): AllFields<Pick<SalaryMonthReport, 'paid' | 'paid_at' | 'statement_summary'>> {
   const count = (...states: string[]) => statements.filter(({ status }) => states.includes(status)).length
   const named = {
     calculated: count('calculated'),
@@ -116,13 +122,13 @@ function progressOf(
 
 /** The first month before this one that somebody still waits for. */
 function unpaidBefore(ask: Ask, month: string) {
-  const unpaid = ownRows(ask, 'salary', { status: not('paid'), ...inCharge(ask).rows() })
+  const unpaid = ownRows(ask, 'salary', { status: not('paid'), ...managedPeople(ask).rows() })
   const months = unpaid.map(({ salary_month }) => salary_month).filter((each) => each < month)
   return months.sort()[0] ?? null
 }
 
 /** The month's wages of everybody, or of one team. */
-function monthReport(ask: Ask): Whole<SalaryMonthReport> {
+function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
   const groups = ownRows(ask, 'group')
@@ -132,7 +138,7 @@ function monthReport(ask: Ask): Whole<SalaryMonthReport> {
   const rateOf = rateSnapshot(ask, month)
   const list = peopleInSight(ask, month)
     .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
-    .flatMap((person): Whole<SalaryReportRow>[] => {
+    .flatMap((person): AllFields<SalaryReportRow>[] => {
       const pay = payOf(person)
       if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
       return [
@@ -170,17 +176,17 @@ function monthReport(ask: Ask): Whole<SalaryMonthReport> {
 }
 
 /** One person's month, day by day. */
-function dailyReport(ask: Ask): Whole<SalaryDailyDetail> {
+function dailyReport(ask: Ask): AllFields<SalaryDailyDetail> {
   const userId = Number(ask.query.user_id) || ask.user.id
-  needWagesInSight(ask, userId)
+  needVisibleWages(ask, userId)
   const month = needMonth(ask.query.month)
   const person = peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
   const pay = wagesOf(ask, month, userId)(person)
   const earned = linesPaid(ask, person)(month).filter(({ kind }) => EARNED.includes(kind))
   const daily = [...groupBy(earned, ({ day }) => day)]
-    .map(([work_date, lines]): Whole<SalaryDailyDetail['daily'][number]> => ({
+    .map(([work_date, lines]): AllFields<SalaryDailyDetail['daily'][number]> => ({
       work_date,
-      quantity: tidy(sum(lines, ({ quantity = 0 }) => quantity)),
+      quantity: roundQuantity(sum(lines, ({ quantity = 0 }) => quantity)),
       quantities: quantitiesIn(lines),
       beside: [...new Set(lines.filter(({ kind }) => kind !== 'piece').map((line) => paidForText([line])))],
       salary: yuanOf(sum(lines, ({ fen }) => fen)),
@@ -197,7 +203,7 @@ function dailyReport(ask: Ask): Whole<SalaryDailyDetail> {
 
 function statement(ask: Ask, id: unknown) {
   const found = own(ask, 'salary', id, '工资单不存在')
-  needInCharge(ask, found.user_id)
+  needManagedPerson(ask, found.user_id)
   return found
 }
 const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
@@ -215,26 +221,26 @@ function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>
 }
 
 /** Whoever approves everybody's wages approves his own with them: somebody else has to know. */
-function tellOfOwn(ask: Ask, settled: Row<Salary>[]) {
+function reportOwnApproval(ask: Ask, settled: Row<Salary>[]) {
   const own = settled.find(({ user_id }) => user_id === ask.user.id)
   if (!own || isBoss(ask)) return
   const content = `${own.name}批准了自己${own.salary_month}的工资，实发 ${yuanText(own.net_amount)}。请核对；有不对的，改正后差额会算进他后面的工资。`
-  tell(ask.db, bossesOf(ask), { type: 'system', title: '有人批准了自己的工资', content })
+  sendMessage(ask.db, bossesOf(ask), { type: 'system', title: '有人批准了自己的工资', content })
 }
 
-function approve(ask: Ask): Whole<ApprovedWages> {
+function approve(ask: Ask): AllFields<ApprovedWages> {
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
   // Whoever earned something since the month's statements were made is approved with the others, or next.
   for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
   const open = statements.filter(({ status }) => UNSETTLED.includes(status))
   const settled = settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
-  tellOfOwn(ask, settled)
+  reportOwnApproval(ask, settled)
   if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
   return { approved: open.length > 0, already: !open.length, count: open.length }
 }
 
-function payMonth(ask: Ask): Whole<PaidMonth> {
+function payMonth(ask: Ask): AllFields<PaidMonth> {
   const month = needMonth(ask.body.month)
   const statements = statementsOf(ask, month)
   if (!statements.length) refuse('该月还没有工资单')
@@ -271,11 +277,11 @@ function answerPayroll(api: Api) {
 export function answerPay(api: Api) {
   answerPayroll(api)
   api.get('/factory/salaries/preview', preview)
-  api.post('/factory/salaries/:id/reverse', later('工资冲销'))
-  api.put('/factory/salaries/:id', later('工资扣款调整'))
+  api.post('/factory/salaries/:id/reverse', notAvailable('工资冲销'))
+  api.put('/factory/salaries/:id', notAvailable('工资扣款调整'))
   const lock = (locked: 0 | 1) => (ask: Ask) => {
     const row = statement(ask, ask.id)
-    needAbove(ask, row.user_id, '工资')
+    needSuperior(ask, row.user_id, '工资')
     if (row.status === 'paid') refuse('工资已发放')
     audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
     if (locked) return settleAll(ask, [row], { locked })[0]
@@ -289,16 +295,16 @@ export function answerPay(api: Api) {
     const { month = '', user_id } = ask.query
     const where = {
       salary_month: month ? within(month.slice(0, 7)) : undefined,
-      ...wagesInSight(ask).rows(Number(user_id) || undefined),
+      ...peopleWithVisibleWages(ask).rows(Number(user_id) || undefined),
     }
     // Whoever approves a month needs all of it.
     const usual = month ? undefined : 20
-    const { list, total } = ownPage(ask, 'salary', given(where), { newest: 'salary_month', usual })
+    const { list, total } = ownPage(ask, 'salary', definedOnly(where), { newest: 'salary_month', usual })
     return { list: list.map(statementView(ask)), total }
   })
 
   api.get('/factory/person-seal', (ask) => {
-    const rows = ownRows(ask, 'person_seal', inCharge(ask).rows()).filter(
+    const rows = ownRows(ask, 'person_seal', managedPeople(ask).rows()).filter(
       ({ month }) => !ask.query.month || month === ask.query.month,
     )
     return { list: rows, total: rows.length }
@@ -306,8 +312,8 @@ export function answerPay(api: Api) {
   api.post('/factory/person-seal', (ask) => {
     const month = needMonth(ask.body.month)
     const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
-    needInCharge(ask, user_id)
-    needAbove(ask, user_id, '工资')
+    needManagedPerson(ask, user_id)
+    needSuperior(ask, user_id, '工资')
     const reason = text(ask.body.reason)
     audit(ask, '工资', `封存${nickname}${month}工资：${reason}`)
     const seal = { factory_id: ask.factoryId, user_id, user_name: nickname, month, reason }
@@ -315,8 +321,8 @@ export function answerPay(api: Api) {
   })
   api.delete('/factory/person-seal', (ask) => {
     const month = needMonth(ask.body.month)
-    needInCharge(ask, Number(ask.body.user_id))
-    needAbove(ask, Number(ask.body.user_id), '工资')
+    needManagedPerson(ask, Number(ask.body.user_id))
+    needSuperior(ask, Number(ask.body.user_id), '工资')
     const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
     ask.db.remove('person_seal', seal.id)
     audit(ask, '工资', `解封${seal.user_name}${month}工资：${text(ask.body.reason)}`)

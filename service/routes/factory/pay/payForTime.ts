@@ -2,7 +2,7 @@ import { isRestLeaveType } from '../../../../src/core/model/people/attendance'
 import type { Account } from '../../../accounts'
 import { daysOfMonth, now, today } from '../../../clock'
 import type { Row } from '../../../database'
-import { fenOf, sum, tidy, wholeFen } from '../../../fields'
+import { fenOf, sum, roundQuantity, wholeFen } from '../../../fields'
 import type { PayTerms } from '../../../payTerms'
 import type { SalaryRules } from '../base/config'
 import type { Attendance, Leave } from '../base/rows'
@@ -41,7 +41,7 @@ const hoursBetween = (day: Attendance) => {
   const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
   return ((minutes(until) - minutes(from) + 1440) % 1440) / 60
 }
-export const hoursWorked = (days: Attendance[]) => tidy(sum(days, hoursBetween))
+export const hoursWorked = (days: Attendance[]) => roundQuantity(sum(days, hoursBetween))
 
 /** What a day at the agreed rate pays whoever was there, by the punches and reports of that day. */
 export function timeLines(terms: PayTerms, day: string, isThere: boolean, punches: Row<Attendance>[]) {

@@ -7,9 +7,9 @@ import { memberTerms } from '../base/members'
 import type { OutputRecord } from '../base/output'
 import { advancesDue, fineLines } from './deductions'
 import { payFacts } from './facts'
-import { fenIn, type MonthLines, type PayKind, type PayLine, takenFrom } from './lines'
+import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { paidForTime, timeLines } from './payForTime'
-import { isOver, lateChangesFor, paidSince } from './payMonths'
+import { isMonthSettled, lateChangesFor, paidSince } from './payMonths'
 import { leftFor, settledLines } from './settledMonths'
 import { allowanceLines } from './shiftAllowances'
 
@@ -67,7 +67,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
     const pieces = records.map(pieceLine)
     const whole = { days: daysThere(person, month, records), rules: facts.rulesOf(month) }
     // Settled for everybody else: what there is for this person comes with the next.
-    if (isOver(books, person.id, month)) return { ...whole, lines: pieces, carried: 0, overpaid: 0 }
+    if (isMonthSettled(books, person.id, month)) return { ...whole, lines: pieces, carried: 0, overpaid: 0 }
     const settled = settledLines(facts, linesOf, person, month)
     const earned: PayLine[] = [
       ...pieces,
@@ -81,7 +81,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
       ...settled.filter(({ kind }) => kind === 'overpaid'),
       ...advanceLines(person, month),
     ]
-    const taken = takenFrom(fenIn(earned), wanted)
+    const taken = limitDeductions(fenIn(earned), wanted)
     const leftOf = (kind: PayKind) => {
       const [had, has] = [wanted, taken].map((lines) => fenIn(lines.filter((line) => line.kind === kind)))
       return has! - had!

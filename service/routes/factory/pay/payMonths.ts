@@ -37,7 +37,7 @@ export const sealOf = (ask: Books, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]
 
 /** Whether the month pays this person nothing more: his statement is settled, or everybody else's, and he has none. */
-export function isOver(books: Books, userId: number, month: string) {
+export function isMonthSettled(books: Books, userId: number, month: string) {
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (own) return isSettled(own)
   const ofMonth = { factory_id: books.factoryId, salary_month: month }
@@ -53,16 +53,16 @@ export const MONTHS_BACK = 12
 /** The first month that still pays somebody. */
 export function firstOpenMonth(books: Books) {
   const months = lastMonths(MONTHS_BACK)
-  const last = months.findLast((month) => isOver(books, 0, month))
+  const last = months.findLast((month) => isMonthSettled(books, 0, month))
   return last ? monthAfter(last) : months[0]!
 }
 
 export const isClosed = (books: Books, userId: number, month: string) =>
-  Boolean(sealOf(books, userId, month)) || isOver(books, userId, month)
+  Boolean(sealOf(books, userId, month)) || isMonthSettled(books, userId, month)
 
 /** The first month, from the given one on, that still pays this person. */
 export const nextPaying = (books: Books, userId: number, month: string): string =>
-  isOver(books, userId, month) ? nextPaying(books, userId, monthAfter(month)) : month
+  isMonthSettled(books, userId, month) ? nextPaying(books, userId, monthAfter(month)) : month
 
 /** The month whose wages pay for work of the given one: work told after its month was settled is paid with the next. */
 export const payingMonth = (books: Books, userId: number, month: string): string =>
@@ -70,7 +70,7 @@ export const payingMonth = (books: Books, userId: number, month: string): string
 
 /** Leave, a punch or a last day that was told too late for somebody's month, if it was settled already. */
 export function noteLateChange(books: Books, user_id: number, salary_month: string) {
-  if (!isOver(books, user_id, salary_month)) return
+  if (!isMonthSettled(books, user_id, salary_month)) return
   const { db, factoryId: factory_id } = books
   const [known] = ownRows(books, 'late_change', { user_id, salary_month })
   if (known) db.change('late_change', known.id, { noted_on: today() })

@@ -3,7 +3,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { lastMonths } from '../../../clock'
 import { anyKind, type Fields, type Kinds, openDatabase, type Row } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { ok, serveTests, tryService } from '../../../tryService'
+import { ok, serveTests, createTestService } from '../../../testService'
 
 const MONTH = lastMonths(2)[0]!
 
@@ -111,7 +111,7 @@ it('a factory that was left gives payslips with what they are made of, and says 
   for (const { id } of db.find('paid_lines', where)) db.remove('paid_lines', id)
   const [{ id }] = db.find('salary', where) as [Row<Kinds['salary']>]
   db.change(anyKind('salary'), id, { extras: undefined, work_days: undefined, piece_amount: undefined })
-  const old = tryService(db.copy())
+  const old = createTestService(db.copy())
   db.close()
   expect(await readPdf(phone, path, old)).toMatch(/只留下了总额.*实发\|¥/)
   const { list } = await ok((await old.as(phone))('GET', '/salary/past'))

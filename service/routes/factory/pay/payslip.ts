@@ -3,7 +3,7 @@ import type PDFDocument from 'pdfkit'
 import type { Account } from '../../../accounts'
 import { formatPrice } from '../../../../src/core/format/money'
 import { daysOfMonth, now } from '../../../clock'
-import { sum, tidy } from '../../../fields'
+import { sum, roundQuantity } from '../../../fields'
 import { type Books, groupBy } from '../base/shared'
 import { paidForText, type PayKind, type PayLine } from './lines'
 import { linesPaid, wagesOf } from './statements'
@@ -68,7 +68,7 @@ function partOfMonth(salaries: PayLine[], month: string) {
 }
 
 const REJECTED: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
-const quantityIn = (lines: PayLine[]) => tidy(sum(lines, ({ quantity = 1 }) => quantity))
+const quantityIn = (lines: PayLine[]) => roundQuantity(sum(lines, ({ quantity = 1 }) => quantity))
 /** What one of the product's own unit pays. */
 const priceOf = ({ price }: PayLine) => (price?.unit_price ?? 0) * (price?.weight_factor || 1)
 

@@ -6,18 +6,18 @@ import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Holding, Row } from '../../../database'
+import type { StoredForm, Row } from '../../../database'
 import { MOST_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
 import { memberTerms, tiersOn } from '../base/members'
-import { needAbove } from '../base/inCharge'
+import { needSuperior } from '../base/managedPeople'
 import { type Books, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { isWeighed, ownProduct, type Product, unitsPerKilogram } from '../base/products'
 
 declare module '../../../database' {
   interface Kinds {
-    tier_price: Holding<TierPriceEntry & Omit<ChangedPrice, 'id'>, TierPrice>
+    tier_price: StoredForm<TierPriceEntry & Omit<ChangedPrice, 'id'>, TierPrice>
   }
 }
 
@@ -191,5 +191,6 @@ export const reportsWork = (ask: Ask, { id: user_id, factory_role }: Account) =>
 /** What a product pays is not for somebody to say who is paid by that very price. */
 export function needOthersPrice(ask: Ask, product: Row<Product>) {
   if (!reportsWork(ask, ask.user)) return
-  if (pricesFor(ask, ask.user.id)(product).price_source === 'product') needAbove(ask, ask.user.id, '计件单价')
+  if (pricesFor(ask, ask.user.id)(product).price_source === 'product')
+    needSuperior(ask, ask.user.id, '计件单价')
 }

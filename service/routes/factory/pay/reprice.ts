@@ -7,7 +7,7 @@ import { payingMonth } from './payMonths'
 import { personOf } from './payLines'
 import { membersOf, memberTerms } from '../base/members'
 import { type AgreedPrice, payFor, priceOfOrder } from './prices'
-import { noteWages } from './statements'
+import { updateWages } from './statements'
 
 /** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
 export function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
@@ -36,7 +36,7 @@ export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
     const pay = payFor(ask, record, priceAgreed(ask, record))
     if (pay.amount === amount) continue
     ask.db.change('output', id, { ...pay, salary_month })
-    noteWages(ask, user_id, salary_month)
+    updateWages(ask, user_id, salary_month)
   }
 }
 
@@ -45,7 +45,7 @@ export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: nu
   reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
 
 /** Tells what a pieceworker has made and is paid nothing for, since it has no price for him. */
-export function paysNothing(ask: Ask) {
+export function unpaidOutputFilter(ask: Ask) {
   const byPiece = new Set(
     membersOf(ask)
       .filter(({ salary_type }) => salary_type === 'piece')

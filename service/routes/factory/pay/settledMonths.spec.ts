@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { foundFactory, ok, settleMonth } from '../../../tryService'
+import { useTestFactory, ok, settleMonth } from '../../../testService'
 
 /** What becomes known about March after it was settled, and what the months then pay: each figure worked out by hand. */
 
@@ -34,7 +34,7 @@ const PEOPLE = {
 type Name = keyof typeof PEOPLE
 const names = Object.keys(PEOPLE) as Name[]
 
-const { boss, at, hire } = foundFactory(beforeAll, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeAll, '2027-03-01 07:00')
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 
 async function punch(name: Name, way: 'in' | 'out', moment?: string) {

@@ -5,9 +5,9 @@ import { within } from '../../../conditions'
 import { ownRows } from '../base/shared'
 import { fineLines } from './deductions'
 import type { PayFacts } from './facts'
-import { fenIn, type MonthLines, type PayKind, type PayLine, takenFrom } from './lines'
+import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { isByPiece, paidForTime } from './payForTime'
-import { isOver, nextPaying, paidSince } from './payMonths'
+import { isMonthSettled, nextPaying, paidSince } from './payMonths'
 import { isWithdrawn } from './shiftAllowances'
 
 /** What a month pays for time, and fines: all of it follows what becomes known after the month was settled. */
@@ -47,7 +47,7 @@ function differenceOf(facts: PayFacts, person: Account, month: string) {
   const beside = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
   const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })
   const timed = paidForTime(facts, person, month, reports, (own ?? statements[0])?.rules)
-  const due = [...timed, ...takenFrom(fenIn([...beside, ...timed]), fineLines(facts, person, month))]
+  const due = [...timed, ...limitDeductions(fenIn([...beside, ...timed]), fineLines(facts, person, month))]
   const paid = statements.flatMap(({ lines }) => lines)
   const withdrawn = paid.filter((line) => monthOf(line.day) === month && isWithdrawn(facts, person, line))
   return fenIn(due) - fenIn(paid.filter(isOfMonth)) - fenIn(withdrawn)
@@ -60,7 +60,7 @@ export function settledLines(facts: PayFacts, linesOf: LinesOf, person: Account,
   // What is paid by time goes on after a month was settled before its end.
   const months = new Set([...noted, ...(isByPiece(facts, person, last) ? [] : [last])])
   return [...months]
-    .filter((before) => before < month && isOver(facts.books, person.id, before))
+    .filter((before) => before < month && isMonthSettled(facts.books, person.id, before))
     .sort()
     .flatMap((before) => {
       const day = lastDayOf(before)

@@ -3,21 +3,21 @@ import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { membersOf, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
-import { paysNothing } from './reprice'
+import { unpaidOutputFilter } from './reprice'
 
 /** As far back as the dashboard counts such work. */
 const DAYS_UNPRICED = 13
 
 /** What is still missing before wages can be worked out. */
-function setupHealth(ask: Ask): Whole<SalarySetupHealth> {
+function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
   const products = ownRows(ask, 'product', { status: 'active' })
   const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
   /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */
   const recent = ownRows(ask, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
-  const unpaid = new Set(recent.filter(paysNothing(ask)).map(({ product_id }) => product_id))
+  const unpaid = new Set(recent.filter(unpaidOutputFilter(ask)).map(({ product_id }) => product_id))
   const hasTiers = ownRows(ask, 'tier', { status: 'active' }).length > 0
   const tierOf = tiersOn(ask)
   const paidByPiece = membersOf(ask).filter(
@@ -25,7 +25,7 @@ function setupHealth(ask: Ask): Whole<SalarySetupHealth> {
   )
   // What falls off beside the goods is paid to nobody.
   const paying = products.filter(({ product_type }) => product_type !== 'waste')
-  const checks: Whole<SetupChecks> = {
+  const checks: AllFields<SetupChecks> = {
     enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
     has_products: { ok: products.length > 0 },
     // Where everything has a price of its own, nobody needs a tier to be paid.

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { foundFactory, ok, settleMonth } from '../../../tryService'
+import { useTestFactory, ok, settleMonth } from '../../../testService'
 
 /** A new factory in March 2027, of 31 days, whose boss makes slips. */
-const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const pay = async (id: number, month = '2027-03') =>
   (await ok(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount

@@ -1,7 +1,7 @@
-import type { RateSnapshot, SalaryStatement, ToldLater } from '../../../../src/core/model/pay/wages'
+import type { RateSnapshot, SalaryStatement, LatePay } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import { lastDayOf, monthOf, today } from '../../../clock'
-import type { Holding, Row, Whole } from '../../../database'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { fenOf, isMonth, sum, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { homeTeams } from '../base/teams'
@@ -22,7 +22,7 @@ import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    salary: Holding<Omit<SalaryStatement, 'id'>, Salary>
+    salary: StoredForm<Omit<SalaryStatement, 'id'>, Salary>
   }
 }
 
@@ -48,7 +48,7 @@ export type Salary = MonthFigures & {
 }
 
 /** The tier and the rate that somebody was paid by. */
-type Rates = Whole<RateSnapshot> & { tier_id: number | null }
+type Rates = AllFields<RateSnapshot> & { tier_id: number | null }
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
@@ -107,7 +107,7 @@ export function wagesOf(books: Books, month: string, userId?: number) {
 }
 
 /** What somebody has earned in a month after it was settled, and the month that pays it. */
-export function toldLater(books: Books, person: Account, month: string): ToldLater | undefined {
+export function latePay(books: Books, person: Account, month: string): LatePay | undefined {
   if (!isClosed(books, person.id, month)) return undefined
   const paying = payingMonth(books, person.id, month)
   const { lines } = payLines(books, person.id)(person, paying)
@@ -141,7 +141,7 @@ function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
 }
 
 /** Devices keep advances as well, and what is left of one changes with the wages that pay it back. */
-export function noteAdvances({ db, factoryId }: Books, user_id: number) {
+export function resyncAdvances({ db, factoryId }: Books, user_id: number) {
   for (const { id } of db.find('advance', { factory_id: factoryId, user_id, status: 'approved' }))
     db.change('advance', id, {})
 }
@@ -154,7 +154,7 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
   db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
-  noteAdvances(books, user_id)
+  resyncAdvances(books, user_id)
   // What was approved is owed, also for days that are still to come.
   return db.change('salary', row.id, { ...monthFigures(month, salary_month), salary_ahead: 0, ...changes })
 }
@@ -169,7 +169,7 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   if (paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared)))
     refuse('后面的工资单已补发或扣回过这个月的差额，不能再解锁')
   bookAdvances(books, paid.lines, false)
-  noteAdvances(books, row.user_id)
+  resyncAdvances(books, row.user_id)
   books.db.remove('paid_lines', paid.id)
   return next
 }
@@ -231,9 +231,9 @@ export function makeStatements(
  * Devices keep statements, and an open one has changed with what it pays. Whoever earns in a month that has its
  * statements already gets one as well. What a settled month came to too late changes the next open one.
  */
-export function noteWages(books: Books, userId: number, changed: string) {
+export function updateWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)
-  noteAdvances(books, userId)
+  resyncAdvances(books, userId)
   const month = nextPaying(books, userId, changed)
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Sqlite from 'libsql'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Fields } from '../../../database'
-import { type AskAs, settleMonth, tryService } from '../../../tryService'
+import { type TestRequest, settleMonth, createTestService } from '../../../testService'
 
 /**
  * The wages of the whole demonstration factory over three months, worked out a second time: from the rows as they lie in
@@ -14,10 +14,10 @@ import { type AskAs, settleMonth, tryService } from '../../../tryService'
 type Raw = Record<string, string | number | null> & { id: number }
 
 const folder = mkdtempSync(join(tmpdir(), 'kelvra-'))
-let service: ReturnType<typeof tryService>
+let service: ReturnType<typeof createTestService>
 let raw: InstanceType<typeof Sqlite>
-let boss: AskAs
-const people = new Map<string, AskAs>()
+let boss: TestRequest
+const people = new Map<string, TestRequest>()
 
 const rows = (kind: string) =>
   raw
@@ -112,7 +112,7 @@ const DEARER = 0.8765
 
 beforeAll(async () => {
   setClock('2027-03-31 18:40:00')
-  service = tryService(join(folder, 'factory.db'))
+  service = createTestService(join(folder, 'factory.db'))
   raw = new Sqlite(join(folder, 'factory.db'))
   factoryId = Number(rows('account').find(({ phone }) => phone === PIECE)!.factory_id)
   product = rows('product').find(({ unit, unit_price }) => unit === '个' && Number(unit_price) > 0)!

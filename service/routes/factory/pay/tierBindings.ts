@@ -2,21 +2,21 @@ import { type Account, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
-import { needAbove, subordinate } from '../base/inCharge'
+import { needSuperior, subordinate } from '../base/managedPeople'
 import { tiersOn } from '../base/members'
 import { audit, own, ownRows } from '../base/shared'
-import { dayWageOf, payByTier } from './agreedWages'
+import { dayWageOf, applyTierWage } from './agreedWages'
 import { payUnpriced } from './reprice'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 
 /** What a tier pays is not for those to say who are paid by it. */
 export function needOthersTier(ask: Ask, tierId: number) {
-  if (tiersOn(ask).get(ask.user.id) === tierId) needAbove(ask, ask.user.id, '工资等级')
+  if (tiersOn(ask).get(ask.user.id) === tierId) needSuperior(ask, ask.user.id, '工资等级')
 }
 
 /** Whose tier was changed after the request was entered: what has waited on a phone knows nothing of it. */
-export const decidedSince = (ask: Ask) =>
+export const peopleWithNewerTier = (ask: Ask) =>
   new Set(
     ask.hasWaited
       ? ownRows(ask, 'tier_binding')
@@ -26,11 +26,11 @@ export const decidedSince = (ask: Ask) =>
   )
 
 /** From the given day on the person belongs to the tier, and to no other. */
-export function bind(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
+export function bindToTier(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
   const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
   const isSame = held?.tier_id === Number(tierId) && held.effective_date <= dayAsked(from)
-  if (!isSame) needAbove(ask, member.id, '工资等级')
+  if (!isSame) needSuperior(ask, member.id, '工资等级')
   return putIntoTier(ask, member, tierId, from)
 }
 export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: unknown) {
@@ -42,7 +42,7 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   const held = bindings.find(({ expired_at }) => !expired_at)
   if (held?.tier_id === tier.id && held.effective_date <= effective_date)
     return { ...held, tier_name: tier.tier_name }
-  unbind(ask, member.id, effective_date)
+  endTierBindings(ask, member.id, effective_date)
   const binding = {
     factory_id: ask.factoryId,
     user_id: member.id,
@@ -54,11 +54,11 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   const bound = ask.db.insert('tier_binding', binding)
   const former = held && ask.db.get('tier', held.tier_id)
   audit(ask, '工价', `${member.nickname}从 ${effective_date} 起按${tier.tier_name}档计价`)
-  payByTier(ask, member, tier, former && dayWageOf(ask, former))
+  applyTierWage(ask, member, tier, former && dayWageOf(ask, former))
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }
-export function unbind(ask: Ask, userId: number, from = today()) {
+export function endTierBindings(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
   // The roster shows the tier, so the person's row has changed too.
   changeAccount(ask.db, userId, {})

@@ -12,23 +12,23 @@ import type {
 } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import type { Api, Ask, Handler } from '../../../api'
-import type { Fields, Holding, Row, Whole } from '../../../database'
+import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { membersOf, tiersOn } from '../base/members'
-import { needAbove, subordinate, wagesInSight } from '../base/inCharge'
+import { needSuperior, subordinate, peopleWithVisibleWages } from '../base/managedPeople'
 import { rosterView } from '../base/roster'
 import { PIECE } from '../base/measures'
 import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { audit, byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { changeMember, dayWageOf, payByTier, payPeopleOf, wagesAsked } from './agreedWages'
-import { bind, decidedSince, needOthersTier, ownTier, unbind } from './tierBindings'
+import { changeMember, dayWageOf, applyTierWage, payPeopleOf, wagesAsked } from './agreedWages'
+import { bindToTier, peopleWithNewerTier, needOthersTier, ownTier, endTierBindings } from './tierBindings'
 
 declare module '../../../database' {
   interface Kinds {
-    tier: Holding<Omit<NewSalaryTier, 'factory_id'>, Tier>
+    tier: StoredForm<Omit<NewSalaryTier, 'factory_id'>, Tier>
   }
 }
 
@@ -44,7 +44,7 @@ type Tier = {
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
   unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
 
-type ListedPrice = Whole<PriceInTier> & Pick<TierPrice, 'product_id' | 'rate_unit_id'>
+type ListedPrice = AllFields<PriceInTier> & Pick<TierPrice, 'product_id' | 'rate_unit_id'>
 
 function tierPrices(ask: Ask, tierId: number) {
   const prices = new Map(
@@ -72,7 +72,7 @@ function tierPrices(ask: Ask, tierId: number) {
 
 function tierView(ask: Ask) {
   const bound = [...tiersOn(ask).values()]
-  return (tier: Row<Tier>): Whole<SalaryTier, 'factory_id'> => {
+  return (tier: Row<Tier>): AllFields<SalaryTier, 'factory_id'> => {
     const prices = tierPrices(ask, tier.id)
     const priced = prices.filter(({ unit_price }) => unit_price).length
     return {
@@ -107,18 +107,18 @@ function retireTier(ask: Ask, id: unknown) {
 }
 
 /** What they make tells nothing more: a tier's prices hold for all that its people make. */
-const peopleAsked = ({ body }: Ask, tier_id: number): Whole<TierPeople, 'product_ids'> => ({
+const peopleAsked = ({ body }: Ask, tier_id: number): AllFields<TierPeople, 'product_ids'> => ({
   tier_id,
   user_ids: idsOf(body.user_ids),
 })
 
 function bindAll(ask: Ask, ids: number[]) {
   const { tier_id, effective_date } = ask.body
-  const decided = decidedSince(ask)
+  const decided = peopleWithNewerTier(ask)
   return ids.map((id) =>
     decided.has(id)
       ? ownRows(ask, 'tier_binding', { user_id: id }).at(-1)
-      : bind(ask, id, tier_id, effective_date),
+      : bindToTier(ask, id, tier_id, effective_date),
   )
 }
 
@@ -158,8 +158,8 @@ function answerSalaryRates(api: Api) {
     if (userId !== ask.user.id) ask.demand('payroll.review')
     const known = byId(ownRows(ask, 'tier'))
     const people = byId(membersOf(ask))
-    const list = ownRows(ask, 'tier_binding', wagesInSight(ask).rows(userId)).map(
-      (binding): Whole<TierBinding> => {
+    const list = ownRows(ask, 'tier_binding', peopleWithVisibleWages(ask).rows(userId)).map(
+      (binding): AllFields<TierBinding> => {
         const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
         const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
         // What was agreed with the person goes before the tier's.
@@ -192,7 +192,7 @@ const within = (handler: Handler) => (ask: Ask) =>
 const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
 
 function employeesOf(ask: Ask, members: Account[]) {
-  const list: Whole<TierEmployee, 'real_name'>[] = members.map(rosterView(ask))
+  const list: AllFields<TierEmployee, 'real_name'>[] = members.map(rosterView(ask))
   return { list, total: list.length }
 }
 
@@ -215,8 +215,8 @@ function factorAsked(value: unknown) {
   return times > 0 && times <= 100 ? times : refuse('请填写有效倍数')
 }
 
-const adjustmentAsked = ({ body }: Ask): Whole<PriceAdjustment> => ({ factor: factorAsked(body.factor) })
-const copyAsked = (ask: Ask): Whole<PriceCopy> => ({
+const adjustmentAsked = ({ body }: Ask): AllFields<PriceAdjustment> => ({ factor: factorAsked(body.factor) })
+const copyAsked = (ask: Ask): AllFields<PriceCopy> => ({
   source_tier_id: own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位').id,
   ratio: factorAsked(ask.body.ratio),
 })
@@ -234,14 +234,15 @@ function bindThese(ask: Ask) {
   const tier = tierOf(ask)
   const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tier.id)
   const bound = tiersOn(ask)
-  const decided = decidedSince(ask)
+  const decided = peopleWithNewerTier(ask)
   for (const member of membersOf(ask))
     if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
-      needAbove(ask, member.id, '工资等级')
-      unbind(ask, member.id)
-      payByTier(ask, member, undefined, dayWageOf(ask, tier))
+      needSuperior(ask, member.id, '工资等级')
+      endTierBindings(ask, member.id)
+      applyTierWage(ask, member, undefined, dayWageOf(ask, tier))
     }
-  for (const userId of wanted) if (bound.get(userId) !== id && !decided.has(userId)) bind(ask, userId, id)
+  for (const userId of wanted)
+    if (bound.get(userId) !== id && !decided.has(userId)) bindToTier(ask, userId, id)
   return listEmployees(ask)
 }
 

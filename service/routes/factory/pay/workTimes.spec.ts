@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { serveTests, setClock } from '../../../tryService'
+import { serveTests, setClock } from '../../../testService'
 
 const { as } = serveTests(beforeEach, '2027-03-31 14:00')
 const [boss, worker] = [as('13800000002'), as('13800000003')]

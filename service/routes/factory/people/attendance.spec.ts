@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, serveTests } from '../../../tryService'
+import { type TestRequest, serveTests } from '../../../testService'
 import { earlyBy, lateBy, shiftOf } from './attendance'
 
 const RULES = {
@@ -80,7 +80,7 @@ describe('a factory that punches', () => {
     const evening = addDays(today(), 1)
     const next = addDays(evening, 1)
     vi.useFakeTimers({ toFake: ['Date'] })
-    const punch = (who: AskAs, way: 'in' | 'out', day: string, time: string, headers = {}) => {
+    const punch = (who: TestRequest, way: 'in' | 'out', day: string, time: string, headers = {}) => {
       vi.setSystemTime(new Date(`${day}T${time}`))
       return who('POST', `/attendance/punch-${way}`, {}, headers)
     }

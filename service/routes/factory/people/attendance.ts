@@ -8,7 +8,7 @@ import type { Account } from '../../../accounts'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
-import type { Fields, Row, Whole } from '../../../database'
+import type { Fields, Row, AllFields } from '../../../database'
 import { fenOf, flag, monthAsked, number, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -16,8 +16,8 @@ import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/att
 import { changeConfig, configOf } from '../base/config'
 import { audit, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
 import type { Attendance } from '../base/rows'
-import { noteWages } from '../pay/statements'
-import { inSight } from '../base/inCharge'
+import { updateWages } from '../pay/statements'
+import { visiblePeople } from '../base/managedPeople'
 import { membersOf } from '../base/members'
 
 const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
@@ -118,7 +118,7 @@ function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
         username: user.nickname,
         punch_date: day,
       })
-  noteWages(ask, user.id, monthOf(day))
+  updateWages(ask, user.id, monthOf(day))
   return kept
 }
 
@@ -171,7 +171,7 @@ function punchOut(ask: Ask) {
   return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
 }
 
-function ownToday(ask: Ask): Whole<AttendanceToday> {
+function ownToday(ask: Ask): AllFields<AttendanceToday> {
   const rules = rulesOf(ask)
   const { day } = shiftOf(rules, ask.enteredAt)
   const [row] = rowsOfDays(ask, day, day)
@@ -191,7 +191,7 @@ function ownToday(ask: Ask): Whole<AttendanceToday> {
 const isAbsence = ({ status }: Attendance) => status === 'absent'
 
 /** Takes back that somebody was absent, because he was there, or was free to stay away. */
-export function excuse(ask: Ask, userId: number, days: string[]) {
+export function removeAbsences(ask: Ask, userId: number, days: string[]) {
   const [first = '', last = ''] = [days[0], days.at(-1)]
   const rows = ownRows(ask, 'attendance', { user_id: userId, punch_date: between(first, last) })
   for (const row of rows.filter(isAbsence)) ask.db.remove('attendance', row.id)
@@ -233,7 +233,7 @@ function noteAbsent(ask: Ask, day: string, people: Account[]) {
       early_minutes: 0,
       fine_amount: absent_fine,
     })
-    noteWages(ask, id, monthOf(day))
+    updateWages(ask, id, monthOf(day))
   }
 }
 
@@ -249,7 +249,7 @@ function noteAbsences(ask: Ask, day: string) {
 }
 
 /** Leave that is refused afterwards was none: on the days that are closed by now, the person was absent. */
-export function refuseDaysOff(ask: Ask, userId: number, days: string[]) {
+export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[]) {
   const isClosed = (day: string) =>
     ask.db.first('attendance', { factory_id: ask.factoryId, punch_date: since(addDays(day, 1)) })
   for (const day of days.filter(isClosed)) {
@@ -266,7 +266,7 @@ const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   one.id - other.id
 
 function everybodysMonth(ask: Ask) {
-  const people = inSight(ask, 'attendance.read')
+  const people = visiblePeople(ask, 'attendance.read')
   const members = byId(membersOf(ask))
   const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
     .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? plain(row.username) }))

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('a contract ends with its day, is told beforehand, and is signed with pictures only', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const worker = (await boss('GET', '/factory/staff/employees')).data.list[0]
   const before = (await boss('GET', '/factory/contracts/expiring')).data.list

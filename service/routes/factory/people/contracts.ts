@@ -7,7 +7,7 @@ import type {
 } from '../../../../src/core/model/people/contracts'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
-import type { Holding, Row, Whole } from '../../../database'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { dayAsked, mentions, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -17,8 +17,8 @@ import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
-    contract: Holding<NewContract & Omit<Listed, 'id' | 'created_at'>, Contract>
-    contract_signature: Holding<Omit<ContractSignature, 'id'>, Signature>
+    contract: StoredForm<NewContract & Omit<Listed, 'id' | 'created_at'>, Contract>
+    contract_signature: StoredForm<Omit<ContractSignature, 'id'>, Signature>
   }
 }
 
@@ -64,7 +64,7 @@ function listExpiring(ask: Ask) {
     .map(standing)
     .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
     .sort((one, other) => one.end_date.localeCompare(other.end_date))
-    .map((row): Whole<Omit<ExpiringContract, 'signatures'>> => ({
+    .map((row): AllFields<Omit<ExpiringContract, 'signatures'>> => ({
       ...row,
       days_remaining: daysUntil(row.end_date),
     }))
@@ -94,7 +94,7 @@ function sign(ask: Ask) {
 export function answerContracts(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)
-  api.get('/factory/contracts/:id', (ask): Whole<LabourContract> => {
+  api.get('/factory/contracts/:id', (ask): AllFields<LabourContract> => {
     const contract = own(ask, 'contract', ask.id)
     return {
       ...standing(contract),

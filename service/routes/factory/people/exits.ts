@@ -5,20 +5,20 @@ import { dayAsked, text } from '../../../fields'
 import { payTermsIn } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { tell } from '../../messages'
-import { teamsInCharge } from '../base/inCharge'
+import { sendMessage } from '../../messages'
+import { managedTeams } from '../base/managedPeople'
 import { memberOf, membersOf, memberTerms } from '../base/members'
 import { rosterView } from '../base/roster'
 import { audit, byId, needBoss, ownRows } from '../base/shared'
-import { bind } from '../pay/tierBindings'
-import { excuse } from './attendance'
+import { bindToTier } from '../pay/tierBindings'
+import { removeAbsences } from './attendance'
 import { invite } from './joining'
 import { endMembership, enterFactory } from './membership'
 
 /** People who left and were not taken back, as rows of the roster: each in the team that they left. */
-export function resigned(ask: Ask) {
+export function formerMembers(ask: Ask) {
   if (!ask.may('member.read')) return []
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   const groups = byId(ownRows(ask, 'group'))
   const exits = ownRows(ask, 'exit', { status: 'left' })
   return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map(
@@ -41,7 +41,7 @@ export function resigned(ask: Ask) {
 }
 
 /** Somebody who left works here again, in the same team and paid as before; or is asked whether he wants to. */
-export function takeBack(ask: Ask, id: number) {
+export function rehire(ask: Ask, id: number) {
   needBoss(ask)
   const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
   const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
@@ -59,7 +59,7 @@ export function takeBack(ask: Ask, id: number) {
     return undefined
   }
   const member = enterFactory(ask, id, ask.factoryId, terms)
-  if (last.tier_id) bind(ask, id, last.tier_id)
+  if (last.tier_id) bindToTier(ask, id, last.tier_id)
   return member
 }
 
@@ -77,9 +77,13 @@ function endEmployment(ask: Ask) {
   const managers = membersOf(ask).filter(
     ({ id, factory_role }) => factory_role === 'manager' && id !== member.id,
   )
-  tell(ask.db, managers, { type: 'system', title: '人员变动', content: `${what}，最后一天是 ${date}。` })
+  sendMessage(ask.db, managers, {
+    type: 'system',
+    title: '人员变动',
+    content: `${what}，最后一天是 ${date}。`,
+  })
   // Told some days later, he has been missed meanwhile.
-  excuse(ask, member.id, [addDays(date, 1), today()])
+  removeAbsences(ask, member.id, [addDays(date, 1), today()])
   return endMembership(ask, member, { type, date, reason: text(body.reason) })
 }
 
@@ -93,7 +97,7 @@ export function answerExits(api: Api) {
   })
   api.post('/exits', endEmployment)
   api.put('/exits/:id/reemploy', (ask) => {
-    const member = takeBack(ask, ask.id)
+    const member = rehire(ask, ask.id)
     return member ? rosterView(ask)(member) : { id: ask.id, invited: true }
   })
 }

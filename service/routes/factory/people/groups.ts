@@ -6,26 +6,26 @@ import type {
 } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Row, Whole } from '../../../database'
+import type { Row, AllFields } from '../../../database'
 import { pick, text } from '../../../fields'
-import { giveOnlyOwn, grantsOf } from '../../../permissions'
+import { needGrantableRights, grantsOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { type Group, leads, withSubgroups } from '../base/teams'
 import { memberOf, membersOf } from '../base/members'
-import { endLoans } from './lending'
+import { endSecondments } from './secondments'
 import { moveMember, placeMember } from './membership'
-import { needTeamInCharge, subordinate, teamInSight, teamsInCharge } from '../base/inCharge'
+import { needManagedTeam, subordinate, visibleTeam, managedTeams } from '../base/managedPeople'
 import { rosterView } from '../base/roster'
 import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
 /** The team a person is to be put into; none takes him out of his own. Rights that it brings are a gift like any other. */
 export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
   const group = groupId ? own(ask, 'group', groupId, '班组不存在') : undefined
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
   const role = !member.custom_role_id && ask.db.get('role', group?.default_role_id ?? 0)
-  if (role) giveOnlyOwn(ask, role.permissions, grantsOf(ask.db, member))
+  if (role) needGrantableRights(ask, role.permissions, grantsOf(ask.db, member))
   return group?.id ?? null
 }
 
@@ -40,7 +40,7 @@ export function groupView(ask: Ask) {
     const parent = known.get(group.parent_id ?? 0)
     return parent ? levelOf(parent) + 1 : 1
   }
-  return (group: Row<Group>): Whole<Omit<OrgNode, 'children' | 'isWorker' | 'workerCount'>> => {
+  return (group: Row<Group>): AllFields<Omit<OrgNode, 'children' | 'isWorker' | 'workerCount'>> => {
     const role = roles.get(group.default_role_id ?? 0)
     return {
       ...group,
@@ -78,13 +78,13 @@ function groupTree(ask: Ask) {
 /** The role that a team brings to its people: a gift like any other, unless it was there before. */
 function roleAsked(ask: Ask, id: unknown, before?: number | null) {
   // Another in its place, or none, takes away what it had brought.
-  if (before && before !== Number(id)) giveOnlyOwn(ask, ask.db.get('role', before)?.permissions ?? [])
+  if (before && before !== Number(id)) needGrantableRights(ask, ask.db.get('role', before)?.permissions ?? [])
   if (!id) return null
   const role = own(ask, 'role', id, '角色不存在')
   if (role.id !== before) {
-    giveOnlyOwn(ask, role.permissions)
+    needGrantableRights(ask, role.permissions)
     // It would let the team's people look into all others, which he can't himself.
-    if (teamsInCharge(ask)) refuse('班组的角色请老板来设置', 403)
+    if (managedTeams(ask)) refuse('班组的角色请老板来设置', 403)
   }
   return role.id
 }
@@ -95,7 +95,7 @@ function roleAsked(ask: Ask, id: unknown, before?: number | null) {
  */
 function dissolve(ask: Ask, id: number) {
   const branch = withSubgroups(ownRows(ask, 'group'), [id])
-  endLoans(ask, ({ to_group_id }) => branch.has(to_group_id))
+  endSecondments(ask, ({ to_group_id }) => branch.has(to_group_id))
   for (const member of membersOf(ask)) if (branch.has(member.group_id ?? 0)) moveMember(ask, member, null)
   branch.delete(id)
   for (const below of branch) ask.db.remove('group', below)
@@ -116,16 +116,16 @@ const teamAt = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
 /** One that the asker may change. */
 function groupInCharge(ask: Ask) {
   const found = teamAt(ask)
-  needTeamInCharge(ask, found.id)
+  needManagedTeam(ask, found.id)
   return found
 }
 
-function members(ask: Ask): Whole<Omit<GroupMembers, 'source'>> {
+function members(ask: Ask): AllFields<Omit<GroupMembers, 'source'>> {
   const { id, name, leader_id } = teamAt(ask)
   const list = membersOf(ask)
     .filter(({ group_id }) => group_id === id)
     .map(rosterView(ask))
-    .map(({ id, name, phone, salary_type, monthly_salary }): Whole<GroupMember> => ({
+    .map(({ id, name, phone, salary_type, monthly_salary }): AllFields<GroupMember> => ({
       id,
       name,
       phone,
@@ -167,7 +167,7 @@ function changeSettings(ask: Ask) {
     ...before,
     ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
   }
-  const settings: Whole<OrgNodeSettings> = {
+  const settings: AllFields<OrgNodeSettings> = {
     name: text(name, 'name') || refuse('请输入名称'),
     default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
     leader_id: leader_id ? memberOf(ask, leader_id).id : null,
@@ -207,7 +207,7 @@ export function answerGroups(api: Api) {
   api.post('/factory/groups/:id/unassign/:userId', takeOut)
   api.get('/factory/groups/:id/products', productsOf)
   api.get('/factory/groups/:id/bound-products', (ask) => {
-    if (!ask.may('member.read')) teamInSight(ask, ask.id)
+    if (!ask.may('member.read')) visibleTeam(ask, ask.id)
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/products', (ask) => {
@@ -225,9 +225,9 @@ export function answerGroups(api: Api) {
       const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
-      if (before) needTeamInCharge(ask, before.id)
+      if (before) needManagedTeam(ask, before.id)
       // Whoever took a team under his own would be in charge of it.
-      if (parent_id !== before?.parent_id) needTeamInCharge(ask, parent_id)
+      if (parent_id !== before?.parent_id) needManagedTeam(ask, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {
         name: text(fields.name, 'name') || refuse('请输入名称'),
@@ -241,7 +241,7 @@ export function answerGroups(api: Api) {
       }
     },
     beforeDelete({ id }, ask) {
-      needTeamInCharge(ask, id)
+      needManagedTeam(ask, id)
       dissolve(ask, id)
     },
   })

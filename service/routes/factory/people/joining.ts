@@ -4,11 +4,11 @@ import { positionName } from '../../../../src/core/model/people/positions'
 import type { AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
-import type { Database, Kinds, Whole } from '../../../database'
+import type { Database, Kinds, AllFields } from '../../../database'
 import { number, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { memberOf, membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
 import { putIntoTier } from '../pay/tierBindings'
@@ -33,7 +33,7 @@ export function codeToRead() {
 }
 
 /** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
-function newInviteCode(ask: Ask, days = CODE_DAYS): Whole<FactoryInviteCode> {
+function newInviteCode(ask: Ask, days = CODE_DAYS): AllFields<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
   const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
   ask.db.insert('invite_code', code)
@@ -53,7 +53,12 @@ export function invitingFactory(db: Database, secrets: Secrets, who: string | nu
 }
 
 /** Takes somebody in who comes by himself: the boss hears of it, and says what he is to do here. */
-export function welcome(ask: Ask, userId: number, factoryId: number, fields: Partial<AccountFields> = {}) {
+export function admitMember(
+  ask: Ask,
+  userId: number,
+  factoryId: number,
+  fields: Partial<AccountFields> = {},
+) {
   const { db } = ask
   const member = enterFactory(ask, userId, factoryId, fields)
   const { id, nickname } = member
@@ -61,16 +66,16 @@ export function welcome(ask: Ask, userId: number, factoryId: number, fields: Par
   db.insert('audit', { factory_id: factoryId, module: '人员', action, user_id: id, user_name: nickname })
   const content = `${action}，职位是${positionName(member.factory_role)}。\n职位、班组和工资等级在「员工花名册」里定。`
   const bosses = db.find('account', { factory_id: factoryId, factory_role: 'boss' })
-  tell(db, bosses, { type: 'system', title: '有新员工加入', content })
+  sendMessage(db, bosses, { type: 'system', title: '有新员工加入', content })
   return member
 }
 
 /** Lets the asker into the factory of an invitation code. */
-function joinByCode(ask: Ask, secrets: Secrets): Whole<JoinedFactory> {
+function joinByCode(ask: Ask, secrets: Secrets): AllFields<JoinedFactory> {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
   const factory = invitingFactory(db, secrets, user.id, ask.body.code)
-  welcome(ask, user.id, factory.id)
+  admitMember(ask, user.id, factory.id)
   return { factory_id: factory.id, factory_name: factory.name, role: 'worker' }
 }
 
@@ -93,7 +98,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
   const position = positionName(back.terms?.factory_role) ?? '生产工人'
   const summary = `工厂：${factory}，邀请人：${user.nickname}，岗位：${position}`
   const title = `${factory}邀请您加入`
-  tell(db, [{ id: userId }], {
+  sendMessage(db, [{ id: userId }], {
     type: 'employment_invite',
     title,
     summary,
@@ -102,7 +107,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
 }
 
 /** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
-function answerInvitation(ask: Ask): Whole<JoinedFactory> {
+function answerInvitation(ask: Ask): AllFields<JoinedFactory> {
   const { db, user, id, body } = ask
   const invite = db.first('employment_invite', { id, user_id: user.id })
   if (!invite) return refuse('邀请不存在或已撤回', 404)
@@ -115,7 +120,7 @@ function answerInvitation(ask: Ask): Whole<JoinedFactory> {
     if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
     db.change('employment_invite', id, { status: decision })
     if (decision === 'accept') {
-      const member = welcome(ask, user.id, factory_id, terms)
+      const member = admitMember(ask, user.id, factory_id, terms)
       const tier = db.get('tier', tier_id ?? 0)
       if (tier?.status === 'active') putIntoTier(ask.as(member), member, tier.id)
     }
@@ -125,7 +130,7 @@ function answerInvitation(ask: Ask): Whole<JoinedFactory> {
 }
 
 /** Every factory begins with the same roles, whichever way its boss came. */
-export function foundFactory(db: Database, fields: Kinds['factory']) {
+export function insertFactory(db: Database, fields: Kinds['factory']) {
   const factory = db.insert('factory', fields)
   presetRoles(db, factory.id)
   return factory
@@ -140,11 +145,11 @@ export function closeFactory(ask: Ask) {
   ask.db.remove('factory', ask.factoryId)
 }
 
-function createFactory(ask: Ask): Whole<JoinedFactory> {
+function createFactory(ask: Ask): AllFields<JoinedFactory> {
   const { db, user, body } = ask
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
   const name = text(body.factory_name ?? body.name, 'partner') || refuse('请输入工厂名称')
-  const factory = foundFactory(db, { name })
+  const factory = insertFactory(db, { name })
   enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
   return { factory_id: factory.id, factory_name: name, role: 'boss' }
 }

@@ -6,14 +6,14 @@ import { dayAsked, isDay, sum, text, without } from '../../../fields'
 import { keyOf } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { isBoss, ownRows } from '../base/shared'
 import { decisions } from '../base/steps'
 import type { Leave } from '../base/rows'
-import { noteWages } from '../pay/statements'
-import { excuse, refuseDaysOff } from './attendance'
+import { updateWages } from '../pay/statements'
+import { removeAbsences, markRefusedLeaveAbsent } from './attendance'
 import { bossesOf } from '../base/members'
-import { inSight, needAbove, peopleIn } from '../base/inCharge'
+import { visiblePeople, needSuperior, peopleIn } from '../base/managedPeople'
 import { withSubgroups } from '../base/teams'
 
 declare module '../../../database' {
@@ -53,7 +53,7 @@ function tellOvertime(ask: Ask) {
   const hours = text(body.hours) && `${text(body.hours)}小时`
   const what = [user.nickname, work_date, '加班', hours, text(body.reason)].filter(Boolean).join(' ')
   const content = `${what}\n加班费请在「其他收入」里发放`
-  tell(db, bossesOf(ask), { type: 'system', title: '员工登记加班', content })
+  sendMessage(db, bossesOf(ask), { type: 'system', title: '员工登记加班', content })
   return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told })
 }
 
@@ -64,7 +64,7 @@ function tellOvertime(ask: Ask) {
 function decidesFor(ask: Ask) {
   const { id, group_id = 0, factory_role, permissions } = ask.user
   const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
-  if (isGiven || !isShopFloor(factory_role)) return inSight(ask, 'leave.approve')
+  if (isGiven || !isShopFloor(factory_role)) return visiblePeople(ask, 'leave.approve')
   const led = ownRows(ask, 'group', { leader_id: id }).map((group) => group.id)
   return peopleIn(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
 }
@@ -104,12 +104,12 @@ export function answerLeave(api: Api) {
     asked: ({ type, start_date, end_date }) =>
       `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
     decided(leave, ask) {
-      needAbove(ask, leave.user_id, '请假')
+      needSuperior(ask, leave.user_id, '请假')
       if (!decidesFor(ask).has(leave.user_id)) refuse('该员工不在您的管理范围内', 403)
       const days = daysOff(leave)
-      if (leave.status !== 'approved') return refuseDaysOff(ask, leave.user_id, days)
-      excuse(ask, leave.user_id, days)
-      for (const month of new Set(days.map(monthOf))) noteWages(ask, leave.user_id, month)
+      if (leave.status !== 'approved') return markRefusedLeaveAbsent(ask, leave.user_id, days)
+      removeAbsences(ask, leave.user_id, days)
+      for (const month of new Set(days.map(monthOf))) updateWages(ask, leave.user_id, month)
     },
   })
 }

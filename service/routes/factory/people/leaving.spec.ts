@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { foundFactory, ok } from '../../../tryService'
+import { useTestFactory, ok } from '../../../testService'
 
-const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 let ming: Awaited<ReturnType<typeof hire>>
 
 /** Two days of work at 100 yuan each, and then the last. */

@@ -2,20 +2,20 @@ import {
   type Account,
   type AccountFields,
   changeAccount,
-  payOnEntering,
-  payOnLeaving,
+  payFieldsOnJoining,
+  payFieldsOnLeaving,
 } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { monthAfter, monthOf, now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
 import type { Kinds } from '../../../database'
 import { refuse } from '../../../refusal'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { holdsTier, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
 import { homeTeams } from '../base/teams'
 import { noteLateChange } from '../pay/payMonths'
-import { noteAdvances } from '../pay/statements'
+import { resyncAdvances } from '../pay/statements'
 
 /** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
@@ -42,7 +42,7 @@ export function enterFactory(
   for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
     ask.db.change('exit', id, { status: 'reemployed' })
   return changeAccount(ask.db, userId, {
-    ...payOnEntering(ask.db.get('account', userId)!),
+    ...payFieldsOnJoining(ask.db.get('account', userId)!),
     factory_id: factoryId,
     factory_role: 'worker',
     joined_at: now(),
@@ -71,7 +71,7 @@ function closeBusiness(ask: Ask, { id: user_id, nickname }: Account, lastDay: st
   const open = left.filter(([, count]) => count).map(([what, count]) => `${what} ${count} 条`)
   if (!open.length) return
   const content = `${nickname}已离职，还有这些等您处理：${open.join('、')}。`
-  tell(db, ownRows(ask, 'account', { factory_role: 'boss' }), {
+  sendMessage(db, ownRows(ask, 'account', { factory_role: 'boss' }), {
     type: 'system',
     title: '离职后的待办',
     content,
@@ -92,7 +92,7 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
   for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
     if (holdsTier(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {
-    ...payOnLeaving(member),
+    ...payFieldsOnLeaving(member),
     factory_id: null,
     factory_role: null,
     permissions: [],
@@ -120,6 +120,6 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
   closeBusiness(ask, member, left.date)
   for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
     noteLateChange(ask, member.id, month)
-  noteAdvances(ask, member.id)
+  resyncAdvances(ask, member.id)
   return left
 }

@@ -1,9 +1,9 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { foundFactory, ok } from '../../../tryService'
+import { useTestFactory, ok } from '../../../testService'
 
 /** Six people of a new factory in March 2027: the 1st is a Monday. To stay away costs 50, to come every day pays 300. */
-const { boss, at, hire } = foundFactory(beforeAll, '2027-02-20 07:00')
+const { boss, at, hire } = useTestFactory(beforeAll, '2027-02-20 07:00')
 type Name = 'first' | 'second' | 'third' | 'away' | 'leaver' | 'late'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 const comes = async (...names: Name[]) => {

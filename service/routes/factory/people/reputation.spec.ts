@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('a month judged twice counts once, and only the boss reads what others have', async () => {
-  const service = tryService()
+  const service = createTestService()
   const [boss, worker] = [await service.as('13800000002'), await service.as('13800000003')]
   const { list, total } = (await boss('GET', '/factory/reputation/list?page=1&pageSize=5')).data
   expect(list).toHaveLength(5)

@@ -2,7 +2,7 @@ import type { ReputationLog, ReputationRow } from '../../../../src/core/model/pe
 import type { Api, Ask } from '../../../api'
 import { monthOf, now, today } from '../../../clock'
 import { within } from '../../../conditions'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, groupBy, needBoss, ownRows } from '../base/shared'
@@ -79,7 +79,7 @@ function rank(ask: Ask) {
   const changes = changesOf(ask)
   const rows = membersOf(ask)
     .filter(({ factory_role }) => factory_role !== 'boss')
-    .map(({ id, nickname, factory_role }): Whole<ReputationRow> => {
+    .map(({ id, nickname, factory_role }): AllFields<ReputationRow> => {
       const reputation_score = scoreOf(changes.get(id))
       return {
         id,
@@ -98,10 +98,12 @@ function listChanges(ask: Ask) {
   const userId = Number(targetUserId) || ask.user.id
   if (userId !== ask.user.id) needBoss(ask)
   let score = FIRST_SCORE
-  const rows = (changesOf(ask).get(memberOf(ask, userId).id) ?? []).map((change): Whole<ReputationLog> => {
-    score = added(score, change)
-    return { ...change, total_score: score }
-  })
+  const rows = (changesOf(ask).get(memberOf(ask, userId).id) ?? []).map(
+    (change): AllFields<ReputationLog> => {
+      score = added(score, change)
+      return { ...change, total_score: score }
+    },
+  )
   return paged(rows.reverse(), { page: p, pageSize: ps }, 50)
 }
 

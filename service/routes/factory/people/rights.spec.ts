@@ -1,13 +1,13 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, serveTests } from '../../../tryService'
+import { type TestRequest, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 let me: Fields & { id: number; group_id: number }
 
-const rightsOf = async (who: AskAs) =>
+const rightsOf = async (who: TestRequest) =>
   (await who('GET', '/factory/permissions/effective')).data.permissions as string[]
 const recordsOf = async (id: number) =>
   (await boss('GET', `/factory/permissions/${id}`)).data.capability_snapshot.records as object[]
@@ -146,7 +146,7 @@ it('whoever may see the reports of his team sees those only, and tells the work 
 
 it('whoever reviews the wages of one team learns what that team costs, and its manager nothing of the others', async () => {
   const asked = `month=${today().slice(0, 7)}`
-  const teamsIn = async (who: AskAs) =>
+  const teamsIn = async (who: TestRequest) =>
     (await who('GET', `/reports-v2/production/salary?${asked}`)).data.by_group as Fields[]
   const { name } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const give = (...added: object[]) =>
@@ -173,7 +173,7 @@ it('whoever has a right for one warehouse hands it on for that one only, and wid
   const at = (scopeId: number) => ({ key: 'warehouse.read', scopeType: 'warehouse', scopeId })
   const { list } = (await boss('GET', '/factory/staff')).data
   const colleague = list.find(({ factory_role: role, id }: Fields) => role === 'worker' && id !== me.id)
-  const give = async (who: AskAs, to: number, ...permissions: object[]) =>
+  const give = async (who: TestRequest, to: number, ...permissions: object[]) =>
     (await who('POST', `/factory/permissions/${to}`, { permissions })).status
   await give(boss, me.id, { key: 'permission.manage' }, at(id))
   await give(boss, colleague.id, at(other.id))
@@ -237,7 +237,7 @@ describe('nobody decides over himself', () => {
     const earlier = { user_id: id, tier_id: mine.id, effective_date: '2020-01-01' }
     expect((await manager('POST', '/salary-rate/bindings', earlier)).status).toBe(403)
 
-    const made = async (who: AskAs) =>
+    const made = async (who: TestRequest) =>
       (await who('POST', '/factory/records', { product_id: product.id, quantity: 5 })).data.id as number
     const colleague = as(
       String(staff.find((person) => person.factory_role === 'worker' && person.id !== me.id)!.phone),
@@ -256,7 +256,7 @@ describe('nobody decides over himself', () => {
       .data
     await boss('POST', `/factory/permissions/${me.id}`, { permissions: ['product.manage'] })
     await boss('PUT', `/factory/wages/${me.id}`, { monthly_salary: 0 })
-    const change = async (who: AskAs, fields: Fields) =>
+    const change = async (who: TestRequest, fields: Fields) =>
       (await who('PUT', `/factory/products/${product.id}`, fields)).status
     expect([
       await change(worker, { unit_price: 50 }),
@@ -275,7 +275,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, {
       permissions: ['workshop.manage', 'role.manage', 'permission.manage'],
     })
-    const scope = async (who: AskAs, person: unknown, ...group_ids: number[]) =>
+    const scope = async (who: TestRequest, person: unknown, ...group_ids: number[]) =>
       (await who('PUT', `/factory/roles/users/${person}/scopes`, { group_ids })).status
     await scope(boss, id, ours)
     const change = async (method: string, group: number, body?: Fields) =>
@@ -382,7 +382,7 @@ describe('nobody decides over himself', () => {
       .data.id
     const team = (await boss('POST', '/factory/groups', { name: '账房', default_role_id: strong })).data.id
     const admin = as(phones.admin)
-    const move = (who: AskAs) => who('POST', `/factory/staff/${me.id}/transfer`, { toGroupId: team })
+    const move = (who: TestRequest) => who('POST', `/factory/staff/${me.id}/transfer`, { toGroupId: team })
     expect([(await move(admin)).status, (await move(boss)).status]).toEqual([403, 200])
   })
 })

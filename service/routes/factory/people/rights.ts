@@ -11,10 +11,10 @@ import type { CapabilityGrant, CapabilitySnapshot } from '../../../../src/core/m
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import { type Account, type AccountFields, changeAccount, type Grant } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Fields, Whole } from '../../../database'
+import type { Fields, AllFields } from '../../../database'
 import { text } from '../../../fields'
 import {
-  giveOnlyOwn,
+  needGrantableRights,
   keyOf,
   permissionsOf,
   type Right,
@@ -23,7 +23,7 @@ import {
   teamsOfRight,
 } from '../../../permissions'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { governed, memberInCharge, teamsInCharge } from '../base/inCharge'
+import { memberWithEditableRights, memberWithReadableRights, managedTeams } from '../base/managedPeople'
 import { audit, ownRows } from '../base/shared'
 
 /** Who may read is told by the key's last word. */
@@ -37,7 +37,7 @@ const actionOf = (key: string) =>
         : 'write'
 const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
   Object.entries<RightRow>(keys).map(
-    ([key, { within = 'factory', implies = [] }]): Whole<CatalogueEntry> => ({
+    ([key, { within = 'factory', implies = [] }]): AllFields<CatalogueEntry> => ({
       key,
       module,
       action: actionOf(key),
@@ -70,7 +70,7 @@ function grantIn(item: unknown) {
     key: FORMER[name] ?? name,
     scopeType: text(scopeType),
     scopeId: scopeId == null ? null : Number(scopeId),
-  } satisfies Whole<ScopedGrant>
+  } satisfies AllFields<ScopedGrant>
 }
 
 /** What is to be given; what the person has already stays as it is, also if it is no longer handed out. */
@@ -98,7 +98,7 @@ const recordsOf = (grants: Grant[]): Exclude<Grant, string>[] =>
 function snapshotOf(ask: Ask, member = ask.user) {
   const permissions = permissionsOf(ask.db, member)
   const given = new Set(member.permissions.map(keyOf))
-  const capability_snapshot: Whole<Omit<CapabilitySnapshot, 'capabilities'>> = {
+  const capability_snapshot: AllFields<Omit<CapabilitySnapshot, 'capabilities'>> = {
     factory_id: ask.factoryId,
     role: member.factory_role,
     effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
@@ -110,7 +110,7 @@ function snapshotOf(ask: Ask, member = ask.user) {
 }
 
 /** Whoever reads stock without a limit reads that of every warehouse: his pages ask for each that is named here. */
-function warehouseRecords(ask: Ask, permissions: string[]): Whole<CapabilityGrant>[] {
+function warehouseRecords(ask: Ask, permissions: string[]): AllFields<CapabilityGrant>[] {
   const isLimited = ask.user.permissions.some(
     (grant) => typeof grant === 'object' && grant.key === 'warehouse.read',
   )
@@ -139,10 +139,10 @@ function answerCapabilities(api: Api) {
     }
   })
   api.get('/factory/permissions/:id', (ask) => {
-    return snapshotOf(ask, memberInCharge(ask, ask.id))
+    return snapshotOf(ask, memberWithReadableRights(ask, ask.id))
   })
   api.post('/factory/permissions/:id', (ask) => {
-    const member = governed(ask, ask.id)
+    const member = memberWithEditableRights(ask, ask.id)
     checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
     const reach = giveRights(ask, member, permissions, member.permissions)
@@ -161,9 +161,9 @@ export function giveRights(
   grants: Grant[],
   before: Grant[],
 ): Partial<AccountFields> {
-  giveOnlyOwn(ask, grants, before)
+  needGrantableRights(ask, grants, before)
   const held = new Set(before.map(keyOf))
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   if (!teams || grants.every((grant) => held.has(keyOf(grant)))) return {}
   const { scope_group_ids: scope = [], factory_role } = member
   if (scope.length && scope.every((id) => teams.has(id))) return {}
@@ -179,8 +179,8 @@ const packKeys = (role: Position): string[] =>
     : ROLE_PERMISSIONS[role].filter((key) => KNOWN_RIGHTS.has(key))
 
 /** What one person has beside and without his position's pack. */
-const tunedFor = ({ permissions, withheld = [] }: Account) => ({
-  added: recordsOf(permissions).map(({ key, scope_type, scope_id }): Whole<ScopedGrant> => ({
+const packAdjustments = ({ permissions, withheld = [] }: Account) => ({
+  added: recordsOf(permissions).map(({ key, scope_type, scope_id }): AllFields<ScopedGrant> => ({
     key,
     scopeType: scope_type,
     scopeId: scope_id,
@@ -190,7 +190,7 @@ const tunedFor = ({ permissions, withheld = [] }: Account) => ({
 
 function answerPacks(api: Api) {
   api.get('/factory/role-packs', () => {
-    const packs = (Object.keys(POSITIONS) as Position[]).map((pack): Whole<RolePack> => ({
+    const packs = (Object.keys(POSITIONS) as Position[]).map((pack): AllFields<RolePack> => ({
       pack,
       title: POSITIONS[pack],
       name: POSITIONS[pack],
@@ -200,20 +200,20 @@ function answerPacks(api: Api) {
     }))
     return { packs }
   })
-  api.get('/factory/role-packs/effective/:id', (ask): Whole<EffectivePack> => {
-    const member = memberInCharge(ask, ask.id)
+  api.get('/factory/role-packs/effective/:id', (ask): AllFields<EffectivePack> => {
+    const member = memberWithReadableRights(ask, ask.id)
     const pack = member.factory_role ?? 'worker'
     return {
       pack,
       pack_capabilities: packKeys(pack),
-      ...tunedFor(member),
+      ...packAdjustments(member),
       effective: pack === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
     }
   })
   api.put('/factory/role-packs/individual/:id', (ask) => {
-    const member = governed(ask, ask.id)
+    const member = memberWithEditableRights(ask, ask.id)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
-    checkSnapshot(tunedFor(member), ask.body.expected_snapshot)
+    checkSnapshot(packAdjustments(member), ask.body.expected_snapshot)
     const permissions = grantsAsked(ask, ask.body.added ?? [], member.permissions)
     const held = member.permissions.map(keyOf)
     if (permissions.map(keyOf).some((key) => PAYS_WAGES.includes(key) && !held.includes(key)))

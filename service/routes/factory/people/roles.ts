@@ -2,18 +2,30 @@ import type { FactoryRole, RoleFields } from '../../../../src/core/model/people/
 import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Database, Holding } from '../../../database'
+import type { Database, StoredForm } from '../../../database'
 import { flag, text, textsOf } from '../../../fields'
-import { basicRightsOf, giveOnlyOwn, grantsOf, type Right, rights, TEAM_RIGHTS } from '../../../permissions'
+import {
+  basicRightsOf,
+  needGrantableRights,
+  grantsOf,
+  type Right,
+  rights,
+  TEAM_RIGHTS,
+} from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { governed, memberInCharge, needTeamInCharge, teamsInCharge } from '../base/inCharge'
+import {
+  memberWithEditableRights,
+  memberWithReadableRights,
+  needManagedTeam,
+  managedTeams,
+} from '../base/managedPeople'
 import { idsOf, needBoss, own, ownRows } from '../base/shared'
 import { giveRights, KNOWN_RIGHTS } from './rights'
 
 declare module '../../../database' {
   interface Kinds {
-    role: Holding<RoleFields & Omit<FactoryRole, 'id'>, Role>
+    role: StoredForm<RoleFields & Omit<FactoryRole, 'id'>, Role>
   }
 }
 
@@ -84,7 +96,7 @@ function answerBasicRights(api: Api) {
 /** Who has which role, and for which teams. */
 function answerHolders(api: Api) {
   api.put('/factory/roles/users/:id', (ask) => {
-    const member = governed(ask, ask.id)
+    const member = memberWithEditableRights(ask, ask.id)
     const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     // Without a role of his own he has that of his team.
     const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
@@ -100,13 +112,13 @@ function answerHolders(api: Api) {
       .map(({ id, name }) => ({ id, name })),
   })
   api.get('/factory/roles/users/:id/scopes', (ask) => {
-    return scopes(ask, memberInCharge(ask, ask.id).scope_group_ids ?? [])
+    return scopes(ask, memberWithReadableRights(ask, ask.id).scope_group_ids ?? [])
   })
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
-    const member = governed(ask, ask.id)
+    const member = memberWithEditableRights(ask, ask.id)
     // None named means the whole factory: that, too, is only for whoever is in charge of it.
-    const teams = teamsInCharge(ask)
+    const teams = managedTeams(ask)
     if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
       refuse('只能交给他您自己管理的班组', 403)
     changeAccount(ask.db, member.id, { scope_group_ids })
@@ -114,9 +126,9 @@ function answerHolders(api: Api) {
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
     const { id } = own(ask, 'group', ask.id, '班组不存在')
-    needTeamInCharge(ask, id)
+    needManagedTeam(ask, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
-    giveOnlyOwn(ask, within)
+    needGrantableRights(ask, within)
     return ask.db.change('group', id, { scope_enabled: flag(ask.body.enabled) ? 1 : 0 })
   })
 }
@@ -134,9 +146,9 @@ export function answerRoles(api: Api) {
       const name = text(fields.name, 'role') || refuse('名称必填')
       if (name !== before?.name && ownRows(ask, 'role', { name }).length) refuse(`已有角色「${name}」`)
       const permissions = textsOf(fields.permissions)
-      giveOnlyOwn(ask, permissions, before?.permissions)
+      needGrantableRights(ask, permissions, before?.permissions)
       // Whoever has the role would lose what is taken out of it.
-      giveOnlyOwn(ask, before?.permissions ?? [], permissions)
+      needGrantableRights(ask, before?.permissions ?? [], permissions)
       const strange = permissions.find(
         (key) =>
           !KNOWN_RIGHTS.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
@@ -152,7 +164,7 @@ export function answerRoles(api: Api) {
     },
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')
-      giveOnlyOwn(ask, role.permissions)
+      needGrantableRights(ask, role.permissions)
       // Whoever had it goes by the role of his team from now on.
       for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
         changeAccount(ask.db, id, { custom_role_id: null })

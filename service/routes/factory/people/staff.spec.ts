@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
-import { type AskAs, tryService } from '../../../tryService'
+import { type TestRequest, createTestService } from '../../../testService'
 
-const service = tryService()
-let boss: AskAs
+const service = createTestService()
+let boss: TestRequest
 beforeAll(async () => (boss = await service.as('13800000002')))
 afterAll(service.close)
 

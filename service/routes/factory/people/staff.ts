@@ -1,4 +1,4 @@
-import type { Agreed } from '../../../../src/core/model/pay/agreedWage'
+import type { AgreedPay } from '../../../../src/core/model/pay/agreedWage'
 import { positionName } from '../../../../src/core/model/people/positions'
 import type { NewStaff, StaffFields } from '../../../../src/core/model/people/staff'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
@@ -12,18 +12,24 @@ import {
   revokeSessions,
 } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { flag, mentions, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { initialPassword, operatorPhone } from '../../../settings'
-import { tell } from '../../messages'
-import { governed, inCharge, needNoLess, subordinate, teamsInCharge } from '../base/inCharge'
+import { sendMessage } from '../../messages'
+import {
+  memberWithEditableRights,
+  managedPeople,
+  needNoFewerRights,
+  subordinate,
+  managedTeams,
+} from '../base/managedPeople'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { audit, idsOf, isBoss, needBoss, ownRows } from '../base/shared'
 import { changeMember, wagesAsked } from '../pay/agreedWages'
-import { resigned, takeBack } from './exits'
+import { formerMembers, rehire } from './exits'
 import { teamAsked } from './groups'
 import { endMembership, enterFactory, moveMember, placeMember } from './membership'
 
@@ -52,13 +58,13 @@ function roleAsked(ask: Ask, before?: FactoryRole | null) {
 function roster(ask: Ask) {
   const { keyword = '', group_id, ungrouped } = ask.query
   const status = ask.query.status || ask.query.employment_status || (group_id ? 'all' : 'active')
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   const active = membersOf(ask)
     .filter((member) => !teams || teams.has(member.group_id ?? 0))
     .map(rosterView(ask))
   const people = [
     ...(status === 'resigned' ? [] : active),
-    ...(/all|resigned/.test(status) ? resigned(ask) : []),
+    ...(/all|resigned/.test(status) ? formerMembers(ask) : []),
   ]
   const isWithoutTeam = flag(ungrouped) || ungrouped === 'true' || status === 'ungrouped'
   return people
@@ -71,14 +77,14 @@ function answerRoster(api: Api) {
   api.get('/factory/staff', (ask) => paged(roster(ask), ask.query))
   api.post('/factory/staff/batch-get', (ask) => {
     const ids = idsOf(ask.body.ids)
-    const people = inCharge(ask)
+    const people = managedPeople(ask)
     const list = membersOf(ask)
       .filter(({ id }) => ids.includes(id) && people.has(id))
       .map(rosterView(ask))
     return { list, total: list.length }
   })
   const few = (ask: Ask, choose: (member: Account) => boolean) => {
-    const people = inCharge(ask)
+    const people = managedPeople(ask)
     const list = membersOf(ask)
       .filter((member) => choose(member) && people.has(member.id))
       .map(rosterView(ask))
@@ -98,7 +104,7 @@ function answerRoster(api: Api) {
   })
   api.get('/factory/staff/employees', (ask) => few(ask, ({ factory_role }) => factory_role !== 'boss'))
   api.get('/factory/staff/transfer-targets', (ask) => {
-    const teams = teamsInCharge(ask)
+    const teams = managedTeams(ask)
     const list = ownRows(ask, 'group')
       .filter(({ id }) => !teams || teams.has(id))
       .map(({ id, name }) => ({ id, name }))
@@ -137,7 +143,7 @@ function passwordAsked(ask: Ask, before?: Account) {
   return password && password.length < 8 ? refuse('密码至少 8 位') : password
 }
 
-type Person = NewStaff & Omit<StaffFields, keyof Agreed | 'groupId' | 'status' | 'expected_snapshot'>
+type Person = NewStaff & Omit<StaffFields, keyof AgreedPay | 'groupId' | 'status' | 'expected_snapshot'>
 /** What was typed of somebody beside his pay; what nobody has said stays as it was. */
 function personAsked(ask: Ask, before?: Account) {
   const { name } = ask.body
@@ -148,7 +154,7 @@ function personAsked(ask: Ask, before?: Account) {
     password: passwordAsked(ask, before),
     role: factory_role,
     factory_role,
-  } satisfies Whole<Person>
+  } satisfies AllFields<Person>
 }
 
 const auditPosition = (ask: Ask, { nickname }: Account, role: FactoryRole) =>
@@ -186,7 +192,7 @@ function addStaff(ask: Ask) {
 
 function letGo(ask: Ask) {
   const member = subordinate(ask, ask.id)
-  needNoLess(ask, member)
+  needNoFewerRights(ask, member)
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
 }
@@ -197,8 +203,8 @@ function changeStaff(ask: Ask) {
     ask.demand('staff.delete')
     return letGo(ask)
   }
-  const left = text(body.status) === 'active' && resigned(ask).find(({ id }) => id === ask.id)
-  if (left && !takeBack(ask, ask.id)) return { ...left, invited: true }
+  const left = text(body.status) === 'active' && formerMembers(ask).find(({ id }) => id === ask.id)
+  if (left && !rehire(ask, ask.id)) return { ...left, invited: true }
   const member = subordinate(ask, ask.id)
   ask.needUnchanged(left || rosterView(ask)(member))
   const { name: nickname, password, role, ...person } = personAsked(ask, member)
@@ -209,7 +215,7 @@ function changeStaff(ask: Ask) {
     revokeSessions(db, member.id)
     audit(ask, '人员', `重置${member.nickname}的登录密码`)
     const content = `${ask.user.nickname}重置了您的登录密码。登录后请先设置自己的新密码。`
-    tell(db, [member], { type: 'system', title: '登录密码已重置', content })
+    sendMessage(db, [member], { type: 'system', title: '登录密码已重置', content })
   }
   const changed = changeMember(ask, member.id, fields)
   const { groupId } = body
@@ -228,7 +234,7 @@ function answerChanges(api: Api) {
     return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId, member)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {
-    const member = governed(ask, ask.id)
+    const member = memberWithEditableRights(ask, ask.id)
     const can_retro_record = flag(ask.body.enabled)
     changeAccount(ask.db, member.id, { can_retro_record })
     audit(ask, '权限', `${can_retro_record ? '开通' : '收回'}${member.nickname}的补记权限`)

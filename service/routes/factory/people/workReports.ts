@@ -11,18 +11,18 @@ import {
 } from '../../../../src/core/model/people/workReports'
 import type { Api, Ask } from '../../../api'
 import { not } from '../../../conditions'
-import type { Holding, Row, Where, Whole } from '../../../database'
+import type { StoredForm, Row, Where, AllFields } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { isBoss, needBoss, own, ownPage, ownRows } from '../base/shared'
-import { inSight } from '../base/inCharge'
+import { visiblePeople } from '../base/managedPeople'
 import { memberOf } from '../base/members'
 
 declare module '../../../database' {
   interface Kinds {
-    work_report: Holding<NewWorkReport, Report>
-    work_report_event: Holding<WorkReportHandling & Omit<WorkReportEvent, 'id'>, Event>
+    work_report: StoredForm<NewWorkReport, Report>
+    work_report_event: StoredForm<WorkReportHandling & Omit<WorkReportEvent, 'id'>, Event>
     work_report_periods: { periods: WorkReportPeriod[] }
   }
 }
@@ -97,19 +97,20 @@ const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
     ...step,
   })
 
-const view = (report: Row<Report>): Whole<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
+const view = (report: Row<Report>): AllFields<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
 
 /** One's own, those that wait for one, or all that one may see. */
 function asked(ask: Ask): Where<'work_report'> {
   const { id } = ask.user
   if (ask.query.view === 'assigned') return { assignee_user_id: id, status: not('closed') }
-  return ask.query.view === 'scope' ? inSight(ask, 'report.read').rows() : { user_id: id }
+  return ask.query.view === 'scope' ? visiblePeople(ask, 'report.read').rows() : { user_id: id }
 }
 
 /** A report that the asker wrote, received, or may look into. */
 function reportInSight(ask: Ask) {
   const report = own(ask, 'work_report', ask.id)
-  const isSeen = report.assignee_user_id === ask.user.id || inSight(ask, 'report.read').has(report.user_id)
+  const isSeen =
+    report.assignee_user_id === ask.user.id || visiblePeople(ask, 'report.read').has(report.user_id)
   return isSeen ? report : refuse('没有权限查看这份汇报', 403)
 }
 
@@ -144,7 +145,7 @@ function take(ask: Ask, action: WorkReportStep) {
     `您写的是：${String(report.content)}`,
   ]
   if (report.user_id !== ask.user.id)
-    tell(ask.db, [{ id: report.user_id }], {
+    sendMessage(ask.db, [{ id: report.user_id }], {
       type: 'system',
       title: '您的工作汇报有回音',
       content: content.filter(Boolean).join('\n'),
@@ -177,7 +178,7 @@ export function answerWorkReports(api: Api) {
   })
   api.put(`${path}/period-config`, (ask) => {
     needBoss(ask)
-    const periods = listOf(ask.body.periods).map(({ period_type, enabled }): Whole<WorkReportPeriod> => ({
+    const periods = listOf(ask.body.periods).map(({ period_type, enabled }): AllFields<WorkReportPeriod> => ({
       period_type: oneOf(period_type, PERIODS, '周期不正确'),
       enabled: flag(enabled),
     }))

@@ -7,7 +7,7 @@ import type {
 } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
-import type { Fields, Holding, Row, Whole } from '../../../database'
+import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { dayAsked, listOf, mentions, number, sum, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needItsUnit } from '../base/measures'
@@ -18,12 +18,12 @@ import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
   interface Kinds {
-    bom_template: Holding<BomTemplateFields, BomTemplate>
-    production_batch: Holding<NewProductionBatch & BatchAnswer, ProductionBatch>
+    bom_template: StoredForm<BomTemplateFields, BomTemplate>
+    production_batch: StoredForm<NewProductionBatch & BatchAnswer, ProductionBatch>
   }
 }
 
-type TemplateLine = Holding<
+type TemplateLine = StoredForm<
   BomTemplateFields['items'][number],
   {
     product_id: number
@@ -101,7 +101,7 @@ function templateView(ask: Ask) {
       material_name: items.get(template.material_id ?? 0)?.name ?? null,
       product_name: lines.map(({ product_name }) => product_name).join('、'),
       items: lines,
-    } satisfies Whole<BomTemplateFields & Omit<BomTemplateAnswer, 'items'>>
+    } satisfies AllFields<BomTemplateFields & Omit<BomTemplateAnswer, 'items'>>
   }
 }
 

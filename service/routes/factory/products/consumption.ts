@@ -3,11 +3,11 @@ import Decimal from 'decimal.js'
 import type { RecipeConsumptionPlan, RecipeCorrection } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
 import { lastDayOf, lastMonths, monthAfter } from '../../../clock'
-import type { Row, Whole } from '../../../database'
+import type { Row, AllFields } from '../../../database'
 import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, inStock, rounded } from '../base/measures'
-import { madeOnce } from '../base/output'
+import { withoutTeamDuplicates } from '../base/output'
 import { ownProduct, type Product, unitsMade } from '../base/products'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
 import { findItem, type StockLine } from '../stock/stock'
@@ -64,7 +64,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
 
 /** How much of each product was made in each month since the given one, in its own unit. */
 function outputSince(ask: Ask, month: string) {
-  const records = madeOnce(ownRows(ask, 'output', { work_date: since(`${month}-01`) })).filter(
+  const records = withoutTeamDuplicates(ownRows(ask, 'output', { work_date: since(`${month}-01`) })).filter(
     ({ byproduct_of }) => !byproduct_of,
   )
   const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
@@ -140,9 +140,9 @@ function plan(ask: Ask): RecipeConsumptionPlan {
   return { periods: months, materials }
 }
 
-const correctionAsked = ({ body }: Ask): Whole<Omit<RecipeCorrection, 'idempotency_key'>> => ({
+const correctionAsked = ({ body }: Ask): AllFields<Omit<RecipeCorrection, 'idempotency_key'>> => ({
   product_id: Number(body.product_id),
-  items: listOf(body.items).map((item): Whole<RecipeCorrection['items'][number]> => ({
+  items: listOf(body.items).map((item): AllFields<RecipeCorrection['items'][number]> => ({
     item_id: Number(item.item_id),
     material_id: Number(item.material_id),
     quantity: positive(item.quantity, '请填写有效用量'),

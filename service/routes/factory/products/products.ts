@@ -3,11 +3,11 @@ import type { RecipeLine } from '../../../../src/core/model/products/recipes'
 import { formatPrice } from '../../../../src/core/format/money'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
-import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
+import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { listOf, mentions, number, pick, text, wordAsked } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
-import { needAbove } from '../base/inCharge'
+import { needSuperior } from '../base/managedPeople'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
 import { canPay, needOthersPrice, ratesPerUnit, reportsWork, type TierPrice, unitLabel } from '../pay/prices'
@@ -20,7 +20,7 @@ import { needUsablePrice } from '../pay/tierPrices'
 
 declare module '../../../database' {
   interface Kinds {
-    product_category: Holding<Omit<ProductCategory, 'id'>>
+    product_category: StoredForm<Omit<ProductCategory, 'id'>>
   }
 }
 
@@ -51,7 +51,7 @@ export function productView(ask: Ask) {
   )
   const recipe = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
   const seesPrices = ask.may('price.read')
-  return (product: Row<Product>): Whole<Omit<FactoryProduct, 'product_name'>> => {
+  return (product: Row<Product>): AllFields<Omit<FactoryProduct, 'product_name'>> => {
     const ofTiers = (prices.get(product.id) ?? []).filter((price) => canPay(product, price))
     const span = seesPrices ? priceSpan(product, ofTiers) : undefined
     return {
@@ -122,7 +122,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   if (isAsked && priced) needOthersPrice(ask, priced)
   // Tiers have prices of their own, but no share for defective output.
   if (before && before.defective_settle_pct !== product.defective_settle_pct && reportsWork(ask, ask.user))
-    needAbove(ask, ask.user.id, '次品工价')
+    needSuperior(ask, ask.user.id, '次品工价')
   return product
 }
 
@@ -165,7 +165,7 @@ function listProducts(ask: Ask) {
 
 function recipeOf(ask: Ask) {
   const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map(
-    (row): Whole<RecipeLine> => {
+    (row): AllFields<RecipeLine> => {
       const { name, reference_price } = itemOf(ask, row.material_id)
       return { ...row, material_name: name, unit_price: Number(reference_price) || 0 }
     },

@@ -1,7 +1,7 @@
 import Decimal from 'decimal.js'
 import type { ConservationResult, NewRecipe } from '../../../../src/core/model/products/recipes'
 import type { Api, Ask } from '../../../api'
-import type { Fields, Holding, Row } from '../../../database'
+import type { Fields, StoredForm, Row } from '../../../database'
 import { flag, listOf, number, sum, text } from '../../../fields'
 import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
 import type { Product } from '../base/products'
@@ -11,9 +11,9 @@ import { costOf, findItem, itemOf, type Material, movedBy, moveStock, warehouseF
 
 declare module '../../../database' {
   interface Kinds {
-    bom_item: Holding<Omit<NewRecipe['bom_items'][number], 'unit_id'>, RecipeInput>
-    bom_output: Holding<NewRecipe['output_items'][number], Byproduct>
-    bom_loss: Holding<NewRecipe['loss_items'][number], Loss>
+    bom_item: StoredForm<Omit<NewRecipe['bom_items'][number], 'unit_id'>, RecipeInput>
+    bom_output: StoredForm<NewRecipe['output_items'][number], Byproduct>
+    bom_loss: StoredForm<NewRecipe['loss_items'][number], Loss>
   }
 }
 

@@ -2,15 +2,15 @@ import type { AnnualDomains } from '../../../../src/core/model/reports/reports'
 import type { Ask } from '../../../api'
 import { daysOfMonth, monthOf, monthsOfYear, now, today } from '../../../clock'
 import { within } from '../../../conditions'
-import { fenOf, sum, tidy, without } from '../../../fields'
+import { fenOf, sum, roundQuantity, without } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { workedOut, yearAsked, yearSheet, yearWorkbook } from '../../../yearReport'
+import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../../../yearReport'
 import { inStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
 import { hoursWorked, leaveDays } from '../pay/payForTime'
 import { unitLabel } from '../pay/prices'
-import { demandEverywhere, wagesInSight } from '../base/inCharge'
+import { needFactoryWideRight, peopleWithVisibleWages } from '../base/managedPeople'
 import { cameBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'
 import { dealsOf } from './deals'
@@ -78,7 +78,7 @@ function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
 
 /** What each person earned and got in the year, the most first; only of those whose wages the asker may know. */
 function incomeByPerson(ask: Ask, wages: Labour) {
-  const sight = wagesInSight(ask)
+  const sight = peopleWithVisibleWages(ask)
   const people = groupBy(
     wages.flatMap((month) => month.people).filter(({ id }) => sight.has(id)),
     ({ id }) => id,
@@ -130,7 +130,7 @@ function attendance(books: Books, year: string, wages: Labour): AnnualDomains['a
     }
   })
   const total = (figure: 'work_days' | 'total_hours' | 'leave_days') =>
-    tidy(sum(by_month, (month) => month[figure]))
+    roundQuantity(sum(by_month, (month) => month[figure]))
   return {
     work_days: total('work_days'),
     total_hours: total('total_hours'),
@@ -217,13 +217,13 @@ function domainsOf(ask: Ask, year: string) {
 }
 
 export function annualReport(ask: Ask) {
-  demandEverywhere(ask, 'factory.reports.view')
+  needFactoryWideRight(ask, 'factory.reports.view')
   const year = yearAsked(ask.query)
   const { domain = 'all' } = ask.query
   const all = domainsOf(ask, year)
   const asked = Object.entries(all).filter(([name]) => domain === 'all' || name === domain)
   if (!asked.length) refuse('没有这个分区', 404)
-  const { parts, degraded } = workedOut(Object.fromEntries(asked) as typeof all)
+  const { parts, degraded } = computeParts(Object.fromEntries(asked) as typeof all)
   return { year: Number(year), domains: parts, meta: { degraded, generated_at: now() } }
 }
 

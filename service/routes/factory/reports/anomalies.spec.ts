@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { ProductionAnomaly } from '../../../../src/core/model/reports/anomalies'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, foundFactory, ok, serveTests } from '../../../tryService'
+import { type TestRequest, useTestFactory, ok, serveTests } from '../../../testService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as } = serveTests(beforeAll)
@@ -20,8 +20,8 @@ it('keeps what was done about an anomaly, and lets only those decide whose matte
   const debt = await oneOf('purchase_payable_overdue')
   const [finance, director, inspector, stranger] = (await Promise.all(
     ['13800000005', '13800000008', '13800000006', '13800000001'].map(as),
-  )) as [AskAs, AskAs, AskAs, AskAs]
-  const act = async (ask: AskAs, { id }: ProductionAnomaly, body: Fields = begin) =>
+  )) as [TestRequest, TestRequest, TestRequest, TestRequest]
+  const act = async (ask: TestRequest, { id }: ProductionAnomaly, body: Fields = begin) =>
     (await ask('POST', `${base}/${id}/action`, body)).status
   expect(await act(finance, debt)).toBe(200)
   expect(await act(boss, debt, { status: 'ignored' })).toBe(400)
@@ -62,7 +62,7 @@ it('what was paid is no anomaly any more, and what runs short once more is a new
 })
 
 describe('an order on which nothing comes any more', () => {
-  const factory = foundFactory(beforeEach, '2027-03-01 07:00')
+  const factory = useTestFactory(beforeEach, '2027-03-01 07:00')
 
   it.each([
     [0, '合页 接单后没有报工', '计划 20个，完成 0个'],

@@ -12,7 +12,7 @@ import {
 import type { Ask } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'
-import type { Fields, Holding, Whole } from '../../../database'
+import type { Fields, StoredForm, AllFields } from '../../../database'
 import { monthAsked, plain, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownRows } from '../base/shared'
@@ -26,7 +26,7 @@ import { monthSpan } from './reporting'
 
 declare module '../../../database' {
   interface Kinds {
-    anomaly: Holding<AnomalyStep, Handled>
+    anomaly: StoredForm<AnomalyStep, Handled>
   }
 }
 /** How far somebody has come with an anomaly. */
@@ -40,7 +40,8 @@ type Handled = {
 /** Not all have them. */
 type Spare = 'owner_name' | 'due_at'
 /** An anomaly as the records tell it, with the fields of the record behind it in words. */
-interface Found extends Whole<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
+interface Found
+  extends AllFields<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
   occurred_at: string
   priority: AnomalyPriority
   fact: Fields

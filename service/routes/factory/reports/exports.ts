@@ -4,7 +4,7 @@ import { today } from '../../../clock'
 import { monthAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { ownRows, yuanOf } from '../base/shared'
-import { wagesInSight } from '../base/inCharge'
+import { peopleWithVisibleWages } from '../base/managedPeople'
 import { outputView } from '../work/output'
 import { dealsOf } from './deals'
 import { cashFlow } from './finance'
@@ -31,7 +31,7 @@ function production(ask: Ask, month: string): Table {
 }
 
 function salary(ask: Ask, month: string): Table {
-  const wages = wagesInSight(ask)
+  const wages = peopleWithVisibleWages(ask)
   return {
     headers: 'name group_name work_days total_salary borrow_deduct actual_salary status salary_month',
     rows: wagesByPerson(ask, month).filter(({ id }) => wages.has(id)),

@@ -5,7 +5,7 @@ import { fenOf, sum } from '../../../fields'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook } from '../books/factoryBook'
 import type { Movement } from '../base/money'
-import { wagesInSight } from '../base/inCharge'
+import { peopleWithVisibleWages } from '../base/managedPeople'
 import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import type { Trade } from '../base/trades'
@@ -38,7 +38,7 @@ const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wag
  * may not know is one sum a day.
  */
 export function cashFlow(ask: Ask, { start, end }: Period) {
-  const wages = wagesInSight(ask)
+  const wages = peopleWithVisibleWages(ask)
   const shown = (row: Movement) =>
     row.document === 'wages_paid' && !wages.has(row.id) ? { ...row, id: 0, title: '员工工资' } : row
   const moved = factoryBook(ask, start, end, CASH_FROM)

@@ -1,7 +1,7 @@
 import type { Reports } from '../../../../src/core/model/reports/reports'
 import type { Api, Ask } from '../../../api'
-import type { Whole } from '../../../database'
-import { later } from '../../later'
+import type { AllFields } from '../../../database'
+import { notAvailable } from '../../notAvailable'
 import { annualExport, annualReport } from './annual'
 import { anomalies, anomalySource, handleAnomaly, productionMetrics } from './anomalies'
 import { dealsDaily, dealsDetail } from './deals'
@@ -18,7 +18,7 @@ import { salaryReport } from './wages'
 /** What only some rows have, or only other services. */
 type Spare = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
 
-const REPORTS: { [Name in keyof Reports]: (ask: Ask) => Whole<Reports[Name], Spare> } = {
+const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name], Spare> } = {
   overview,
   'overview/trend': trend,
   'profit/statement': profitStatement,
@@ -59,6 +59,6 @@ export function answerReports(api: Api) {
   // What no page shows.
   const unread = `finance/statement finance/ledger sales/customer-contribution sales/trend
     purchases/supplier-analysis purchases/trend production/stats production/ranking`
-  for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, later('这个报表'))
-  api.post('/reports-v2/inventory/adjust', later('报表里的库存调整'))
+  for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, notAvailable('这个报表'))
+  api.post('/reports-v2/inventory/adjust', notAvailable('报表里的库存调整'))
 }

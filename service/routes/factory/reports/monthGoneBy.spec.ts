@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { sum } from '../../../fields'
-import { foundFactory, ok } from '../../../tryService'
+import { useTestFactory, ok } from '../../../testService'
 
-const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 const get = (path: string) => ok(boss('GET', path))
 const post = (path: string, fields: Fields) => ok(boss('POST', path, fields))
 const adjust = (place: Fields, quantity: number, more: Fields = {}) =>

@@ -1,10 +1,10 @@
 import type { Ask } from '../../../api'
 import { between } from '../../../conditions'
 import type { Row } from '../../../database'
-import { dayAsked, fenOf, sum, tidy } from '../../../fields'
+import { dayAsked, fenOf, sum, roundQuantity } from '../../../fields'
 import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
 import { outputInSight, outputView } from '../work/output'
-import { madeOnce, type OutputRecord, quantitiesOf } from '../base/output'
+import { withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 export const outputBetween = (ask: Ask, { start, end }: Period) =>
@@ -26,10 +26,10 @@ const weighed = ({ gross_weight, tare_weight, net_weight, quantity, unit }: Outp
   net_weight: net_weight ?? (unit === '千克' ? quantity : null),
 })
 function weightOf(records: OutputRecord[], field: 'gross_weight' | 'tare_weight' | 'net_weight') {
-  const weights = madeOnce(records)
+  const weights = withoutTeamDuplicates(records)
     .map((record) => weighed(record)[field])
     .filter((weight) => weight !== null)
-  return weights.length ? tidy(sum(weights, Number)) : null
+  return weights.length ? roundQuantity(sum(weights, Number)) : null
 }
 
 function figuresOf(records: OutputRecord[]) {

@@ -3,13 +3,13 @@ import { lastDayOf } from '../../../clock'
 import { dayAsked, monthAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
-import { teamsInCharge } from '../base/inCharge'
+import { managedTeams } from '../base/managedPeople'
 
 /** These tell of the whole factory: whoever was put in charge of some teams doesn't read them. */
 export const report =
   (answer: Handler): Handler =>
   (ask) =>
-    teamsInCharge(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)
+    managedTeams(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)
 
 /** First and last day, both included. */
 export interface Period {

@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { addDays, lastMonths, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { type AskAs, ok, serveTests, settleMonth } from '../../../tryService'
+import { type TestRequest, ok, serveTests, settleMonth } from '../../../testService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as, service } = serveTests(beforeAll)
@@ -213,11 +213,11 @@ it('is open to those who run the factory, tells wages to those who may know them
   const [worker, admin, finance] = await Promise.all(['13800000003', '13800000011', '13800000005'].map(as))
   const salary = `/reports-v2/production/salary?month=${lastMonth}`
   const file = `/reports-v2/export?type=salary&month=${lastMonth}`
-  const status = async (ask: AskAs | undefined, path: string) => (await ask!('GET', path)).status
+  const status = async (ask: TestRequest | undefined, path: string) => (await ask!('GET', path)).status
   expect([await status(worker, salary), await status(admin, file), await status(finance, file)]).toEqual([
     403, 403, 200,
   ])
-  const seen = async (ask: AskAs | undefined) => (await ask!('GET', salary)).data
+  const seen = async (ask: TestRequest | undefined) => (await ask!('GET', salary)).data
   expect((await seen(finance)).detail_list.length).toBeGreaterThan(20)
   const { detail_list, total_salary } = await seen(admin)
   expect(detail_list.every(({ name }: Fields) => name === '罗建平')).toBe(true)
@@ -230,7 +230,7 @@ it('is open to those who run the factory, tells wages to those who may know them
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
   await settleMonth(boss, lastMonth)
   await ok(boss('PUT', '/salary/report/pay', { month: lastMonth }))
-  const flow = async (ask: AskAs | undefined) => {
+  const flow = async (ask: TestRequest | undefined) => {
     const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${month}`)).data
     const paid = (list as Fields[]).filter(({ category_name }) => category_name === '发放工资')
     return { expense, paid: fen(paid, 'amount'), notes: paid.map(({ note }) => String(note)) }

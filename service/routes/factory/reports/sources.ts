@@ -6,7 +6,7 @@ import { groupBy } from '../base/shared'
 import { factoryBook, PROFIT_BESIDE_WAGES } from '../books/factoryBook'
 import type { Movement, Source } from '../base/money'
 import { pageOf } from '../books/incomeSources'
-import { wagesInSight } from '../base/inCharge'
+import { peopleWithVisibleWages } from '../base/managedPeople'
 import { monthSpan } from './reporting'
 import { materialsUsed } from './stock'
 import { wagesByPerson } from './wages'
@@ -16,7 +16,7 @@ const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Who earned how much is told only to those who may know; what the others cost stands there as one sum. */
 function wages(ask: Ask, month: string): Source[] {
-  const known = wagesInSight(ask)
+  const known = peopleWithVisibleWages(ask)
   const page = pageOf('wages', 0, month)
   const people = wagesByPerson(ask, month)
   const hidden = people.filter(({ id }) => !known.has(id))

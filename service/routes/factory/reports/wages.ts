@@ -7,9 +7,9 @@ import { labourOf, factoryBook, profitOf } from '../books/factoryBook'
 import { EARNED } from '../pay/monthPay'
 import { personOf } from '../pay/payLines'
 import { linesPaid, teamOfWage } from '../pay/statements'
-import { borneElsewhere } from '../people/lending'
+import { borneElsewhere } from '../people/secondments'
 import { READS_WAGES } from '../../../permissions'
-import { teamsWithin, wagesInSight } from '../base/inCharge'
+import { teamsWithin, peopleWithVisibleWages } from '../base/managedPeople'
 import { monthSpan, percentOf } from './reporting'
 
 /** Other income of people whom no statement of the month pays yet. */
@@ -101,7 +101,7 @@ function costByTeam(
 export function salaryReport(ask: Ask) {
   const month = monthAsked(ask.query)
   const { start, end } = monthSpan(month)
-  const wages = wagesInSight(ask)
+  const wages = peopleWithVisibleWages(ask)
   // Whoever may look into the wages of some teams learns what these cost, and not what the factory takes in.
   const teams = ask.may('reports-center.view') ? undefined : teamsWithin(ask, READS_WAGES)
   const everybody = wagesByPerson(ask, month)

@@ -1,8 +1,8 @@
 import type { InventoryRow, StockBatch } from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
-import { given, since } from '../../../conditions'
+import { definedOnly, since } from '../../../conditions'
 import { sum, text } from '../../../fields'
 import { inStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
@@ -11,7 +11,7 @@ import { stockRows } from './inventory'
 /** What of an item, or of all, lies there by batch. What came first is taken first, so the newest batches are left. */
 function batchesOf(ask: Ask, material_id?: number) {
   const arrivals = groupBy(
-    ownRows(ask, 'inventory_log', { ...given({ material_id }), batch_no: since('') }),
+    ownRows(ask, 'inventory_log', { ...definedOnly({ material_id }), batch_no: since('') }),
     (line) => `${line.warehouse_id} ${line.material_id}`,
   )
   return stockRows(ask).flatMap((row) => {
@@ -33,7 +33,7 @@ function batchesOf(ask: Ask, material_id?: number) {
         item_name: row.item_name,
         warehouse_id: row.warehouse_id,
         warehouse_name: row.warehouse_name,
-      } satisfies Whole<Omit<StockBatch, 'material_name'>> & Partial<InventoryRow>
+      } satisfies AllFields<Omit<StockBatch, 'material_name'>> & Partial<InventoryRow>
     })
   })
 }

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('a maintenance moves the next one on, and a device that has any can’t be deleted', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const device = { name: '冲床', next_maintain_date: addDays(today(), -3), maintain_cycle_days: 30 }
   const { id } = (await boss('POST', '/factory/equipment', { ...device, photo: 'data:image/jpeg;base64,AA' }))

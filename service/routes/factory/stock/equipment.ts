@@ -5,7 +5,7 @@ import type {
 } from '../../../../src/core/model/stock/equipment'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Fields, Holding, Kinds, Row, Whole } from '../../../database'
+import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { isDay, number, text, without, wordAsked, plain } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
@@ -13,9 +13,9 @@ import { notNegative, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    equipment: Holding<EquipmentFields>
+    equipment: StoredForm<EquipmentFields>
     fault_ticket: { status: string }
-    maintenance: Holding<NewMaintenance> & { equipment_id: number }
+    maintenance: StoredForm<NewMaintenance> & { equipment_id: number }
   }
 }
 
@@ -39,7 +39,7 @@ function maintain(ask: Ask) {
 }
 
 /** With what it is worth by now: it loses its price, but for what is left in the end, in equal parts a year. */
-function equipmentView(row: Row<Kinds['equipment']>): Whole<EquipmentRecord> {
+function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord> {
   const price = number(row.purchase_price) || 0
   const rest = number(row.salvage_value) || 0
   const bought = Date.parse(row.purchase_date ?? '')

@@ -1,11 +1,11 @@
 import type { InventoryRow, LowStockRow, StockHit } from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
-import { given, oneOf } from '../../../conditions'
-import type { Fields, Row, Whole } from '../../../database'
+import { definedOnly, oneOf } from '../../../conditions'
+import type { Fields, Row, AllFields } from '../../../database'
 import { mentions, number, sum, text } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { later } from '../../later'
+import { notAvailable } from '../../notAvailable'
 import { inStock, needWholePieces } from '../base/measures'
 import { byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
 import {
@@ -43,7 +43,7 @@ export function stockView(ask: Ask) {
       item_unit: item?.unit ?? null,
       warehouse_name: warehouses.get(row.warehouse_id)?.name ?? '',
       safety_stock: material?.safety_stock ?? 0,
-    } satisfies Whole<InventoryRow & { safety_stock: number }>
+    } satisfies AllFields<InventoryRow & { safety_stock: number }>
   }
 }
 /** Without the places in closed warehouses, which are empty for good. */
@@ -69,7 +69,7 @@ export function lowStock(ask: Ask) {
     .filter(({ material_id }) => used.has(material_id))
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
     .filter((row) => row.quantity || !isMovedAway(ask, row))
-    .map((row): Whole<LowStockRow & { id: number }> => ({
+    .map((row): AllFields<LowStockRow & { id: number }> => ({
       id: row.id,
       material_id: row.material_id,
       material_name: row.item_name,
@@ -95,7 +95,10 @@ function listMoves(ask: Ask) {
     material_id: Number(item_id) || undefined,
     change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
   }
-  const { list, total } = ownPage(ask, 'inventory_log', given(where), { newest: 'created_at', usual: 20 })
+  const { list, total } = ownPage(ask, 'inventory_log', definedOnly(where), {
+    newest: 'created_at',
+    usual: 20,
+  })
   return { list: list.map(withoutCosts), total }
 }
 
@@ -116,7 +119,7 @@ function findStock(ask: Ask) {
       }))
   const list = [...kept('material'), ...kept('product')]
     .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
-    .map((item): Whole<StockHit> => {
+    .map((item): AllFields<StockHit> => {
       const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
       return {
         ...item,
@@ -141,7 +144,7 @@ function listStock(ask: Ask) {
   return paged(rows, ask.query)
 }
 
-function adjustmentAsked(ask: Ask): Whole<Adjustment> {
+function adjustmentAsked(ask: Ask): AllFields<Adjustment> {
   const { body } = ask
   const warehouse_id = workableWarehouse(ask)
   const quantity = inStock(number(body.quantity))
@@ -180,5 +183,5 @@ export function answerInventory(api: Api) {
   api.get('/factory/inventory/search', findStock)
   api.get('/factory/inventory', listStock)
   api.post('/factory/inventory/adjust', adjustStock)
-  api.post('/factory/batch-inventory/consume', later('批次库存'))
+  api.post('/factory/batch-inventory/consume', notAvailable('批次库存'))
 }

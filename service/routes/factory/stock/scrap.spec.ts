@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('tells what came to the waste warehouses and was sold, whatever they are called, and sells the very item', async () => {
-  const { as, close } = tryService()
+  const { as, close } = createTestService()
   const boss = await as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const add = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data.id as number

@@ -7,8 +7,8 @@ import type {
 } from '../../../../src/core/model/stock/scrap'
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
-import type { Whole } from '../../../database'
-import { below, between, given, oneOf, since } from '../../../conditions'
+import type { AllFields } from '../../../database'
+import { below, between, definedOnly, oneOf, since } from '../../../conditions'
 import { dayAsked, plain, sum } from '../../../fields'
 import { inStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
@@ -61,7 +61,7 @@ function scrapRate(ask: Ask, first: string, last: string) {
   return used > 0 ? (scrap / used) * 100 : 0
 }
 
-function summary(ask: Ask): Whole<ScrapSummary> {
+function summary(ask: Ask): AllFields<ScrapSummary> {
   needBoss(ask)
   const day = today()
   const firstOfMonth = `${day.slice(0, 7)}-01`
@@ -98,13 +98,13 @@ function listScrap(ask: Ask) {
   const { direction, keyword } = ask.query
   const quantity = direction === 'in' ? since(0) : direction === 'out' ? below(0) : undefined
   const where = { warehouse_id: oneOf(wasteWarehouses(ask)), quantity, created_at: daysAsked(ask) }
-  const { list, total } = ownPage(ask, 'inventory_log', given(where), {
+  const { list, total } = ownPage(ask, 'inventory_log', definedOnly(where), {
     newest: 'created_at',
     usual: 20,
     word: keyword,
     searched: ['item_name', 'operator_name'],
   })
-  const view = (line: (typeof list)[number]): Whole<ScrapFlowRow> => ({
+  const view = (line: (typeof list)[number]): AllFields<ScrapFlowRow> => ({
     id: line.id,
     product_name: fullName(ask, line),
     quantity_change: line.quantity,
@@ -121,7 +121,7 @@ function listScrap(ask: Ask) {
 function byProduct(ask: Ask) {
   needBoss(ask)
   return [...groupBy(scrapLines(ask, daysAsked(ask)), ({ material_id }) => material_id).values()]
-    .map((lines): Whole<ScrapProductRank> => {
+    .map((lines): AllFields<ScrapProductRank> => {
       const parts = lines.map((line) => partsOf(ask, line))
       return {
         productName: fullName(ask, lines.at(-1)!),
@@ -139,7 +139,7 @@ function wasteStock(ask: Ask) {
   const waste = wasteWarehouses(ask)
   return stockRows(ask)
     .filter(({ warehouse_id, quantity }) => waste.has(warehouse_id) && quantity > 0)
-    .map((row): Whole<WasteStockRow> => ({
+    .map((row): AllFields<WasteStockRow> => ({
       warehouse_id: row.warehouse_id,
       warehouse_name: row.warehouse_name,
       material_id: row.material_id,

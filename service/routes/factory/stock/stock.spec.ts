@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { serveTests } from '../../../tryService'
+import { serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]

@@ -9,21 +9,21 @@ import type {
 import Decimal from 'decimal.js'
 import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
 import type { Ask } from '../../../api'
-import { given } from '../../../conditions'
-import type { Holding, Row } from '../../../database'
+import { definedOnly } from '../../../conditions'
+import type { StoredForm, Row } from '../../../database'
 import { plain, sum, without } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { converted, inStock, rounded } from '../base/measures'
 import { audit, type Books, groupBy, isBoss, own, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    material: Material & Holding<MaterialFields & Omit<StockMaterial, 'id'>>
+    material: Material & StoredForm<MaterialFields & Omit<StockMaterial, 'id'>>
     inventory: Stock
-    warehouse: Holding<WarehouseFields & NewWarehouse, Warehouse>
-    inventory_log: Holding<
+    warehouse: StoredForm<WarehouseFields & NewWarehouse, Warehouse>
+    inventory_log: StoredForm<
       Adjustment & Omit<InventoryLog, 'id' | 'created_at' | 'created_at_text'>,
       StockLine
     >
@@ -73,7 +73,7 @@ type Batch = {
 }
 /** One change of a balance, and why. */
 export type StockLine = Batch &
-  Holding<Adjustment> & {
+  StoredForm<Adjustment> & {
     quantity_after: number
     quantity_change: number
     /** Yuan for one of what moved, and for one of what lay there until then: a past day keeps its worth by them. */
@@ -139,7 +139,7 @@ export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
   audit(ask, '仓库', `自动建立${name}`)
   const bosses = db.find('account', { factory_id, factory_role: 'boss' })
   const content = `有${kind}要入库，还没有放它的仓库，系统已自动建立「${name}」。可以在多仓库管理里改名或调拨。`
-  tell(db, bosses, { type: 'system', title: `已自动建立${name}`, content })
+  sendMessage(db, bosses, { type: 'system', title: `已自动建立${name}`, content })
   return db.insert('warehouse', { factory_id, name, type, address: '', status: 'active' })
 }
 
@@ -220,7 +220,7 @@ export function moveStock(ask: Ask, move: StockMove) {
     remark: move.remark ?? '',
     ref_id: move.ref_id ?? null,
     operator_name: user.nickname,
-    ...given({ batch_no, production_date, expiry_date }),
+    ...definedOnly({ batch_no, production_date, expiry_date }),
   })
   const entries = [
     ...recentEntries(row.entries),

@@ -10,8 +10,8 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
-import type { Holding, Row, Whole } from '../../../database'
-import { isDay, text, tidy } from '../../../fields'
+import type { StoredForm, Row, AllFields } from '../../../database'
+import { isDay, text, roundQuantity } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { byId, own, ownPage, ownRows, positive } from '../base/shared'
@@ -19,10 +19,10 @@ import { moveStock, workableWarehouse } from './stock'
 
 declare module '../../../database' {
   interface Kinds {
-    tool_loan: Holding<Omit<NewHandOut, 'recipient' | 'issue_time'>, Loan>
-    tool_machine: Holding<Omit<NewToolMachine, 'idempotency_key'> & Omit<ToolMachine, 'id'>, Machine>
-    tool_issue: Holding<Omit<NewHandOut, 'borrower' | 'loan_time' | 'expected_return'>, Issue>
-    tool_return: Holding<Omit<ToolReturn, 'idempotency_key'>, Return>
+    tool_loan: StoredForm<Omit<NewHandOut, 'recipient' | 'issue_time'>, Loan>
+    tool_machine: StoredForm<Omit<NewToolMachine, 'idempotency_key'> & Omit<ToolMachine, 'id'>, Machine>
+    tool_issue: StoredForm<Omit<NewHandOut, 'borrower' | 'loan_time' | 'expected_return'>, Issue>
+    tool_return: StoredForm<Omit<ToolReturn, 'idempotency_key'>, Return>
   }
 }
 
@@ -64,10 +64,10 @@ function named(ask: Ask) {
     machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
   })
 }
-const issueView = (ask: Ask): ((row: Row<Issue>) => Whole<ToolIssue>) => named(ask)
+const issueView = (ask: Ask): ((row: Row<Issue>) => AllFields<ToolIssue>) => named(ask)
 function loanView(ask: Ask) {
   const show = named(ask)
-  return (row: Row<Loan>): Whole<ToolLoan> => {
+  return (row: Row<Loan>): AllFields<ToolLoan> => {
     const { expected_return: due, status } = row
     const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
     return { ...show(row), overdue_days: status === 'returned' ? 0 : Math.max(0, days) }
@@ -108,7 +108,7 @@ function historyOf(ask: Ask) {
   const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
     (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
   )
-  const list = issues.map((issue, index): Whole<ToolMachineUse> => {
+  const list = issues.map((issue, index): AllFields<ToolMachineUse> => {
     const before = issues[index - 1]
     const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
     return {
@@ -138,7 +138,7 @@ function lend(ask: Ask) {
 function takeReturn(ask: Ask) {
   const loan = own(ask, 'tool_loan', ask.id)
   const quantity = positive(ask.body.quantity, '归还数量必填')
-  const returned = tidy(loan.returned_quantity + quantity)
+  const returned = roundQuantity(loan.returned_quantity + quantity)
   if (returned > loan.quantity) refuse('归还数量超过在借数量')
   const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
   const warehouse_id = workableWarehouse(ask, loan.warehouse_id)

@@ -3,10 +3,10 @@ import type { ProductTrace } from '../../../../src/core/model/stock/traceability
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('follows a product from its share of what was bought to whoever has it, and adds up what it shows', async () => {
-  const { as, close } = tryService()
+  const { as, close } = createTestService()
   const boss = await as('13800000002')
   const worker = await as('13800000003')
   const add = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data.id as number

@@ -4,10 +4,10 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
-import { dayAsked, fenOf, plain, sum, tidy, without } from '../../../fields'
+import { dayAsked, fenOf, plain, sum, roundQuantity, without } from '../../../fields'
 import { pageAsked } from '../../../resource'
 import { converted } from '../base/measures'
-import { madeOnce } from '../base/output'
+import { withoutTeamDuplicates } from '../base/output'
 import { type Product, unitsMade } from '../base/products'
 import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { showTrade, type Trade } from '../base/trades'
@@ -26,7 +26,7 @@ function sharesOf(ask: Ask, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
   const takenBy = ({ product_id, quantity, unit, material_id }: Kinds['bom_item']) => {
     const product = own(ask, 'product', product_id)
-    const records = madeOnce(ownRows(ask, 'output', { product_id, work_date }))
+    const records = withoutTeamDuplicates(ownRows(ask, 'output', { product_id, work_date }))
     const made = sum(records, (record) => (record.byproduct_of ? 0 : record.quantity))
     const stockUnit = findItem(ask, material_id)?.unit ?? unit
     return unitsMade(product, made)
@@ -54,7 +54,7 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
       {
         ...row,
         product_name: `${row.product_name}（按用量分摊 ${Math.round(share * 1000) / 10}%）`,
-        quantity: tidy(row.quantity * share),
+        quantity: roundQuantity(row.quantity * share),
         total: timesPrice(row.total, share),
         remark: [plain(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
       },

@@ -4,8 +4,8 @@ import type {
   WarehouseTransferRecord,
 } from '../../../../src/core/model/stock/stock'
 import type { Api, Ask } from '../../../api'
-import { given, oneOf } from '../../../conditions'
-import type { Fields, Whole } from '../../../database'
+import { definedOnly, oneOf } from '../../../conditions'
+import type { Fields, AllFields } from '../../../database'
 import { sum, text, wordAsked } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
@@ -41,7 +41,7 @@ function warehouseRows(ask: Ask) {
         item_count: held.length,
         total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
         total_unit: units.size === 1 ? [...units][0]! : null,
-      } satisfies Whole<WarehouseInfo>
+      } satisfies AllFields<WarehouseInfo>
     })
 }
 
@@ -92,7 +92,7 @@ function editWarehouse(ask: Ask) {
   return ask.db.change('warehouse', before.id, warehouse)
 }
 
-function transferAsked(ask: Ask): Whole<TransferRequest> {
+function transferAsked(ask: Ask): AllFields<TransferRequest> {
   const { body } = ask
   const warehouse = (id: unknown) => workableWarehouse(ask, Number(id), 'warehouse.transfer')
   const demand = '请输入有效的调拨数量'
@@ -149,12 +149,12 @@ function listTransfers(ask: Ask) {
     'inventory_log',
     {
       change_type: oneOf(['transfer_out', 'transfer_in']),
-      ...given({ warehouse_id: asked ?? (reach && oneOf(reach)) }),
+      ...definedOnly({ warehouse_id: asked ?? (reach && oneOf(reach)) }),
     },
     { newest: 'created_at', usual: 20 },
   )
   const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
-  const view = (row: (typeof list)[number]): Whole<Omit<WarehouseTransferRecord, 'created_at_text'>> => {
+  const view = (row: (typeof list)[number]): AllFields<Omit<WarehouseTransferRecord, 'created_at_text'>> => {
     const item = items.get(row.material_id)
     return {
       ...withoutCosts(row),

@@ -2,12 +2,12 @@ import { expect, it } from 'vitest'
 import { today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf } from '../../../fields'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from '../books/factoryBook'
 
 it('money for what was noted by hand is booked once, never beyond what is open, and stands in the cash', async () => {
-  const service = tryService()
+  const service = createTestService()
   const manager = await service.as('13800000004')
   const items = async (type: string): Promise<Fields[]> =>
     (await manager('GET', `/account-periods/ledger?type=${type}`)).data.list
@@ -47,7 +47,7 @@ it('money for what was noted by hand is booked once, never beyond what is open, 
 })
 
 it('the list of what is open adds up to its summary, and a manager can settle a sale in it', async () => {
-  const service = tryService()
+  const service = createTestService()
   const manager = await service.as('13800000004')
   for (const type of ['receivable', 'payable']) {
     const { list } = (await manager('GET', `/account-periods/ledger?type=${type}`)).data as { list: Fields[] }
@@ -76,7 +76,7 @@ it('the list of what is open adds up to its summary, and a manager can settle a 
 })
 
 it('every page tells the same of what is owed, and names what was noted by hand', async () => {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const get = async (path: string): Promise<Fields> => (await boss('GET', path)).data
   const { summary } = (await get('/account-periods/summary')) as { summary: Fields[] }

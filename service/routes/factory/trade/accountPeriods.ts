@@ -5,13 +5,13 @@ import type {
   SettlementReminders,
 } from '../../../../src/core/model/trade/accountPeriod'
 import type { Api, Ask } from '../../../api'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, sum } from '../../../fields'
 import { type Books, own, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../base/posting'
-import { demandEverywhere } from '../base/inCharge'
+import { needFactoryWideRight } from '../base/managedPeople'
 import { debtsOf, debtSums, fenPaid, ON_CREDIT, openDebts } from './debts'
 import { notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
@@ -49,7 +49,7 @@ function tradeItems(books: Books, type: DebtDirection) {
 }
 
 function ledger(ask: Ask) {
-  demandEverywhere(ask, 'factory.reports.view')
+  needFactoryWideRight(ask, 'factory.reports.view')
   const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
   /** What is open comes first, the longest due before the rest. */
   const place = ({ status, due_date }: { status: string; due_date: string }) =>
@@ -80,7 +80,7 @@ export function openBy(books: Books, type: DebtDirection) {
 }
 
 function summary(ask: Ask) {
-  demandEverywhere(ask, 'factory.reports.view')
+  needFactoryWideRight(ask, 'factory.reports.view')
   const rows = (['receivable', 'payable'] as const).map((type) => {
     const noted = sum(notedItems(ask, type), ({ total_amount }) => fenOf(total_amount))
     const total = debtSums(ask, SIDE_OF[type]).total + noted
@@ -97,8 +97,8 @@ function summary(ask: Ask) {
 }
 
 /** What is due within some days, or has been for long, the longest due first. */
-function reminders(ask: Ask): Whole<SettlementReminders> {
-  demandEverywhere(ask, 'factory.reports.view')
+function reminders(ask: Ask): AllFields<SettlementReminders> {
+  needFactoryWideRight(ask, 'factory.reports.view')
   const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
   const due = (['receivable', 'payable'] as const)
     .flatMap((direction) => {

@@ -3,8 +3,8 @@ import type { TradeDocumentSummary, TradeSources } from '../../../../src/core/mo
 import type { DebtPayment, DebtStatistics, TradeDebt } from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { given, oneOf } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
+import { definedOnly, oneOf } from '../../../conditions'
+import type { Row, AllFields } from '../../../database'
 import { fenOf, pastDayAsked, plain, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -59,7 +59,7 @@ const debtView =
     party_name,
     settled_amount,
     ...debt
-  }: ReturnType<typeof debtsOf>[number]): Whole<Omit<TradeDebt, OwnNames | 'trade_no'>> => ({
+  }: ReturnType<typeof debtsOf>[number]): AllFields<Omit<TradeDebt, OwnNames | 'trade_no'>> => ({
     ...debt,
     [SIDES[side].name]: party_name,
     [SIDES[side].owed]: settled_amount,
@@ -188,7 +188,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
       noted_amount: yuanOf(notedFen(ask, SIDES[side].debt)),
-    } satisfies Whole<Omit<DebtStatistics, OwnNames>>
+    } satisfies AllFields<Omit<DebtStatistics, OwnNames>>
   })
   api.get(`${path}/overdue`, (ask) =>
     paged(
@@ -209,7 +209,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
         ask.query,
       )
     const { id } = ask.query
-    const { list, total } = ownPage(ask, side, given({ id: id ? Number(id) : undefined }), {
+    const { list, total } = ownPage(ask, side, definedOnly({ id: id ? Number(id) : undefined }), {
       newest: 'created_at',
     })
     return { list: debtsOf(ask, side, list).map(debtView(side)), total }

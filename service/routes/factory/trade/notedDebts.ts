@@ -4,14 +4,14 @@ import type {
   NewNotedPayment,
 } from '../../../../src/core/model/trade/accountPeriod'
 import { today } from '../../../clock'
-import type { Holding, Row } from '../../../database'
+import type { StoredForm, Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
     noted_debt: NotedDebt
-    noted_payment: Holding<NewNotedPayment, NotedPayment>
+    noted_payment: StoredForm<NewNotedPayment, NotedPayment>
   }
 }
 /** What is owed without a sale or purchase behind it. */

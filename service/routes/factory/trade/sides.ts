@@ -9,7 +9,7 @@ import type {
 } from '../../../../src/core/model/trade/trade'
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
-import type { Fields, Holding } from '../../../database'
+import type { Fields, StoredForm } from '../../../database'
 import { flag, number, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, figure, own, timesPrice } from '../base/shared'
@@ -17,9 +17,9 @@ import type { Terms, Trade } from '../base/trades'
 
 declare module '../../../database' {
   interface Kinds {
-    receipt: Holding<Omit<NewDebtPayment, keyof Paid>, Money & Received>
-    payment: Holding<Omit<NewDebtPayment, keyof Received>, Money & Paid>
-    sale_return: Holding<Omit<SaleReturn, 'return_qty' | 'expected_snapshot'>, Returned>
+    receipt: StoredForm<Omit<NewDebtPayment, keyof Paid>, Money & Received>
+    payment: StoredForm<Omit<NewDebtPayment, keyof Received>, Money & Paid>
+    sale_return: StoredForm<Omit<SaleReturn, 'return_qty' | 'expected_snapshot'>, Returned>
     customer: Party
     supplier: Party
   }
@@ -48,7 +48,7 @@ type Returned = {
   /** "active", or "reversed" with its sale. */
   status: string
 }
-type Party = Holding<Omit<PartnerFields, 'contact' | 'contact_person'>> &
+type Party = StoredForm<Omit<PartnerFields, 'contact' | 'contact_person'>> &
   Pick<TradePartner, 'contact' | 'contact_person' | 'status'>
 
 /** What purchases and sales have in common, told by their differences. */

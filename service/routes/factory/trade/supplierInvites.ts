@@ -1,7 +1,7 @@
 import type { SupplierInviteCode } from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow } from '../../../clock'
-import type { Whole } from '../../../database'
+import type { AllFields } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needBoss, ownRows } from '../base/shared'
@@ -30,7 +30,7 @@ export function answerSupplierInvites(api: Api) {
   const path = '/factory/supplier-invite-codes'
   api.get(path, (ask) => {
     needBoss(ask)
-    return { list: ownRows(ask, 'supplier_invite').reverse() satisfies Whole<SupplierInviteCode>[] }
+    return { list: ownRows(ask, 'supplier_invite').reverse() satisfies AllFields<SupplierInviteCode>[] }
   })
   api.post(`${path}/generate`, generate)
   api.delete(`${path}/:code`, (ask) => {

@@ -2,14 +2,14 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { foundFactory, ok, tryService } from '../../../tryService'
+import { useTestFactory, ok, createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from '../books/factoryBook'
 
 const CREDIT = { payment_mode: 'credit', payment_days: 30 }
 
 async function tryTrade() {
-  const service = tryService()
+  const service = createTestService()
   const boss = await service.as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const post = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data
@@ -204,7 +204,7 @@ it.each(['客户', '供应商'])('a %s is entered once', async (label) => {
 })
 
 describe('money that was mistyped on a sale or purchase', () => {
-  const { boss } = foundFactory(beforeEach, '2027-03-01 07:00')
+  const { boss } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
   it('is taken back, with formal accounts and without', async () => {
     const get = (path: string) => ok(boss('GET', path))
@@ -250,7 +250,7 @@ it('a corrected name stands wherever its bearer owes something, and no money cam
 })
 
 it('the file of sales runs no formula and says when it lacks some', async () => {
-  const service = tryService()
+  const service = createTestService()
   const { data } = await service.request('POST', '/independent/login-by-id', {
     id: '13800000002',
     password: 'Kelvra2027',

@@ -7,9 +7,9 @@ import type {
 } from '../../../../src/core/model/trade/trade'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import { given, holding, since } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
-import { fenOf, number, pastDayAsked, sum, text, tidy } from '../../../fields'
+import { definedOnly, containsText, since } from '../../../conditions'
+import type { Row, AllFields } from '../../../database'
+import { fenOf, number, pastDayAsked, sum, text, roundQuantity } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
@@ -57,7 +57,7 @@ function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
   return { deal, day, name: partner?.name ?? text(body[party]), partnerId: partner?.id ?? null }
 }
 
-function purchase(ask: Ask): Whole<PurchaseOrder> {
+function purchase(ask: Ask): AllFields<PurchaseOrder> {
   const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
   const { deal, day, name, partnerId } = dealAsked(ask, 'purchase', material)
   const bought = { supplier: name, supplier_id: partnerId, purchase_date: day }
@@ -96,7 +96,7 @@ function priceAnew(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<
 /** A material or a stopped product may bear the same name: then it is the one that lies there. */
 function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
   const isHeld = ({ id }: { id: number }) =>
-    ownRows(ask, 'inventory', { material_id: id, ...given({ warehouse_id }) }).some(
+    ownRows(ask, 'inventory', { material_id: id, ...definedOnly({ warehouse_id }) }).some(
       ({ quantity }) => quantity > 0,
     )
   const named = [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })].sort(
@@ -106,7 +106,7 @@ function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
 }
 
 /** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
-function sell(ask: Ask): Whole<SalesOrder> {
+function sell(ask: Ask): AllFields<SalesOrder> {
   const name = text(ask.body.product_name)
   const wanted = Number(ask.body.warehouse_id) || undefined
   // Whoever knows the very item says so.
@@ -133,7 +133,7 @@ function sell(ask: Ask): Whole<SalesOrder> {
 const movedGoods = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
-type Shown = Whole<PurchaseOrder> | Whole<SalesOrder>
+type Shown = AllFields<PurchaseOrder> | AllFields<SalesOrder>
 
 /** Takes a purchase or a sale back, with its goods and its vouchers. */
 function reverse(ask: Ask, side: Side): Shown {
@@ -172,9 +172,10 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     const where = {
       id: Number(id) || undefined,
       status: status === 'all' ? undefined : status,
-      ...(partner && (side === 'sale' ? { customer: holding(partner) } : { supplier: holding(partner) })),
+      ...(partner &&
+        (side === 'sale' ? { customer: containsText(partner) } : { supplier: containsText(partner) })),
     }
-    const { list, total } = ownPage(ask, side, given(where), {
+    const { list, total } = ownPage(ask, side, definedOnly(where), {
       newest: date,
       usual: 20,
       searched: ['product_name'],
@@ -208,7 +209,7 @@ function takeReturn(ask: Ask): SaleReturned {
   const quantity = positive(ask.body.return_qty, '请填写退货数量')
   if (row.status !== 'active') refuse('单据已冲销')
   checkSnapshot(showTrade(row), ask.body.expected_snapshot)
-  const returned_quantity = tidy(row.returned_quantity + quantity)
+  const returned_quantity = roundQuantity(row.returned_quantity + quantity)
   if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
   const moved = movedGoods(ask, row)
   if (moved)
@@ -242,7 +243,7 @@ function takeReturn(ask: Ask): SaleReturned {
 }
 
 /** A sale on paper, for the customer. */
-function printSale(ask: Ask): Whole<SalePrintSheet> {
+function printSale(ask: Ask): AllFields<SalePrintSheet> {
   const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
   const { product_name, quantity, unit, unit_price } = row
   return {

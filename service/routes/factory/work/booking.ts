@@ -10,14 +10,14 @@ import { type Product, isWeighed, unitTold } from '../base/products'
 import { addDays, minutesFromNow, monthOf } from '../../../clock'
 import type { Account } from '../../../accounts'
 import type { OutputRecord, Weights } from '../base/output'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { bossesOf } from '../base/members'
-import { noteWages } from '../pay/statements'
+import { updateWages } from '../pay/statements'
 import { payingMonth } from '../pay/payMonths'
 import { type AgreedPrice, payFor } from '../pay/prices'
-import { excuse } from '../people/attendance'
-import { teamOn } from '../people/lending'
-import { needTeamInCharge } from '../base/inCharge'
+import { removeAbsences } from '../people/attendance'
+import { teamOn } from '../people/secondments'
+import { needManagedTeam } from '../base/managedPeople'
 
 /** So far back anybody tells his own work: it was begun before midnight, or put off over a weekend. */
 const DAYS_OF_WORKERS = 3
@@ -66,11 +66,11 @@ export function reportedDay(
 }
 
 /** The boss hears of work that somebody tells of a day gone by, for himself or his team, and whose wages it changes. */
-export function tellOfPast(ask: Ask, told: string, records: OutputRecord[]) {
+export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]) {
   if (!records[0]?.is_retroactive) return
   const months = [...new Set(records.map(({ salary_month }) => monthText(salary_month)))].join('、')
   const content = `${ask.user.nickname}补记：${told}，算入${months}的工资`
-  tell(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content })
+  sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content })
 }
 
 /** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
@@ -99,15 +99,21 @@ function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, 
 /** Work changes the wages that pay for it, and those of its own month: being there, or there at night, may pay by itself. */
 export function noteWork(ask: Ask, ...records: OutputRecord[]) {
   const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
-  for (const month of new Set(months)) noteWages(ask, records[0]!.user_id, month)
+  for (const month of new Set(months)) updateWages(ask, records[0]!.user_id, month)
 }
 
 /** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
-export function book(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: AgreedPrice) {
+export function bookOutput(
+  ask: Ask,
+  worker: Account,
+  product: Row<Product>,
+  made: Made,
+  agreed?: AgreedPrice,
+) {
   const { body, db, factoryId } = ask
   const isOther = worker.id !== ask.user.id
   if (product.status !== 'active') refuse('产品已停用，不能报工')
-  if (isOther) needTeamInCharge(ask, worker.group_id)
+  if (isOther) needManagedTeam(ask, worker.group_id)
   const work_date = text(made.work_date) || reportedDay(ask, undefined, isOther ? DAYS_LATE : undefined)
   const output = {
     factory_id: factoryId,
@@ -130,7 +136,7 @@ export function book(ask: Ask, worker: Account, product: Row<Product>, made: Mad
     ...made,
   } as const
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
-  excuse(ask, worker.id, [work_date])
+  removeAbsences(ask, worker.id, [work_date])
   noteWork(ask, record)
   return record
 }

@@ -3,12 +3,12 @@ import type { Ask } from '../../../api'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { KILOGRAM, rounded, converted } from '../base/measures'
-import { madeOnce, type OutputRecord } from '../base/output'
+import { withoutTeamDuplicates, type OutputRecord } from '../base/output'
 import { unitsMade, ownProduct, isWeighed } from '../base/products'
 import { ownRows, groupBy, own } from '../base/shared'
 import { isClosed } from '../pay/payMonths'
 import { byproductsOf, moveMade } from '../products/recipes'
-import { noteWork, book } from './booking'
+import { noteWork, bookOutput } from './booking'
 
 /**
  * By-products that pay are credited to a worker by what his records of a report say, at the price that they had. What a
@@ -38,7 +38,7 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
       if (!quantity) continue
       const agreed = before.find((row) => row.product_id === product.id && row.unit_price)
       const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
-      book(ask, worker, { ...product, status: 'active' }, credited, agreed)
+      bookOutput(ask, worker, { ...product, status: 'active' }, credited, agreed)
     }
   }
 }
@@ -56,7 +56,7 @@ export function reportedWith(ask: Ask, record: Row<OutputRecord>) {
 
 /** A team made its goods once, however many are paid for them. */
 function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
-  const goods = madeOnce(records).map(({ product_id, quantity, quality }) => {
+  const goods = withoutTeamDuplicates(records).map(({ product_id, quantity, quality }) => {
     const product = ownProduct(ask, product_id)
     return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
   })
@@ -69,7 +69,7 @@ function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
  * Has the stock, and what these workers are credited with, follow a report from what its records said before to what they
  * say now. Without workers, the goods were only judged.
  */
-export function storeMade(
+export function updateStockAndCredits(
   ask: Ask,
   record: Row<OutputRecord>,
   workers: Account[],

@@ -5,27 +5,27 @@ import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
-import type { Fields, Holding, Row, Whole } from '../../../database'
-import { text, tidy, wordAsked } from '../../../fields'
+import type { Fields, StoredForm, Row, AllFields } from '../../../database'
+import { text, roundQuantity, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { bossesOf, memberOf, membersOf } from '../base/members'
-import { countDone, productAtWork, tellOfLeaver } from './output'
-import { storeMade } from './byproducts'
-import { book } from './booking'
+import { countDone, productAtWork, reportLeaverOutput } from './output'
+import { updateStockAndCredits } from './byproducts'
+import { bookOutput } from './booking'
 import { isClosed } from '../pay/payMonths'
 import { payFor, priceOfOrder } from '../pay/prices'
-import { noteWages } from '../pay/statements'
+import { updateWages } from '../pay/statements'
 import { isWeighed, ownProduct, unitsPerKilogram } from '../base/products'
 import { steps } from '../base/steps'
 import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
-import { later } from '../../later'
+import { notAvailable } from '../../notAvailable'
 
 declare module '../../../database' {
   interface Kinds {
-    dispatch_order: Holding<NewDispatchOrder, Order>
+    dispatch_order: StoredForm<NewDispatchOrder, Order>
   }
 }
 
@@ -59,7 +59,7 @@ const TAKEN = ['accepted', 'in_progress']
 const OPEN = ['pending', ...TAKEN]
 
 /** What was said of an order, field by field. */
-const said: { [Change in keyof OrderChange]: (body: Fields) => Whole<OrderChange[Change]> } = {
+const said: { [Change in keyof OrderChange]: (body: Fields) => AllFields<OrderChange[Change]> } = {
   done: ({ quantity }) => ({ quantity: positive(quantity, '请填写完成数量') }),
   plan: ({ target_quantity, reason }) => ({
     target_quantity: positive(target_quantity, '请填写计划数量'),
@@ -74,7 +74,7 @@ const statesAsked = ({ query: { status } }: Ask) =>
 
 function shown(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
   const people = byId(membersOf(ask))
-  const named = (order: Row<Order>): Whole<DispatchOrder> => ({
+  const named = (order: Row<Order>): AllFields<DispatchOrder> => ({
     ...order,
     assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
   })
@@ -129,22 +129,22 @@ const changeOrder = (ask: Ask, id: number, fields: Partial<Order>) =>
   ask.db.change('dispatch_order', id, fields)
 
 /** The asker's own order beside one that was no longer to be had. */
-const besideOf = (ask: Ask, { id }: Row<Order>) =>
+const replacementOrderOf = (ask: Ask, { id }: Row<Order>) =>
   ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, taken_with: id })[0]
 
 /**
  * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
  * colleague has taken it since, or it was closed, he gets one of his own, and the boss decides what becomes of the rest.
  */
-function takeBeside(ask: Ask, order: Row<Order>, then: Row<Order>) {
-  const known = besideOf(ask, order)
+function createReplacementOrder(ask: Ask, order: Row<Order>, then: Row<Order>) {
+  const known = replacementOrderOf(ask, order)
   if (known) return known
   const { product_id, product_name, unit, target_quantity, unit_price } = then
   const { deadline, priority, issuer_name, remark } = then
   const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
   const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
   const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
-  tell(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
+  sendMessage(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
   return ask.db.insert('dispatch_order', {
     product_id,
     product_name,
@@ -172,7 +172,7 @@ function accept(ask: Ask) {
   const then = ask.asEntered('dispatch_order', present)
   const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
   const isGone = !isFor(present) || present.status === 'completed'
-  if (isGone && then.status === 'pending' && isFor(then)) return takeBeside(ask, present, then)
+  if (isGone && then.status === 'pending' && isFor(then)) return createReplacementOrder(ask, present, then)
   const order = mine(ask, present, ...OPEN)
   if (order.status !== 'pending') return order
   return changeOrder(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
@@ -188,12 +188,12 @@ function reject(ask: Ask) {
 
 function complete(ask: Ask) {
   const named = orderAsked(ask)
-  const present = besideOf(ask, named) ?? named
+  const present = replacementOrderOf(ask, named) ?? named
   const then = ask.asEntered('dispatch_order', present)
   // Whoever had no connection may have accepted it before, which the service heard only later.
   const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
   const { quantity } = said.done(ask.body)
-  const rest = tidy(order.target_quantity - order.completed_quantity)
+  const rest = roundQuantity(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
   // What was handed out is paid, also when its product has been put away since.
   const product = { ...ownProduct(ask, order.product_id), status: 'active' }
@@ -201,15 +201,15 @@ function complete(ask: Ask) {
   const made = isWeighed(product)
     ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
     : quantity
-  const record = book(
+  const record = bookOutput(
     ask,
     ask.user,
     product,
     { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
     agreed,
   )
-  storeMade(ask, record, [ask.user])
-  tellOfLeaver(ask, record)
+  updateStockAndCredits(ask, record, [ask.user])
+  reportLeaverOutput(ask, record)
   return countDone(ask, present, quantity)
 }
 
@@ -217,7 +217,7 @@ function complete(ask: Ask) {
 const closing = (order: Row<Order>, ask: Ask) => ({
   close_reason: said.end(ask.body).reason,
   completed_at: now(),
-  shortfall_quantity: Math.max(0, tidy(order.target_quantity - order.completed_quantity)),
+  shortfall_quantity: Math.max(0, roundQuantity(order.target_quantity - order.completed_quantity)),
 })
 
 function changePlan(ask: Ask) {
@@ -247,7 +247,7 @@ function changePrice(ask: Ask) {
   }).filter((record) => record.dispatch_order_id === order.id)
   for (const record of done.filter(({ user_id, salary_month }) => !isClosed(ask, user_id, salary_month))) {
     ask.db.change('output', record.id, payFor(ask, record, agreed))
-    noteWages(ask, record.user_id, record.salary_month)
+    updateWages(ask, record.user_id, record.salary_month)
   }
   audit(
     ask,
@@ -287,7 +287,7 @@ function readCode(ask: Ask): ScanResolution {
 export function answerDispatch(api: Api) {
   const path = '/factory/dispatch-orders'
   api.get(`${path}/my`, ownOrders)
-  api.get(`${path}/gantt`, later('排产图'))
+  api.get(`${path}/gantt`, notAvailable('排产图'))
   api.get(path, (ask) =>
     shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 })),
   )

@@ -4,7 +4,7 @@ import type {
   ShiftHandoverRecord,
 } from '../../../../src/core/model/work/production'
 import type { Api } from '../../../api'
-import type { Holding } from '../../../database'
+import type { StoredForm } from '../../../database'
 import { today } from '../../../clock'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -17,7 +17,7 @@ declare module '../../../database' {
   }
 }
 
-type Handover = Holding<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
+type Handover = StoredForm<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
 /** What one shift hands over to the next. */
 export function answerPapers(api: Api) {

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type AskAs, serveTests } from '../../../tryService'
+import { type TestRequest, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
@@ -170,7 +170,7 @@ it('what others found faulty when they entered it is not deleted by its worker a
     const entry = { product_id: bench.id, quantity: 3, reported_for_user_id: user_id, quality }
     return (await boss('POST', '/factory/records', entry)).data.id as number
   }
-  const remove = async (who: AskAs, id: number) =>
+  const remove = async (who: TestRequest, id: number) =>
     (await who('DELETE', `/factory/records/${id}`, { reason: '重报' })).status
   const [good, defective, corrected] = [await enter('good'), await enter('defective'), await enter('good')]
   await boss('PUT', `/factory/records/${corrected}`, { quality: 'returned' })
@@ -246,7 +246,7 @@ it('refuses a team report until its sender knows what others have reported of th
     await boss('POST', '/factory/products', { name: '滑轨', unit: '副', unit_price: 3 })
   ).data
   const { roster } = (await worker('GET', `/factory/group-roster/${group_id}`)).data as { roster: Fields[] }
-  const tell = (who: AskAs, reports?: number, key?: string) =>
+  const tell = (who: TestRequest, reports?: number, key?: string) =>
     who(
       'POST',
       '/factory/records/group-report',
@@ -335,7 +335,7 @@ it('a manager in charge of one team books and changes output only there', async 
   const { id } = list.find(({ factory_role }) => factory_role === 'manager')!
   await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [mine.group_id] })
 
-  const bookFor = (ask: AskAs, person: Fields) =>
+  const bookFor = (ask: TestRequest, person: Fields) =>
     ask('POST', '/factory/records', { product_id: bench.id, quantity: 1, reported_for_user_id: person.id })
   expect([(await bookFor(manager, mine)).status, (await bookFor(manager, theirs)).status]).toEqual([200, 403])
   const elsewhere = (await bookFor(boss, theirs)).data.id as number

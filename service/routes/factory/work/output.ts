@@ -6,15 +6,15 @@ import type {
   RecordDeletion,
 } from '../../../../src/core/model/work/production'
 import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
-import { given, within } from '../../../conditions'
+import { definedOnly, within } from '../../../conditions'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
-import type { Holding, Kinds, Row, Whole } from '../../../database'
-import { flag, text, tidy, without } from '../../../fields'
+import type { StoredForm, Kinds, Row, AllFields } from '../../../database'
+import { flag, text, roundQuantity, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { tell } from '../../messages'
+import { sendMessage } from '../../messages'
 import { bossesOf, memberThen } from '../base/members'
-import { inSight, needAbove, needTeamInCharge, wagesInSight } from '../base/inCharge'
+import { visiblePeople, needSuperior, needManagedTeam, peopleWithVisibleWages } from '../base/managedPeople'
 import { dayWages } from '../pay/payLines'
 import { isClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
@@ -23,23 +23,23 @@ import { changeConfig, configOf } from '../base/config'
 import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
 import { priceAgreed } from '../pay/reprice'
-import { book, measured, noteWork, qualityAsked, reportedDay, tellOfPast } from './booking'
-import { reportedWith, storeMade } from './byproducts'
+import { bookOutput, measured, noteWork, qualityAsked, reportedDay, reportPastOutput } from './booking'
+import { reportedWith, updateStockAndCredits } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
-    deleted_output: OutputRecord & Holding<RecordDeletion> & { record_id: number }
+    deleted_output: OutputRecord & StoredForm<RecordDeletion> & { record_id: number }
   }
 }
 
 /** Whoever runs the factory sees what everybody made, a worker only his own. */
-export const outputInSight = (ask: Ask) => inSight(ask, 'factory.reports.view')
+export const outputInSight = (ask: Ask) => visiblePeople(ask, 'factory.reports.view')
 
 /** A price is a wage: others see quantities only, unless they may read wages. */
 export function outputView(ask: Ask) {
-  const wages = wagesInSight(ask)
+  const wages = peopleWithVisibleWages(ask)
   return (record: Row<OutputRecord>) => {
-    const whole = record satisfies Whole<
+    const whole = record satisfies AllFields<
       ProductionRecord,
       'photo_url' | 'work_hours' | 'reported_by' | 'group_report_id'
     >
@@ -67,7 +67,7 @@ const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
   ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
 function changeRecord(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
-  if (record.user_id !== ask.user.id) needTeamInCharge(ask, record.group_id)
+  if (record.user_id !== ask.user.id) needManagedTeam(ask, record.group_id)
   const next = { ...record, ...changes }
   needOpenMonth(ask, next)
   const agreed = next.product_id === record.product_id ? priceAgreed(ask, record) : undefined
@@ -83,14 +83,15 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
     (field) => changed[field] === record[field],
   )
   // By-products came with the goods of another record.
-  if (!record.byproduct_of) storeMade(ask, changed, isJudged ? [] : [workerOf(ask, record)], before)
+  if (!record.byproduct_of)
+    updateStockAndCredits(ask, changed, isJudged ? [] : [workerOf(ask, record)], before)
   return outputView(ask)(changed)
 }
 
 /** A record that the asker may judge. */
 function inspected(ask: Ask) {
   const record = own(ask, 'output', ask.id)
-  needAbove(ask, record.user_id, '产品质量')
+  needSuperior(ask, record.user_id, '产品质量')
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   return record
 }
@@ -142,7 +143,7 @@ function listRecords(ask: Ask) {
   const { list, total } = ownPage(
     ask,
     'output',
-    { ...given(where), ...outputInSight(ask).rows(Number(user_id) || undefined) },
+    { ...definedOnly(where), ...outputInSight(ask).rows(Number(user_id) || undefined) },
     { newest: 'created_at', usual: 20, searched: ['product_name', 'user_name'] },
   )
   return { list: list.map(outputView(ask)), total }
@@ -154,10 +155,10 @@ const told = ({ user_name, work_date, product_name, quantity, unit }: OutputReco
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
 /** Work that arrives from somebody who has left since is paid like any other, and looked at by the boss. */
-export function tellOfLeaver(ask: Ask, record: OutputRecord) {
+export function reportLeaverOutput(ask: Ask, record: OutputRecord) {
   if (ask.db.get('account', ask.user.id)?.factory_id === ask.factoryId) return
   const content = `${ask.user.nickname}离职前在手机上报、刚刚上传：${told(record)}`
-  tell(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
+  sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
 }
 
 /** The product that was chosen, or the one whose name somebody has typed. */
@@ -173,7 +174,7 @@ function productTold(ask: Ask) {
 }
 
 /** What a line makes counts for all of its people: told by one for himself and by his team, it would be paid twice. */
-function needOwnMaking(ask: Ask, product: Row<Product>) {
+function needIndividualProduct(ask: Ask, product: Row<Product>) {
   if (ask.asEntered('product', product).wage_mode === 'pipeline')
     refuse(`「${product.name}」是流水线共享产量，请用「集体上报」，全组一起记`)
 }
@@ -185,23 +186,23 @@ function report(ask: Ask) {
   if (isOther) ask.demand(...ENTERS_FOR_OTHERS)
   const worker = isOther ? memberThen(ask, other) : user
   const product = productTold(ask)
-  needOwnMaking(ask, product)
-  const record = book(ask, worker, product, measured(product, body, body.quantity))
-  storeMade(ask, record, [worker])
-  tellOfLeaver(ask, record)
+  needIndividualProduct(ask, product)
+  const record = bookOutput(ask, worker, product, measured(product, body, body.quantity))
+  updateStockAndCredits(ask, record, [worker])
+  reportLeaverOutput(ask, record)
   if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
-  else tellOfPast(ask, told(record), [record])
+  else reportPastOutput(ask, told(record), [record])
   return outputView(ask)(record)
 }
 
 /** How much of its order a record stands for, once it says another quantity. */
 const shareOfOrder = ({ order_quantity, quantity }: OutputRecord, next: number) =>
-  order_quantity ? tidy((order_quantity * next) / quantity) : undefined
+  order_quantity ? roundQuantity((order_quantity * next) / quantity) : undefined
 
 /** So much more, or less, of an order is done; by its plan of today that ends it, or opens it again. */
 export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: number) {
-  const completed_quantity = tidy(Math.max(0, order.completed_quantity + more))
-  const missing = tidy(Math.max(0, order.target_quantity - completed_quantity))
+  const completed_quantity = roundQuantity(Math.max(0, order.completed_quantity + more))
+  const missing = roundQuantity(Math.max(0, order.target_quantity - completed_quantity))
   // Closed short, it stays closed, with more or less missing.
   const state: Partial<Kinds['dispatch_order']> = order.close_reason
     ? { shortfall_quantity: missing }
@@ -228,7 +229,7 @@ function correct(ask: Ask) {
   const record = changeable(ask)
   const { body } = ask
   const product = ownProduct(ask, body.product_id ?? record.product_id)
-  if (product.id !== record.product_id && !record.group_report_id) needOwnMaking(ask, product)
+  if (product.id !== record.product_id && !record.group_report_id) needIndividualProduct(ask, product)
   const changes: Partial<OutputRecord> = {
     product_id: product.id,
     product_name: product.name,
@@ -243,7 +244,7 @@ function correct(ask: Ask) {
   }
   if (body.quality !== undefined) changes.quality = qualityAsked(body.quality)
   if ((changes.quality ?? record.quality) !== record.quality) {
-    needAbove(ask, record.user_id, '产品质量')
+    needSuperior(ask, record.user_id, '产品质量')
     changes.judged_by = ask.user.id
   }
   if (record.dispatch_order_id) {
@@ -273,11 +274,11 @@ function remove(ask: Ask) {
   noteWork(ask, record)
   db.insert('deleted_output', { ...without(record, 'id'), record_id: id, reason })
   recountOrder(ask, record)
-  if (!record.byproduct_of) storeMade(ask, record, [workerOf(ask, record)], before)
+  if (!record.byproduct_of) updateStockAndCredits(ask, record, [workerOf(ask, record)], before)
   audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
   const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
   const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
-  tell(db, others, { type: 'record', title: '产量记录已删除', content })
+  sendMessage(db, others, { type: 'record', title: '产量记录已删除', content })
   return { id }
 }
 
@@ -289,9 +290,9 @@ function splitOffDefective(ask: Ask) {
   const before = reportedWith(ask, record)
   const order_quantity = shareOfOrder(record, defective)
   const good = changeRecord(ask, record, {
-    quantity: tidy(record.quantity - defective),
+    quantity: roundQuantity(record.quantity - defective),
     judged_by: ask.user.id,
-    ...(order_quantity && { order_quantity: tidy(record.order_quantity! - order_quantity) }),
+    ...(order_quantity && { order_quantity: roundQuantity(record.order_quantity! - order_quantity) }),
   })
   const { id: _, created_at: __, ...copy } = record
   const ownTicket = { ticket_no: undefined, ticket_status: undefined }
@@ -306,7 +307,7 @@ function splitOffDefective(ask: Ask) {
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
   audit(ask, '品质', `${told(record)} 其中 ${defective}${record.unit}判为次品`)
-  if (!record.byproduct_of) storeMade(ask, good, [workerOf(ask, record)], before)
+  if (!record.byproduct_of) updateStockAndCredits(ask, good, [workerOf(ask, record)], before)
   return { good: outputView(ask)(good), defective: outputView(ask)(bad) }
 }
 

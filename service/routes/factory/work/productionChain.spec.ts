@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { ProductionChainNode } from '../../../../src/core/model/work/productionChain'
 import type { Fields } from '../../../database'
-import { foundFactory, ok } from '../../../tryService'
+import { useTestFactory, ok } from '../../../testService'
 
-const { boss } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss } = useTestFactory(beforeEach, '2027-03-01 07:00')
 const post = (path: string, fields: Fields) => ok(boss('POST', path, fields))
 
 it('knows the materials of a product that is made batch by batch', async () => {

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import type { ProgressBoard } from '../../../../src/core/model/work/progress'
 import { addDays, today } from '../../../clock'
-import { tryService } from '../../../tryService'
+import { createTestService } from '../../../testService'
 
 it('sets the month’s output, a team’s goods once, against what the orders due in it ask for', async () => {
-  const { as, close } = tryService()
+  const { as, close } = createTestService()
   const boss = await as('13800000002')
   const board = async (): Promise<ProgressBoard> => (await boss('GET', '/factory/progress/dashboard')).data
   const before = await board()

@@ -2,10 +2,10 @@ import type { ProgressBoard } from '../../../../src/core/model/work/progress'
 import type { Api, Ask } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
-import { monthAsked, sum, tidy } from '../../../fields'
-import { inCharge } from '../base/inCharge'
+import { monthAsked, sum, roundQuantity } from '../../../fields'
+import { managedPeople } from '../base/managedPeople'
 import { groupBy, ownRows } from '../base/shared'
-import { madeOnce, type OutputRecord, usualUnit } from '../base/output'
+import { withoutTeamDuplicates, type OutputRecord, usualUnit } from '../base/output'
 
 /** How long before its month an order may have been given out. */
 const DAYS_AHEAD = 100
@@ -17,14 +17,14 @@ function ordersDue(ask: Ask, month: string) {
     created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
     status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
   })
-  const people = inCharge(ask)
+  const people = managedPeople(ask)
   return orders.filter(
     ({ deadline, created_at, assignee_id }) =>
       String(deadline || created_at).startsWith(month) && people.has(assignee_id ?? 0),
   )
 }
 
-const madeIn = (records: OutputRecord[]) => tidy(sum(records, ({ quantity }) => quantity))
+const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
 /** Who or what has most, each beside the first. */
 function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'product_name' | 'user_name') {
@@ -39,19 +39,19 @@ const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part /
 /** The month's output against its target and the time that has passed; whoever runs some teams reads theirs. */
 function board(ask: Ask): ProgressBoard {
   const month = monthAsked(ask.query)
-  const people = inCharge(ask).rows()
+  const people = managedPeople(ask).rows()
   const records = ownRows(ask, 'output', { work_date: within(month), ...people })
-  const goods = madeOnce(records)
+  const goods = withoutTeamDuplicates(records)
   const days = daysOfMonth(month)
   const due = ordersDue(ask, month)
   const unit = usualUnit([...records, ...due])
   const isCounted = (row: { unit: string }) => row.unit === unit
-  const target = tidy(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
+  const target = roundQuantity(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
   const completed = madeIn(goods.filter(isCounted))
 
   const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
   const latest = groupBy(
-    madeOnce(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
+    withoutTeamDuplicates(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
     ({ work_date }) => work_date,
   )
   return {

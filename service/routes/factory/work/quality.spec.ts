@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { serveTests } from '../../../tryService'
+import { serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]

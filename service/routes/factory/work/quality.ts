@@ -8,8 +8,8 @@ import type {
 } from '../../../../src/core/model/work/quality'
 import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
-import { asked, since } from '../../../conditions'
-import type { Holding, Row, Whole } from '../../../database'
+import { equalsParameter, since } from '../../../conditions'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { number, plain, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, own, ownPage, ownRows } from '../base/shared'
@@ -35,8 +35,8 @@ type Defect = {
 }
 declare module '../../../database' {
   interface Kinds {
-    quality_check: Holding<Omit<NewQualityCheck, 'factory_id'>, Check>
-    quality_defect: Holding<Omit<NewDefect, 'factory_id'>, Defect>
+    quality_check: StoredForm<Omit<NewQualityCheck, 'factory_id'>, Check>
+    quality_defect: StoredForm<Omit<NewDefect, 'factory_id'>, Defect>
   }
 }
 
@@ -46,7 +46,7 @@ const TREND_MONTHS = 6
 
 const oneDecimal = (rate: number) => Math.round(rate * 10) / 10
 const rateOf = ({ pass_qty, total_qty }: Check) => (Number(pass_qty) / total_qty) * 100
-const withPassRate = (check: Row<Check>): Whole<QualityCheck> => ({
+const withPassRate = (check: Row<Check>): AllFields<QualityCheck> => ({
   ...check,
   pass_rate: check.result === 'pending' ? null : oneDecimal(rateOf(check)),
 })
@@ -60,7 +60,7 @@ const averageRate = (checks: Check[]) =>
   checks.length ? oneDecimal(sum(checks, rateOf) / checks.length) : null
 
 /** This month's figures, and the rate of the last months; a batch without a result counts nowhere. */
-function statistics(ask: Ask): Whole<QualityStats> {
+function statistics(ask: Ask): AllFields<QualityStats> {
   const month = today().slice(0, 7)
   const first = lastMonths(TREND_MONTHS)[0]!
   const checks = ownRows(ask, 'quality_check', { created_at: since(first) }).filter(
@@ -95,15 +95,15 @@ export function answerQuality(api: Api) {
   api.get('/quality/checks', (ask) => {
     const { check_type, result } = ask.query
     const where = {
-      ...(check_type && { check_type: asked(check_type) }),
-      ...(result && { result: asked(result) }),
+      ...(check_type && { check_type: equalsParameter(check_type) }),
+      ...(result && { result: equalsParameter(result) }),
     }
     const { list, total } = ownPage(ask, 'quality_check', where, { searched: ['product_name', 'batch_no'] })
     return { list: list.map(withPassRate), total }
   })
   api.get('/quality/checks/:id', (ask) => {
     const check = own(ask, 'quality_check', ask.id)
-    const defects: Whole<QualityDefect>[] = ownRows(ask, 'quality_defect', { check_id: check.id })
+    const defects: AllFields<QualityDefect>[] = ownRows(ask, 'quality_defect', { check_id: check.id })
     return { check: withPassRate(check), defects }
   })
   api.post('/quality/checks', (ask) => {
@@ -136,7 +136,7 @@ export function answerQuality(api: Api) {
       if (check.pass_qty !== pass_qty) refuse('该批次已提交检验结果，不能再改', 409)
       return withPassRate(check)
     }
-    const outcome: Whole<QualityOutcome> = { pass_qty, defect_qty, result: defect_qty ? 'fail' : 'pass' }
+    const outcome: AllFields<QualityOutcome> = { pass_qty, defect_qty, result: defect_qty ? 'fail' : 'pass' }
     return withPassRate(ask.db.change('quality_check', check.id, outcome))
   })
   api.post('/quality/defects', (ask) => {

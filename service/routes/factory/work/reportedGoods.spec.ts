@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { serveTests } from '../../../tryService'
+import { serveTests } from '../../../testService'
 
 const boss = serveTests(beforeAll).as('13800000001')
 /** A factory that has nothing yet. */

@@ -6,23 +6,23 @@ import type {
 } from '../../../../src/core/model/work/production'
 import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
 import { type Api, type Ask, DAYS_LATE } from '../../../api'
-import type { Holding, Row, Whole } from '../../../database'
+import type { StoredForm, Row, AllFields } from '../../../database'
 import { number } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
 import { rounded } from '../base/measures'
 import { belongsTo, type Group, leads } from '../base/teams'
 import { membersOf } from '../base/members'
-import { teamInSight } from '../base/inCharge'
-import { tellOfLeaver } from './output'
-import { storeMade } from './byproducts'
-import { book, measured, reportedDay, tellOfPast } from './booking'
+import { visibleTeam } from '../base/managedPeople'
+import { reportLeaverOutput } from './output'
+import { updateStockAndCredits } from './byproducts'
+import { bookOutput, measured, reportedDay, reportPastOutput } from './booking'
 import type { Weights } from '../base/output'
 import { ownProduct, unitsMade } from '../base/products'
 import { audit, byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
-    group_report: Holding<Omit<NewGroupReport, 'worker_ids' | 'expected_snapshot'>, GroupReport>
+    group_report: StoredForm<Omit<NewGroupReport, 'worker_ids' | 'expected_snapshot'>, GroupReport>
   }
 }
 
@@ -72,7 +72,7 @@ function needKnownReports(ask: Ask, { id }: Row<Group>, product_id: number, work
 /** One report for a whole team: everybody on it gets the same quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
-  const group = teamInSight(ask, body.group_id)
+  const group = visibleTeam(ask, body.group_id)
   const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
   const roster = workersThen(ask, group, asked ?? [])
   const named = asked ?? roster.map(({ id }) => id)
@@ -99,21 +99,21 @@ function reportForTeam(ask: Ask) {
     worker_count: workers.length,
   })
   const records = workers.map((worker) =>
-    book(ask, worker, product, { ...made, work_date, group_report_id: summary.id, group_id: group.id }),
+    bookOutput(ask, worker, product, { ...made, work_date, group_report_id: summary.id, group_id: group.id }),
   )
-  storeMade(ask, records[0]!, workers)
-  tellOfLeaver(ask, records[0]!)
+  updateStockAndCredits(ask, records[0]!, workers)
+  reportLeaverOutput(ask, records[0]!)
   const { quantity, unit } = records[0]!
   const each = `${group.name}${workers.length}人 ${work_date} ${product.name} 每人${quantity}${unit}`
-  if (isOwn) tellOfPast(ask, each, records)
+  if (isOwn) reportPastOutput(ask, each, records)
   else audit(ask, '产量', `代填集体产量：${each}`)
-  return { group_report_id: summary.id, ...summary } satisfies Whole<GroupReportResult>
+  return { group_report_id: summary.id, ...summary } satisfies AllFields<GroupReportResult>
 }
 
 function teamRoster(ask: Ask) {
-  const group = teamInSight(ask, ask.id)
+  const group = visibleTeam(ask, ask.id)
   const roster = rosterOf(ask, group)
-    .map((member): Whole<RosterMember> => ({
+    .map((member): AllFields<RosterMember> => ({
       id: member.id,
       name: member.nickname,
       role: leads(group, member) ? 'leader' : 'worker',

@@ -1,7 +1,7 @@
 import type { TicketSums, WorkTicket } from '../../../../src/core/model/work/tickets'
 import type { Api, Ask } from '../../../api'
-import { asked, between, given, not, since, until } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
+import { equalsParameter, between, definedOnly, not, since, until } from '../../../conditions'
+import type { Row, AllFields } from '../../../database'
 import { dayAsked, plain, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
@@ -22,7 +22,7 @@ export const newTicket = ({ id, work_date }: Row<OutputRecord>): Partial<OutputR
   ticket_status: 'pending',
 })
 
-const ticketOf = (record: Row<OutputRecord>): Whole<WorkTicket> => ({
+const ticketOf = (record: Row<OutputRecord>): AllFields<WorkTicket> => ({
   id: record.id,
   ticket_no: plain(record.ticket_no),
   status: record.ticket_status ?? 'pending',
@@ -57,8 +57,12 @@ export function answerTickets(api: Api) {
   api.get(path, (ask) => {
     needBoss(ask)
     const { dateFrom, dateTo, status } = ask.query
-    const inTime = { factory_id: ask.factoryId, ...given({ work_date: daysAsked(dateFrom, dateTo) }) }
-    const where = { ...inTime, ...isTicket, ...given({ ticket_status: status ? asked(status) : undefined }) }
+    const inTime = { factory_id: ask.factoryId, ...definedOnly({ work_date: daysAsked(dateFrom, dateTo) }) }
+    const where = {
+      ...inTime,
+      ...isTicket,
+      ...definedOnly({ ticket_status: status ? equalsParameter(status) : undefined }),
+    }
     const { list, total } = ownPage(ask, 'output', where, { newest: 'work_date', usual: 20 })
     const sums: TicketSums = {
       pendingCount: status === 'printed' ? 0 : ask.db.count('output', { ...where, ticket_status: 'pending' }),

@@ -15,7 +15,7 @@ import type {
 } from '../../model/books/finance'
 import type { ConsistencyReport } from '../../model/books/consistency'
 import type { IncomeSourceLine } from '../../model/reports/sources'
-import type { Id, Undecided } from '../types'
+import type { Id, UnspecifiedBody } from '../types'
 import type {
   AccountTransfer,
   BookkeepingAccount,
@@ -103,7 +103,8 @@ export const financeApi = {
 /** Whether the books agree with each other, and what they will come to. */
 export const booksApi = {
   reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
-  cashFlowForecast: (query?: Undecided) => http.get('/factory/reports/cash-flow-forecast', { params: query }),
+  cashFlowForecast: (query?: UnspecifiedBody) =>
+    http.get('/factory/reports/cash-flow-forecast', { params: query }),
 }
 
 type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }

@@ -7,7 +7,7 @@ import type {
   DashboardSummary,
   FactoryConfig,
   FactoryProfileChanges,
-  FactorySettings,
+  FactoryProfile,
   SearchResult,
 } from '../../model/office/factory'
 import type {
@@ -37,7 +37,7 @@ export const officeApi = {
       http.get<DashboardSummary>('/factory/dashboard', { params: { today: factoryToday() } }),
     ),
   search: (text: string) => http.get<{ results: SearchResult[] }>('/factory/search', { params: { q: text } }),
-  getSettings: () => http.get<FactorySettings>('/factory/settings'),
+  getSettings: () => http.get<FactoryProfile>('/factory/settings'),
   updateSettings: (body: FactoryProfileChanges, options?: WriteOptions) =>
     http.put('/factory/settings', body, options),
   factoryConfig: () => http.get<FactoryConfig>('/factory/config'),
@@ -92,19 +92,19 @@ export const announceApi = {
 
 const IMPORT = '/factory/master-data/import'
 /** Thousands of rows take the service their time. */
-const patiently = { quiet: true, timeout: 60_000 }
+const LONG_REQUEST = { quiet: true, timeout: 60_000 }
 
 /** Many products, customers or suppliers at once: checked first, then taken over as a whole or not at all. */
 export const masterDataImportApi = {
   getTemplate: (type: ImportType) =>
     http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`),
-  previewImport: (batch: ImportBatch) => http.post<ImportPreview>(`${IMPORT}/preview`, batch, patiently),
+  previewImport: (batch: ImportBatch) => http.post<ImportPreview>(`${IMPORT}/preview`, batch, LONG_REQUEST),
   applyImport: (batch: ImportBatch, options?: WriteOptions) =>
     http.post<AppliedImport>(`${IMPORT}/apply`, batch, {
-      ...patiently,
+      ...LONG_REQUEST,
       ...options,
     }),
   rollbackImport: (batchId: string) =>
-    http.post<{ message?: string } | null>(`${IMPORT}/rollback`, { batchId }, patiently),
+    http.post<{ message?: string } | null>(`${IMPORT}/rollback`, { batchId }, LONG_REQUEST),
   listImportRuns: () => http.get<ImportRun[]>(`${IMPORT}/runs`),
 }

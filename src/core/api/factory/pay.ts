@@ -10,7 +10,7 @@ import type {
   FormerPay,
   FormerPayAsked,
   FormerPayReplaced,
-  PaidBy,
+  PayRuleKind,
   PaidMonth,
   PriceAdjustment,
   PriceCopy,
@@ -36,8 +36,8 @@ import type {
 } from '../../model/pay/wages'
 import { outbox, outboxSeries } from '../../outbox/outbox'
 import type { Decision } from '../../model/decision'
-import type { Agreed } from '../../model/pay/agreedWage'
-import type { Id, PageAsked, Rows, Undecided } from '../types'
+import type { AgreedPay } from '../../model/pay/agreedWage'
+import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
 import { NotSaved, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
@@ -73,11 +73,11 @@ export const payApi = {
     http.put(path`/factory/salaries/${id}/lock`, undefined, options),
   unlockSalary: (id: Id, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}/unlock`, undefined, options),
-  reverseSalary: (id: Id, body: Undecided = {}, options?: WriteOptions) =>
+  reverseSalary: (id: Id, body: UnspecifiedBody = {}, options?: WriteOptions) =>
     outbox.post('salary.reverse', path`/factory/salaries/${id}/reverse`, body, options),
-  editSalaryDeduction: (id: Id, body: Undecided = {}, options?: WriteOptions) =>
+  editSalaryDeduction: (id: Id, body: UnspecifiedBody = {}, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}`, body, options),
-  updateWages: (id: Id, body: Agreed, options?: WriteOptions) =>
+  updateWages: (id: Id, body: AgreedPay, options?: WriteOptions) =>
     http.put(path`/factory/wages/${id}`, body, options),
   sealPerson: (userId: Id, month: string, reason?: string, options?: WriteOptions) =>
     http.post('/factory/person-seal', { user_id: userId, month, reason }, options),
@@ -153,7 +153,7 @@ export const payApi = {
   updateFixedSalaryEmployee: (
     factoryId: Id,
     employeeId: Id,
-    body: Agreed & { expected_snapshot?: Agreed },
+    body: AgreedPay & { expected_snapshot?: AgreedPay },
     options?: WriteOptions,
   ) =>
     outbox.put(
@@ -166,7 +166,7 @@ export const payApi = {
 
 /** What something that decides pay doesn't reach since it was changed: work of months that are not approved yet. */
 export const formerPayApi = {
-  list: (query: FormerPayAsked & { of: PaidBy }) =>
+  list: (query: FormerPayAsked & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/factory/former-pay', { params: query }),
   replace: (body: FormerPayReplaced, options?: WriteOptions) =>
     outbox.post<{ replaced: boolean }>('former-pay.replace', '/factory/former-pay/replace', body, options),

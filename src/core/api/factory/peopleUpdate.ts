@@ -4,7 +4,7 @@ import { factoryToday } from '../../format/dates'
 import type { ApiError } from '../../http/errors'
 import type { NewStaff, StaffChanges, StaffFields, StaffMember } from '../../model/people/staff'
 import type { NewTierBinding } from '../../model/pay/wages'
-import { isOpen, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
+import { isUnfinished, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
 
 /** A new password is never kept on the device, so such a change is sent once or not at all. */
@@ -76,7 +76,7 @@ export async function putStaffAndTier(
       // Whoever has to be asked first is no member yet.
       if (answer?.invited) return answer
     } catch (failure) {
-      if (isOpen((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
+      if (isUnfinished((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
   if (isChanged('scope_group_ids') && scope_group_ids)

@@ -3,7 +3,7 @@ import type { AnomalyStep } from '../../model/reports/anomalies'
 import type { AnnualExport } from '../../model/independentReports'
 import type { AnnualReportReply, Reports } from '../../model/reports/reports'
 import type { ResultSource } from '../../model/reports/sources'
-import type { PageAsked, Undecided } from '../types'
+import type { PageAsked, UnspecifiedBody } from '../types'
 
 /** Some days or a month; a day's details are told page by page. */
 interface ReportQuery extends PageAsked {
@@ -42,7 +42,7 @@ export const reportApi = {
   fetchInventoryMaterials: ask('inventory/materials'),
   fetchInventoryTurnover: ask('inventory/turnover'),
   fetchInventoryTimeline: ask('inventory/timeline'),
-  postInventoryAdjust: (body?: Undecided) => http.post('/reports-v2/inventory/adjust', body),
+  postInventoryAdjust: (body?: UnspecifiedBody) => http.post('/reports-v2/inventory/adjust', body),
 
   fetchSalesDetail: salesDetail,
   fetchSalesCustomer: ask('sales/customer-contribution'),

@@ -22,7 +22,7 @@ import type {
   WarehouseTransferRecord,
 } from '../../model/stock/stock'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, Rows, Undecided } from '../types'
+import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
 import type {
   EquipmentFields,
   EquipmentRecord,
@@ -93,7 +93,7 @@ export const stockApi = {
   addWarehouse: (body: NewWarehouse, options?: WriteOptions) =>
     http.post<WarehouseInfo>('/factory/warehouses', body, options),
   disableWarehouse: (id: Id, options?: WriteOptions) => http.delete(path`/factory/warehouses/${id}`, options),
-  batchInventory: (body: Undecided, options?: WriteOptions) =>
+  batchInventory: (body: UnspecifiedBody, options?: WriteOptions) =>
     outbox.post('batch-inventory.consume', '/factory/batch-inventory/consume', body, options),
   batchInventoryList: (id: Id) => http.get<{ batches: StockBatch[] }>(path`/factory/batch-inventory/${id}`),
   batchInventoryExpiring: () => http.get<{ batches: StockBatch[] }>('/factory/batch-inventory/expiring/all'),

@@ -28,7 +28,7 @@ import type {
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
 import type { Id, PageAsked } from '../types'
-import { seen } from './seen'
+import { expectedSnapshotOf } from './seen'
 import type { TradeSources } from '../../model/reports/sources'
 
 interface PartnerQuery extends PageAsked {
@@ -48,12 +48,12 @@ export const tradeApi = {
   purchases: (query: DealQuery = {}) =>
     http.get<ListReply<PurchaseOrder>>('/factory/purchases', { params: query }),
   deletePurchase: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
-    outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, seen(snapshot), options),
+    outbox.delete('purchases.reverse', path`/factory/purchases/${id}`, expectedSnapshotOf(snapshot), options),
   submitSale: (sale: NewSale, options?: WriteOptions) =>
     outbox.post<SalesOrder>('sales.create', '/factory/sales', sale, options),
   sales: (query: DealQuery = {}) => http.get<ListReply<SalesOrder>>('/factory/sales', { params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
-    outbox.delete('sales.reverse', path`/factory/sales/${id}`, seen(snapshot), options),
+    outbox.delete('sales.reverse', path`/factory/sales/${id}`, expectedSnapshotOf(snapshot), options),
   /** Sent at once or not at all: what came back lies in front of whoever enters it. */
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),

@@ -20,8 +20,8 @@ import type {
 import type { FactoryProduct } from '../../model/products/products'
 import type { DispatchOrder, NewDispatchOrder, OrderChange } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, Rows, Undecided } from '../types'
-import { isRecord, seen } from './seen'
+import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
+import { isRecord, expectedSnapshotOf } from './seen'
 import type { TicketSums, WorkTicket } from '../../model/work/tickets'
 import type {
   NewDefect,
@@ -49,7 +49,7 @@ function deletionBody(second?: string | GivenDeletion | null, third?: ExpectedSn
   return {
     ...more,
     reason: String(reason || delete_reason || '').trim(),
-    ...seen(expected_snapshot ?? expectedSnapshot),
+    ...expectedSnapshotOf(expected_snapshot ?? expectedSnapshot),
   }
 }
 
@@ -161,11 +161,11 @@ export const workApi = {
     outbox.put(
       'records.quality',
       path`/factory/records/${id}/quality`,
-      { quality, ...seen(snapshot) },
+      { quality, ...expectedSnapshotOf(snapshot) },
       options,
     ),
   reworkRecord: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
-    outbox.post('records.rework', path`/factory/records/${id}/rework`, seen(snapshot), options),
+    outbox.post('records.rework', path`/factory/records/${id}/rework`, expectedSnapshotOf(snapshot), options),
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
   setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled }, options),
@@ -183,7 +183,7 @@ export const workApi = {
     http.post<PricePreview>('/factory/price-preview', body, { quiet: true }),
   scanCodeResolve: (code: string, options?: WriteOptions) =>
     http.post<ScanResolution | null>('/factory/scan-code/resolve', { code }, options),
-  visionWorkReportHint: (body: Undecided) => http.post('/vision/work-report-hint', body),
+  visionWorkReportHint: (body: UnspecifiedBody) => http.post('/vision/work-report-hint', body),
 
   // Dispatch and quality
   progressDashboard: (query?: { factory_id?: Id | null; month?: string }) =>

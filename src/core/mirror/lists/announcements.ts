@@ -11,9 +11,9 @@ import { idOf, useUserStore } from '../../stores/user'
 import {
   byId,
   firstGiven,
-  fromHere,
+  localPage,
   isGiven,
-  isOnly,
+  hasOnlyKnownFilters,
   isSame,
   latestFirst,
   localFirst,
@@ -145,7 +145,7 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
   localFirst(
     '[announceApi] local list',
     async () => {
-      if (!isOnly(query)) return
+      if (!hasOnlyKnownFilters(query)) return
       const [links, rows] = [
         await readLocalFirst<TeamLink>('announcement_groups'),
         await readLocalFirst<Announcement>('announcements'),
@@ -157,7 +157,7 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
       const nodes = await readLocalFirst<OrgNode>('work_groups')
       const named = fillTargetNames(fillCreatorNames(rows, staff ?? []), links ?? [], nodes ?? [])
       const { list, total } = filterAnnouncements(named, links ?? [], { ...query, ...viewer })
-      if (list.every(isComplete)) return fromHere(list, total)
+      if (list.every(isComplete)) return localPage(list, total)
     },
     ask,
   )

@@ -5,10 +5,10 @@ import type { StaffMember } from '../../model/people/staff'
 import {
   byId,
   firstGiven,
-  fromHere,
+  localPage,
   isGiven,
   isMine,
-  isOnly,
+  hasOnlyKnownFilters,
   localFirst,
   pageOf,
   type Paging,
@@ -40,7 +40,7 @@ export const ownAttendance = (
       const rows = await readDays(month)
       if (!rows?.length || viewer().id == null) return
       const own = ofMonth(rows.filter(isMine), month)
-      return fromHere(own.sort(byDayAndName))
+      return localPage(own.sort(byDayAndName))
     },
     ask,
   )
@@ -55,7 +55,7 @@ export const allAttendance = (
   localFirst(
     '[attendanceApi] local allRecords',
     async () => {
-      if (!isOnly(query, 'month') || viewer().role !== 'boss') return
+      if (!hasOnlyKnownFilters(query, 'month') || viewer().role !== 'boss') return
       const rows = await readDays(query.month)
       if (!rows?.length) return
       const person = byId(await readLocalTable<StaffMember & { username?: string }>('factory_users'), staffId)
@@ -65,7 +65,7 @@ export const allAttendance = (
       })
       const list = pageOf(named.sort(byDayAndName), query, 50)
       if (list.every(({ username }) => isGiven(username)))
-        return { ...fromHere(list, named.length), stats: attendanceStats(named) }
+        return { ...localPage(list, named.length), stats: attendanceStats(named) }
     },
     ask,
   )

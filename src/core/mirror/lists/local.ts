@@ -2,12 +2,12 @@ import { copyFollower, followCopies, type OldCopy, type TellCopy } from '../../h
 import { errorText, isRejection } from '../../http/errors'
 import type { StaffMember } from '../../model/people/staff'
 import { useUserStore } from '../../stores/user'
-import { holdsOwnWrites, lastWord, lookForChanges } from '../changeFeed'
+import { holdsOwnWrites, lastSync, lookForChanges } from '../changeFeed'
 import { isLocalReadEnabled, localRows, type Row } from '../localDatabase'
 import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from '../snapshots'
 
 /** Asks the service; what every read here ends with when this device can't answer completely. */
-export type Ask<T> = () => Promise<T>
+export type ServiceRead<T> = () => Promise<T>
 
 /** What this device holds of a table; null when it holds no mirror. */
 export async function readLocalTable<T = Row>(table: SnapshotTable): Promise<T[] | null> {
@@ -41,7 +41,7 @@ export async function readLocalFirst<T = Row>(
 export async function localFirst<T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
-  ask: Ask<T>,
+  ask: ServiceRead<T>,
 ): Promise<T> {
   const tellCopy = copyFollower()
   const readSafely = () =>
@@ -60,7 +60,7 @@ export async function localFirst<T>(
 /** The service's answer. Without one this device's own, which is an old copy then. */
 async function askFirst<T>(
   readHere: () => Promise<T | undefined>,
-  ask: Ask<T>,
+  ask: ServiceRead<T>,
   tellCopy: TellCopy,
   keep?: () => void,
 ): Promise<T> {
@@ -75,7 +75,7 @@ async function askFirst<T>(
   }
   if ('failure' in asked && isRejection(asked.failure)) throw asked.failure
   const here = await readHere()
-  tellCopy(here ? await lastWord() : kept)
+  tellCopy(here ? await lastSync() : kept)
   if (here) return here
   if ('failure' in asked) throw asked.failure
   return asked.answer
@@ -93,7 +93,11 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
 }
 
 /** For what a change starts from: the service answers, and the copy here stands in only when no answer comes. */
-export const serviceFirst = <T>(read: string, readHere: () => Promise<NoInfer<T> | undefined>, ask: Ask<T>) =>
+export const serviceFirst = <T>(
+  read: string,
+  readHere: () => Promise<NoInfer<T> | undefined>,
+  ask: ServiceRead<T>,
+) =>
   askFirst(
     () => readHere().catch(() => undefined),
     ask,
@@ -136,7 +140,7 @@ export interface Paging {
 }
 
 /** A filter or an order that is unknown here would be passed over: those questions are the service's. */
-export const isOnly = (query: object, ...known: string[]) =>
+export const hasOnlyKnownFilters = (query: object, ...known: string[]) =>
   Object.entries(query).every(
     ([name, value]) => !isGiven(value) || ['page', 'pageSize', ...known].includes(name),
   )
@@ -148,7 +152,7 @@ export function pageOf<T>(rows: T[], { page, pageSize }: Paging, usual = 20): T[
   return rows.slice(start, start + size)
 }
 
-export const fromHere = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
+export const localPage = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
 
 export const inChineseOrder = new Intl.Collator('zh-CN').compare
 

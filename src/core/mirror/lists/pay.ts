@@ -7,14 +7,14 @@ import type { StaffMember } from '../../model/people/staff'
 import { isShopFloor } from '../../model/work/shopFloor'
 import { useUserStore } from '../../stores/user'
 import {
-  type Ask,
+  type ServiceRead,
   byId,
   firstGiven,
-  fromHere,
+  localPage,
   inChineseOrder,
   isGiven,
   isMine,
-  isOnly,
+  hasOnlyKnownFilters,
   isSame,
   latestFirst,
   localFirst,
@@ -28,12 +28,12 @@ import {
 
 export const salaries = (
   query: Paging & { month?: string; user_id?: Id },
-  ask: Ask<ListReply<SalaryStatement>>,
+  ask: ServiceRead<ListReply<SalaryStatement>>,
 ) =>
   localFirst(
     '[factoryApi] local salaries read',
     async () => {
-      if (!isOnly(query, 'month', 'user_id')) return
+      if (!hasOnlyKnownFilters(query, 'month', 'user_id')) return
       const { user_id } = query
       const month = query.month?.slice(0, 7)
       const from = month && `${month}-01`
@@ -57,7 +57,7 @@ export const salaries = (
       const viewer = useUserStore().userInfo?.id
       const isComplete = (row: SalaryStatement) =>
         row.user_id != null && isGiven(row.salary_month) && (isSame(row.user_id, viewer) || isGiven(row.name))
-      if (list.length && list.every(isComplete)) return fromHere(list, wanted.length)
+      if (list.length && list.every(isComplete)) return localPage(list, wanted.length)
     },
     ask,
   )
@@ -67,7 +67,7 @@ function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
   return Number(amount_cents) / 100 || 0
 }
 
-export const factoryBudgets = (query: { period?: string }, ask: Ask<FactoryBudgets>) =>
+export const factoryBudgets = (query: { period?: string }, ask: ServiceRead<FactoryBudgets>) =>
   localFirst(
     '[factoryApi] local budgets read',
     async () => {
@@ -89,7 +89,7 @@ interface AdvanceQuery extends Paging {
 }
 
 async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row: Advance) => boolean) {
-  if (!isOnly(query, 'status') || viewer().id == null) return
+  if (!hasOnlyKnownFilters(query, 'status') || viewer().id == null) return
   const rows = await readLocalFirst<Advance>('factory_borrowing_requests')
   if (!rows?.length) return
   const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
@@ -108,7 +108,7 @@ async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row:
   })
   const isComplete = (row: Advance) =>
     row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
-  if (list.every(isComplete)) return fromHere(list, wanted.length)
+  if (list.every(isComplete)) return localPage(list, wanted.length)
 }
 
 /** Whom else somebody sees, the service has chosen when it filled this device. */

@@ -10,14 +10,14 @@ import type {
   StaffQuery,
 } from '../../model/people/staff'
 import {
-  type Ask,
+  type ServiceRead,
   byId,
-  fromHere,
+  localPage,
   idOf,
   inChineseOrder,
   isChosen,
   isGiven,
-  isOnly,
+  hasOnlyKnownFilters,
   isSame,
   latestFirst,
   localFirst,
@@ -45,11 +45,11 @@ const rosterRow = (row: StaffMember): StaffMember => ({
   joined_at: row.joined_at,
 })
 
-export const staff = (query: StaffQuery, ask: Ask<Rows<StaffMember>>) =>
+export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
   localFirst(
     '[factory] local staff read',
     async () => {
-      if (!isOnly({ ...query, ungrouped: query.ungrouped || undefined }, 'status')) return
+      if (!hasOnlyKnownFilters({ ...query, ungrouped: query.ungrouped || undefined }, 'status')) return
       if (query.status && query.status !== 'active') return
       const rows = await readLocalFirst<StaffMember>('factory_users')
       if (!rows?.length || !rows.every(({ name }) => isGiven(name))) return
@@ -58,12 +58,12 @@ export const staff = (query: StaffQuery, ask: Ask<Rows<StaffMember>>) =>
         ...rosterRow(row),
         group_name: group.get(String(row.group_id))?.name ?? row.group_name ?? null,
       }))
-      return fromHere(list, rows.length)
+      return localPage(list, rows.length)
     },
     ask,
   )
 
-export const groups = (ask: Ask<Rows<OrgNode>>) =>
+export const groups = (ask: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[factoryApi] local groups read',
     async () => {
@@ -73,13 +73,13 @@ export const groups = (ask: Ask<Rows<OrgNode>>) =>
     ask,
   )
 
-export const getGroups = (ask: Ask<Rows<OrgNode>>) =>
+export const getGroups = (ask: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[staffApi] local groups',
     async () => {
       const rows = await readLocalFirst<OrgNode>('work_groups')
       const named = rows?.filter(({ id, name }) => id != null && name != null)
-      if (named?.length) return fromHere(named.reverse())
+      if (named?.length) return localPage(named.reverse())
     },
     ask,
   )
@@ -94,7 +94,7 @@ function readTexts(value: unknown): string[] {
   }
 }
 
-export const getRoles = (ask: Ask<Rows<FactoryRole>>) =>
+export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
   localFirst(
     '[staffApi] local roles',
     async () => {
@@ -114,7 +114,7 @@ export const getRoles = (ask: Ask<Rows<FactoryRole>>) =>
 export const isEmployed = ({ status, employment_status }: StaffMember) =>
   ['active', '', 'null'].includes(String(status ?? employment_status ?? 'active').toLowerCase())
 
-export const groupMembers = (groupId: Id, ask: Ask<GroupMembers>) =>
+export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
   localFirst(
     '[factoryApi] local groupMembers',
     async () => {
@@ -152,11 +152,14 @@ export const groupMembers = (groupId: Id, ask: Ask<GroupMembers>) =>
     ask,
   )
 
-export const secondments = (query: Paging & { status?: string }, ask: Ask<ListReply<SecondmentRecord>>) =>
+export const secondments = (
+  query: Paging & { status?: string },
+  ask: ServiceRead<ListReply<SecondmentRecord>>,
+) =>
   localFirst(
     '[factoryApi] local secondments',
     async () => {
-      if (!isOnly(query, 'status')) return
+      if (!hasOnlyKnownFilters(query, 'status')) return
       const [rows, people, nodes] = await Promise.all([
         readLocalFirst<SecondmentRecord>('secondment_records'),
         readLocalFirst<StaffMember>('factory_users'),
@@ -182,7 +185,7 @@ export const secondments = (query: Paging & { status?: string }, ask: Ask<ListRe
         }
       })
       if (list.every(({ id, start_date }) => id != null && isGiven(start_date)))
-        return fromHere(list, wanted.length)
+        return localPage(list, wanted.length)
     },
     ask,
   )

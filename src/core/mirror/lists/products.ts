@@ -1,13 +1,13 @@
 import type { Rows } from '../../api/types'
 import type { FactoryProduct } from '../../model/products/products'
-import { type Ask, fromHere, localFirst, readLocalFirst } from './local'
+import { type ServiceRead, localPage, localFirst, readLocalFirst } from './local'
 
-export const products = (ask: Ask<Rows<FactoryProduct>>) =>
+export const products = (ask: ServiceRead<Rows<FactoryProduct>>) =>
   localFirst(
     '[factory] local products read',
     async () => {
       const rows = await readLocalFirst<FactoryProduct>('factory_products')
-      if (rows?.length) return fromHere(rows)
+      if (rows?.length) return localPage(rows)
     },
     ask,
   )

@@ -11,7 +11,7 @@ import type {
   WarehouseList,
 } from '../../model/stock/stock'
 import {
-  type Ask,
+  type ServiceRead,
   byId,
   contains,
   idOf,
@@ -29,7 +29,7 @@ const INACTIVE: unknown[] = ['inactive', '0', 0, false]
 const isActive = ({ status }: { status?: unknown }) =>
   !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
 
-export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
+export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
   (query.forceApi ? serviceFirst : localFirst)(
     '[factoryApi] local inventory read',
     async () => {
@@ -70,7 +70,7 @@ export const inventory = (query: StockQuery, ask: Ask<StockList>) =>
     ask,
   )
 
-export const inventoryMaterials = (query: MaterialQuery, ask: Ask<MaterialList>) =>
+export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<MaterialList>) =>
   localFirst(
     '[factoryApi] local inventoryMaterials',
     async () => {
@@ -101,8 +101,8 @@ async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undef
   return { list, warehouses: list }
 }
 
-export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: Ask<WarehouseList>) =>
+export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), ask)
 
-export const warehouses = (ask: Ask<WarehouseList>) =>
+export const warehouses = (ask: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), ask)

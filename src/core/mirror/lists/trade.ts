@@ -1,7 +1,16 @@
 import type { ListReply } from '../../http/readList'
 import type { DealQuery, PurchaseOrder, SalesOrder } from '../../model/trade/trade'
 import { isNativeApp } from '@/platform/hosts/native'
-import { type Ask, fromHere, isGiven, isOnly, latestFirst, localFirst, pageOf, readLocalFirst } from './local'
+import {
+  type ServiceRead,
+  localPage,
+  isGiven,
+  hasOnlyKnownFilters,
+  latestFirst,
+  localFirst,
+  pageOf,
+  readLocalFirst,
+} from './local'
 
 async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   table: 'factory_purchases' | 'factory_sales',
@@ -9,13 +18,13 @@ async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   dayOf: (row: T) => string | undefined,
 ): Promise<T[] | undefined> {
   const { forceApi } = query
-  if (forceApi === true || !isNativeApp() || !isOnly(query, 'forceApi')) return
+  if (forceApi === true || !isNativeApp() || !hasOnlyKnownFilters(query, 'forceApi')) return
   const rows = await readLocalFirst<T>(table)
   const active = rows?.filter((row) => !row.status || row.status === 'active')
   if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
 }
 
-export const purchases = (query: DealQuery, ask: Ask<ListReply<PurchaseOrder>>) =>
+export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseOrder>>) =>
   localFirst(
     '[factory] local purchases read',
     async () => {
@@ -25,17 +34,17 @@ export const purchases = (query: DealQuery, ask: Ask<ListReply<PurchaseOrder>>) 
         (order) => order.purchase_date,
       )
       if (orders?.every((order) => isGiven(order.product_name)))
-        return fromHere(pageOf(orders, query), orders.length)
+        return localPage(pageOf(orders, query), orders.length)
     },
     ask,
   )
 
-export const sales = (query: DealQuery, ask: Ask<ListReply<SalesOrder>>) =>
+export const sales = (query: DealQuery, ask: ServiceRead<ListReply<SalesOrder>>) =>
   localFirst(
     '[factory] local sales read',
     async () => {
       const orders = await activeOrders<SalesOrder>('factory_sales', query, (order) => order.sale_date)
-      if (orders) return fromHere(pageOf(orders, query), orders.length)
+      if (orders) return localPage(pageOf(orders, query), orders.length)
     },
     ask,
   )

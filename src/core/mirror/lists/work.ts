@@ -3,13 +3,13 @@ import type { StaffMember } from '../../model/people/staff'
 import type { FactoryProduct } from '../../model/products/products'
 import type { ProductionRecord, RecordQuery } from '../../model/work/production'
 import {
-  type Ask,
+  type ServiceRead,
   byId,
   firstGiven,
-  fromHere,
+  localPage,
   idOf,
   isGiven,
-  isOnly,
+  hasOnlyKnownFilters,
   isSame,
   latestFirst,
   localFirst,
@@ -20,13 +20,13 @@ import {
 } from './local'
 
 /** The device holds what the service has chosen for this person: no role sees less of it. */
-export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
+export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
     async () => {
       const { summary, user_id, work_date } = query
       // A month or a product, say: the service looks for those.
-      if (!isOnly({ ...query, summary: summary || undefined }, 'user_id', 'work_date')) return
+      if (!hasOnlyKnownFilters({ ...query, summary: summary || undefined }, 'user_id', 'work_date')) return
       const from = work_date?.slice(0, 10)
       const rows = await readLocalFirst<ProductionRecord>('factory_records', undefined, { from })
       const wanted = (rows ?? []).filter(
@@ -49,7 +49,7 @@ export const records = (query: RecordQuery, ask: Ask<Rows<ProductionRecord>>) =>
           user_name: firstGiven(row.user_name, person.get(String(row.user_id))?.name),
         }
       })
-      if (list.every((row) => row.product_name)) return fromHere(list, wanted.length)
+      if (list.every((row) => row.product_name)) return localPage(list, wanted.length)
     },
     ask,
   )

@@ -5,7 +5,7 @@ import type { LowStockRow } from '../stock/stock'
 /** The factory's switches ("1" is on) and choices, as one flat record. */
 export type FactoryConfig = Partial<Record<string, string | number | boolean>>
 
-export interface FactorySettings {
+export interface FactoryProfile {
   name?: string
   industry?: string
   scale?: string
@@ -15,7 +15,7 @@ export interface FactorySettings {
 }
 
 /** The contact goes by another name on the way in. */
-export type FactoryProfileChanges = Omit<FactorySettings, 'contact_person'> & { contactPerson?: string }
+export type FactoryProfileChanges = Omit<FactoryProfile, 'contact_person'> & { contactPerson?: string }
 
 /** A row as the client last showed it: the service refuses a change when the row is another by now. */
 export type ExpectedSnapshot = Record<string, unknown>

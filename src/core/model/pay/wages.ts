@@ -41,7 +41,7 @@ export interface SalaryStatement {
 }
 
 /** Work that was told after its month was approved is paid with a later one. */
-export interface ToldLater {
+export interface LatePay {
   month: string
   amount: AmountYuan
 }
@@ -61,7 +61,7 @@ export interface SalaryPreview {
   attendance_days?: number
   reported_count?: number
   /** Of one person. */
-  told_later?: ToldLater
+  told_later?: LatePay
   /** How the factory pays him today. */
   salary_type?: SalaryType
   monthly_salary?: AmountYuan | null
@@ -164,7 +164,7 @@ export interface TierEmployee {
 
 /** Work of open months that a former price still pays: a new one counts from the day on which it is set. */
 /** What decides pay, each with a first day. */
-export type PaidBy = 'prices' | 'wages' | 'allowances' | 'attendance' | 'fines'
+export type PayRuleKind = 'prices' | 'wages' | 'allowances' | 'attendance' | 'fines'
 
 /** Days of months that nobody has approved yet, which still go by something that was changed since. */
 export interface FormerPay {
@@ -196,7 +196,7 @@ export interface FormerPayAsked {
 
 /** The one tap that puts it right, with what was shown: what has changed since is told anew. */
 export interface FormerPayReplaced extends FormerPayAsked {
-  of: PaidBy
+  of: PayRuleKind
   key: string
   now: string
 }
@@ -316,7 +316,7 @@ export interface ApprovedWages {
 }
 
 /** What a settled month had paid too much, by what became known later. */
-interface TakenBack {
+interface Overpayment {
   description: string
   amount: AmountYuan
 }
@@ -325,7 +325,7 @@ export interface SalaryDailyDetail {
   user: { name: string }
   work_days: number
   total_amount: AmountYuan
-  overpaid_items?: TakenBack[]
+  overpaid_items?: Overpayment[]
   daily: Array<{
     work_date: string
     quantity: number
@@ -362,11 +362,11 @@ export interface MySalarySummary extends OwnSalary {
   /** What of an advance the month couldn't pay back, and the next one will. */
   advance_carried?: AmountYuan
   /** What settled months have paid too much, and what of it is left for the next one. */
-  overpaid_items?: TakenBack[]
+  overpaid_items?: Overpayment[]
   overpaid_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
   deduction_breakdown?: { borrow: AmountYuan; attendance_fine: AmountYuan }
-  told_later?: ToldLater
+  told_later?: LatePay
   fine_items?: Array<{ date: string; late_minutes: number; early_minutes: number; amount: AmountYuan }>
 }
 

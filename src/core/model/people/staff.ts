@@ -1,5 +1,5 @@
 import type { AmountYuan } from '../independent'
-import type { Agreed } from '../pay/agreedWage'
+import type { AgreedPay } from '../pay/agreedWage'
 import type { FactoryRoleCode, Flag, SalaryType } from '../user'
 
 /** A person on the factory's roster; `id` and `user_id` are both the person's user id. */
@@ -173,7 +173,7 @@ export interface SecondmentRecord {
 export type NewStaff = Pick<StaffMember, 'name' | 'phone' | 'factory_role' | 'role'> & { password?: string }
 /** An edit of a person, his pay included. */
 export type StaffFields = Partial<NewStaff> &
-  Agreed & { groupId?: number | null; status?: string; expected_snapshot?: object }
+  AgreedPay & { groupId?: number | null; status?: string; expected_snapshot?: object }
 /** The same in one form with his wage tier and the teams in his care, which are writes of their own. */
 export type StaffChanges = Omit<StaffFields, 'password' | 'factory_role' | 'expected_snapshot'> & {
   tier_id?: number | null

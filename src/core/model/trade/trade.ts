@@ -75,9 +75,9 @@ export interface SalePrintSheet {
   printed_at: string
 }
 
-type ToldByService = 'id' | 'status' | 'created_at' | 'settlement_label' | 'returned_quantity'
-export type NewPurchase = Omit<PurchaseOrder, ToldByService>
-export type NewSale = Omit<SalesOrder, ToldByService>
+type ServiceFields = 'id' | 'status' | 'created_at' | 'settlement_label' | 'returned_quantity'
+export type NewPurchase = Omit<PurchaseOrder, ServiceFields>
+export type NewSale = Omit<SalesOrder, ServiceFields>
 
 /** The terms of a partner's usual deal. */
 export interface PartnerTerms {

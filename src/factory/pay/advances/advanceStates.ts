@@ -22,7 +22,7 @@ export const OWN_ADVANCE_STATES: StatusTable = {
 export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
 
 /** Whoever asked has left, and no wage could take it back: it can only be refused. */
-export const isOutOfReach = ({ status, deduct_month }: Advance) =>
+export const cannotBeRepaid = ({ status, deduct_month }: Advance) =>
   status === 'pending' && deduct_month === null
 
 /** What was paid back already, and which wages take the rest. */
@@ -33,7 +33,7 @@ export function repaymentText(advance: Advance) {
   return [
     paid && `借 ${formatMoney(amount)}，已扣 ${formatMoney(paid)}`,
     deduct_month && `扣款月：${monthText(deduct_month)}`,
-    isOutOfReach(advance) && '已离职，没有工资可以扣还，不能再借支',
+    cannotBeRepaid(advance) && '已离职，没有工资可以扣还，不能再借支',
     status === 'approved' && !deduct_month && '已离职，没有工资可扣了，余款请当面收回',
   ]
     .filter(Boolean)

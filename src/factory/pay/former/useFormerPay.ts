@@ -1,11 +1,11 @@
 import { formerPayApi } from '@/core/api/factory/pay'
-import type { FormerPay, FormerPayAsked, PaidBy } from '@/core/model/pay/wages'
+import type { FormerPay, FormerPayAsked, PayRuleKind } from '@/core/model/pay/wages'
 import { useUserStore } from '@/core/stores/user'
 import { useFormerPay } from '@/ui/former/formerPay'
 
 /** Who manages wages is offered to put them right; others are told nothing. */
 function useFactorysFormer(
-  of: PaidBy,
+  of: PayRuleKind,
   asked: () => FormerPayAsked | undefined,
   about?: (row: FormerPay) => string,
 ) {

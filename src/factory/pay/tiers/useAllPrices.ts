@@ -5,7 +5,7 @@ import { isDegraded } from '@/core/http/degraded'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { useWaiting } from '@/ui/lists/useWaiting'
+import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { toast } from '@/ui/overlays/toast'
 import type { TierPrices } from './useTierPrices'
 import type { Tiers } from './useTiers'
@@ -19,7 +19,7 @@ const factorIn = (text: string) => readDecimal(text) || undefined
 export function useAllPrices(tiers: Tiers, prices: TierPrices) {
   const factory = useFactoryStore()
 
-  const waiting = useWaiting('salary-tiers.batch-adjust')
+  const waiting = useWaitingWrites('salary-tiers.batch-adjust')
   const isAdjusting = () => waiting.value.length > 0 && '上一次调价还没有入账，等它入账后再调，以免调两次'
   const adjustment = useFormSheet({
     name: 'factor for all prices',

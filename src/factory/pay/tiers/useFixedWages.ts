@@ -3,11 +3,11 @@ import { factoryApi } from '@/core/api/factory'
 import { editOf } from '@/core/edits'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
-import { type Agreed, type Wage, WAGE_FIELDS, WAGES, wageText } from '@/core/model/pay/agreedWage'
+import { type AgreedPay, type Wage, WAGE_FIELDS, TIME_WAGES, wageText } from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { TierEmployee } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
-import { dropRefused, endsKept } from '@/ui/forms/keptWrite'
+import { dropRefused, showFailure } from '@/ui/forms/keptWrite'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
@@ -48,7 +48,7 @@ export function useFixedWages() {
     Object.assign(newWage.fields, { person }, typedWages(person ?? undefined))
 
   /** What was saved here since the list was read: whoever corrects himself at once overtakes nobody. */
-  const saved = new Map<number, Agreed>()
+  const saved = new Map<number, AgreedPay>()
   watch(
     () => people.data,
     () => saved.clear(),
@@ -62,7 +62,7 @@ export function useFixedWages() {
       return false
     }
     const id = idOfPerson(person)
-    const summary = `${nameOfPerson(person)} ${WAGES[field].name} ${typed.trim() || '无'}`
+    const summary = `${nameOfPerson(person)} ${TIME_WAGES[field].name} ${typed.trim() || '无'}`
     try {
       const before = saved.get(id) ?? person
       const now = wagesIn({ ...typedWages(), [field]: typed })
@@ -74,7 +74,7 @@ export function useFixedWages() {
     } catch (failure) {
       saved.delete(id)
       const now = conflictFromError(failure)?.server
-      if (!now) return endsKept(failure, '保存失败')
+      if (!now) return showFailure(failure, '保存失败')
       toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
       await dropRefused(failure)
       await people.reload()

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
 import type { PriceInTier } from '@/core/model/pay/wages'
-import { isOpen, listOutboxItems } from '@/core/outbox/outbox'
+import { isUnfinished, listOutboxItems } from '@/core/outbox/outbox'
 import { useFactoryStore } from '@/core/stores/factory'
-import { endsKept } from '@/ui/forms/keptWrite'
+import { showFailure } from '@/ui/forms/keptWrite'
 import { useRows } from '@/ui/lists/useLatest'
 import { useFormerPrices } from '../former/useFormerPay'
 import type { Tiers } from './useTiers'
@@ -11,7 +11,7 @@ import type { Tiers } from './useTiers'
 /** Prices of one tier that were typed on this device and are not booked yet. */
 async function pricesWaiting(tierId: number) {
   const items = (await listOutboxItems().catch(() => []))
-    .filter((item) => item.domain === 'salary-tiers.prices.update' && isOpen(item))
+    .filter((item) => item.domain === 'salary-tiers.prices.update' && isUnfinished(item))
     .filter(({ payload }) => payload.url.endsWith(`/salary-tiers/${tierId}/prices`))
     .sort((a, b) => a.createdAt - b.createdAt)
   const rows = items.flatMap(({ payload }) => (payload.data as { prices: PriceInTier[] }).prices)
@@ -51,7 +51,7 @@ export function useTierPrices(tiers: Tiers) {
       const body = { prices: [{ id, unit_price }] }
       await factoryApi.updateFactoryTierPrices(factory.factoryId!, tier.id, body, { quiet: true, summary })
     } catch (failure) {
-      if (!endsKept(failure, '保存失败') && tier.id === tierId()) typed.value.delete(id)
+      if (!showFailure(failure, '保存失败') && tier.id === tierId()) typed.value.delete(id)
     }
   }
 

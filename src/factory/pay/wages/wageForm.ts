@@ -1,7 +1,7 @@
 import { formatMoney } from '@/core/format/money'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { readTyped } from '@/core/format/typedNumber'
-import { type Wage, WAGE_FIELDS, wageOf, WAGES } from '@/core/model/pay/agreedWage'
+import { type Wage, WAGE_FIELDS, wageOf, TIME_WAGES } from '@/core/model/pay/agreedWage'
 import type { SalaryType } from '@/core/model/user'
 
 type Agreed = Parameters<typeof wageOf>[0]
@@ -23,12 +23,12 @@ export function typeWage(fields: TypedWages, field: Wage, typed: string) {
 }
 
 export const wrongInWages = (fields: TypedWages) =>
-  each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${WAGES[field].name}`)
+  each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 
 /** In the service's words; it goes by what is said of the way. */
 export function wagesIn(fields: TypedWages) {
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
-  const salary_type: SalaryType = typed ? WAGES[typed].type : 'piece'
+  const salary_type: SalaryType = typed ? TIME_WAGES[typed].type : 'piece'
   return { salary_type, ...each((field) => readTyped(fields[field])) }
 }
 

@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { staffApi } from '@/core/api/factory/people'
 import { countRows } from '@/core/http/readList'
 import type { OrgNode } from '@/core/model/people/staff'
-import { useAskedOnce } from '@/ui/choices/useAskedOnce'
+import { useOneTimeQuery } from '@/ui/choices/useOneTimeQuery'
 import type { TreeNode } from '@/ui/lists/TreeView.vue'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { usePagedList } from '@/ui/lists/usePagedList'
@@ -51,7 +51,7 @@ function teamTree(teams: OrgNode[]): TreeNode[] {
 export function useStaffEmployee() {
   const currentFilter = ref('all')
   const keyword = ref('')
-  useAskedOnce(['q'], ({ q }) => (keyword.value = q))
+  useOneTimeQuery(['q'], ({ q }) => (keyword.value = q))
   const list = usePagedList(
     () => queryOf(currentFilter.value, keyword.value),
     (query, page) => staffApi.getStaff({ ...query, ...page }),

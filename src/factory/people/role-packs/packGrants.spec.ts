@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { carriedOver, labelWithKey, parseAddedCapabilities, textOfGrants } from './packGrants'
+import { mergeChanges, labelWithKey, parseAddedCapabilities, textOfGrants } from './packGrants'
 
 it.each([
   [
@@ -17,7 +17,7 @@ it.each([
 })
 
 it('what was changed here is laid over what somebody else has saved meanwhile', () => {
-  expect(carriedOver(['a', 'b'], ['b', 'c'], ['a', 'b', 'd'])).toEqual(['b', 'd', 'c'])
+  expect(mergeChanges(['a', 'b'], ['b', 'c'], ['a', 'b', 'd'])).toEqual(['b', 'd', 'c'])
 })
 
 it('a right without a name shows its key', () => {

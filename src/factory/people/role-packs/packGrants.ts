@@ -26,7 +26,7 @@ export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 
 /** What stands there now, with what was added and taken out here since it was read. */
-export const carriedOver = (read: string[], here: string[], now: string[]) => [
+export const mergeChanges = (read: string[], here: string[], now: string[]) => [
   ...now.filter((item) => here.includes(item) || !read.includes(item)),
   ...here.filter((item) => !read.includes(item) && !now.includes(item)),
 ]

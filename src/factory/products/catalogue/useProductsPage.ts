@@ -3,7 +3,7 @@ import { factoryApi } from '@/core/api/factory'
 import { readList } from '@/core/http/readList'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { useFactoryStore } from '@/core/stores/factory'
-import { useAskedOnce } from '@/ui/choices/useAskedOnce'
+import { useOneTimeQuery } from '@/ui/choices/useOneTimeQuery'
 import { useLatest } from '@/ui/lists/useLatest'
 import { displayCatName } from './productFacts'
 
@@ -28,7 +28,7 @@ export function useProductsPage() {
   }, ['product'])
 
   const keyword = ref('')
-  useAskedOnce(['q'], ({ q }) => (keyword.value = q))
+  useOneTimeQuery(['q'], ({ q }) => (keyword.value = q))
   const chosen = ref<number | 'all'>('all')
   const productList = computed(() => catalogue.data?.products ?? [])
 

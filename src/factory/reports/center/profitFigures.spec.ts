@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { costsOf, silenceOf } from './profitFigures'
+import { costsOf, noSalesKind } from './profitFigures'
 
 it('names only what money went for', () => {
   const costs = costsOf({ materialCost: 300, laborCost: 100, otherCost: 0, materialCostLabel: '' })
@@ -12,5 +12,5 @@ it.each([
   [500, 0, 500, undefined],
   [500, 900, -400, undefined],
 ])('a month with %d earned and %d spent', (revenue, totalCost, netProfit, silence) => {
-  expect(silenceOf({ revenue, totalCost, netProfit })).toBe(silence)
+  expect(noSalesKind({ revenue, totalCost, netProfit })).toBe(silence)
 })

@@ -13,7 +13,7 @@ export const costsOf = ({ materialCost, laborCost, otherCost, materialCostLabel 
 type Result = Pick<ProfitReport, 'revenue' | 'totalCost' | 'netProfit'>
 
 /** What there is to say about a month that sold nothing. */
-export function silenceOf({ revenue, totalCost, netProfit }: Result): 'nothing' | 'costs' | undefined {
+export function noSalesKind({ revenue, totalCost, netProfit }: Result): 'nothing' | 'costs' | undefined {
   if (revenue) return undefined
   if (netProfit < 0) return totalCost > 0 ? 'costs' : undefined
   return totalCost ? undefined : 'nothing'

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { Right } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import { appRoutes } from '@/shell/routing/routes'
-import { factoryMenu, isActiveEntry, leadsTo, menuOf } from './factoryMenu'
+import { factoryMenu, isActiveEntry, isCurrentPage, menuOf } from './factoryMenu'
 
 const pages = new Map(
   appRoutes
@@ -56,7 +56,7 @@ it('knows the one entry that stands for the page itself', () => {
   const leading = (path: string, query = {}) =>
     itemsOf('boss')
       .flatMap((item) => [item, ...(item.children ?? [])])
-      .filter((item) => leadsTo(item.path, { path, query }))
+      .filter((item) => isCurrentPage(item.path, { path, query }))
       .map(({ label }) => label)
   expect(leading('/factory/staff/permissions')).toEqual(['角色与权限'])
   expect(leading('/factory/reports', { group: 'trade', tab: 'sales' })).toEqual(['经营报表', '采购与销售'])

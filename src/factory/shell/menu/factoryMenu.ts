@@ -53,7 +53,7 @@ import {
   Wrench,
 } from '@lucide/vue'
 import type { RouteLocation } from 'vue-router'
-import { admits, isInUse, isListed, type Member, roleOf } from '@/shell/routing/access'
+import { admits, isPageAvailable, isListed, type Member, roleOf } from '@/shell/routing/access'
 
 type Page = Pick<RouteLocation, 'path' | 'meta'>
 
@@ -198,7 +198,7 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
 export const pagePath = (address: string) => address.replace(/[?#].*/, '')
 
 /** Whether an entry stands for this very page, with all that its address asks for. */
-export function leadsTo(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
+export function isCurrentPage(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
   const asked = new URLSearchParams(address.split('?')[1])
   return pagePath(address) === path && [...asked].every(([key, value]) => query[key] === value)
 }
@@ -207,7 +207,7 @@ export function leadsTo(address: string, { path, query }: Pick<RouteLocation, 'p
 export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
     const page = pageOf(path)
-    return admits(page.meta, member) && isInUse(page, mode) && (!only || only(member))
+    return admits(page.meta, member) && isPageAvailable(page, mode) && (!only || only(member))
   }
   return factoryMenu
     .map(({ items, ...group }) => ({

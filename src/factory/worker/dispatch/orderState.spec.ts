@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
 import type { DispatchOrder } from '@/core/model/work/dispatch'
-import { afterWrite, restOf, tabOfState, withWaiting } from './orderState'
+import { afterWrite, restOf, tabOfState, withWaitingWrites } from './orderState'
 
 const order: DispatchOrder = {
   id: 7,
@@ -44,9 +44,9 @@ it('what waits on the device counts as done, what was refused does not', () => {
     write(77, 'complete', 'failed', { quantity: 0.1 }),
     write(8, 'accept', 'failed'),
   ]
-  expect(withWaiting(order, items).completed_quantity).toBe(1)
-  expect(withWaiting(order, items, 1).completed_quantity).toBe(1)
+  expect(withWaitingWrites(order, items).completed_quantity).toBe(1)
+  expect(withWaitingWrites(order, items, 1).completed_quantity).toBe(1)
   const answerLost = { ...order, completed_quantity: 1 }
-  expect(withWaiting(answerLost, items, 1)).toEqual(answerLost)
-  expect(withWaiting({ ...order, id: 8, status: 'pending' }, items).status).toBe('accepted')
+  expect(withWaitingWrites(answerLost, items, 1)).toEqual(answerLost)
+  expect(withWaitingWrites({ ...order, id: 8, status: 'pending' }, items).status).toBe('accepted')
 })

@@ -1,4 +1,4 @@
-import { isOpen, type OutboxItem } from '@/core/outbox/outbox'
+import { isUnfinished, type OutboxItem } from '@/core/outbox/outbox'
 import type { DispatchOrder, DispatchStatus } from '@/core/model/work/dispatch'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
@@ -78,10 +78,10 @@ export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrd
  * the same pieces again. Where only the answer was lost the service has them already; `told` is what the worker was
  * shown last, and more than that it can't be.
  */
-export function withWaiting(order: DispatchOrder, items: OutboxItem[], told = Infinity): DispatchOrder {
+export function withWaitingWrites(order: DispatchOrder, items: OutboxItem[], told = Infinity): DispatchOrder {
   const address = `/factory/dispatch-orders/${order.id}/`
   const next = items
-    .filter((item) => isOpen(item) && item.payload.url.startsWith(address))
+    .filter((item) => isUnfinished(item) && item.payload.url.startsWith(address))
     .sort((one, other) => one.createdAt - other.createdAt)
     .map(
       ({ payload }) => ({ ...Object(payload.data), kind: payload.url.slice(address.length) }) as OrderWrite,

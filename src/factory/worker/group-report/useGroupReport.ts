@@ -20,7 +20,7 @@ import { useDataChanged } from '@/ui/lists/useDataChanged'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { isWeighed, type Measure, wrongInMeasure } from '@/factory/work/recordQuality'
-import { confirmPast } from '../confirmPast'
+import { confirmPastDay } from '../confirmPastDay'
 
 const LAST_PRODUCT = 'last_group_product'
 
@@ -144,7 +144,7 @@ export function useGroupReport() {
         ...wrongInGroupReport(entry),
         roster: !team.data?.roster.length && '花名册为空，无法上报',
       }),
-      confirm: async () => (await confirmNew()) && confirmPast(entry.workDate),
+      confirm: async () => (await confirmNew()) && confirmPastDay(entry.workDate),
       body: (): NewGroupReport => ({
         group_id: team.data!.id,
         product_id: entry.product!.id,

@@ -2,7 +2,7 @@ import { centsToYuan, fenOfYuan } from '@/core/format/money'
 import { formatQuantity, workedDaysText } from '@/core/format/quantity'
 import type { OutputToday } from '@/core/model/work/production'
 import type { SalaryPreview } from '@/core/model/pay/wages'
-import { toldLaterText } from '../salary/payTexts'
+import { latePayText } from '../salary/payTexts'
 
 /** 120件 · 35千克: pieces and kilograms add up to nothing. */
 export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
@@ -29,7 +29,7 @@ export function monthFigures(preview?: SalaryPreview) {
     days,
     /** Of a salary nobody counts the days, unless its owner punches in. */
     daysText: salaryType === 'monthly' ? workedDaysText(days) : `${days} 天`,
-    later: preview?.told_later && toldLaterText(preview.told_later),
+    later: preview?.told_later && latePayText(preview.told_later),
     averageLabel: isByTime ? '单价' : '日均',
     average: average > 0 ? `¥${formatQuantity(average)}${isByTime ? '元/工' : '元'}` : '--',
   }

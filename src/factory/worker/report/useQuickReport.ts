@@ -14,7 +14,7 @@ import { vibrate } from '@/platform/hosts/useNative'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { confirmPast } from '../confirmPast'
+import { confirmPastDay } from '../confirmPastDay'
 import { reportOf, type ReportEntry, workDateOf, wrongInReport } from './quickReport'
 import { rememberReported } from './recentProducts'
 
@@ -39,7 +39,7 @@ export function useQuickReport() {
       workTime: nowLocalInputValue(),
     }),
     wrong: wrongInReport,
-    confirm: (entry) => confirmPast(workDateOf(entry)),
+    confirm: (entry) => confirmPastDay(workDateOf(entry)),
     body: (entry): NewProductionRecord =>
       reportOf(entry, price.data, factory.isEnabled('quality_enabled') ? 'good' : undefined),
     send: (body, options) => {

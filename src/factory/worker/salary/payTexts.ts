@@ -6,7 +6,7 @@ import type {
   SalaryPreview,
   SalaryStatement,
   TierBinding,
-  ToldLater,
+  LatePay,
 } from '@/core/model/pay/wages'
 
 /** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
@@ -45,7 +45,7 @@ export function wageParts({
 export const isPaidForTime = (row: SalaryStatement) => Number(row.base_amount ?? row.base_salary) > 0
 
 /** Nobody is to look for it in the month in which he did it. */
-export const toldLaterText = ({ month, amount }: ToldLater) =>
+export const latePayText = ({ month, amount }: LatePay) =>
   `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
 
 /** The first that has not expired; it counts through its last day. */
@@ -74,7 +74,7 @@ export function wholeMonth({ actual, salary_ahead, deduction, net_amount }: MySa
 }
 
 /** What the month couldn't take off any more, and the next one will. */
-export const carriedOver = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
+export const carriedOverText = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
     { name: '借支未扣完，转入下月', yuan: advance_carried },
     { name: '多发未扣完，转入下月', yuan: overpaid_carried },

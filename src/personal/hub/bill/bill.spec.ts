@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { BookkeepingItem, BorrowingEntry } from '@/core/model/bookkeeping'
-import { figuresOf, latestEntries, outstandingLoans, spokenEntry, wageDue, wageGap } from './bill'
+import { figuresOf, latestEntries, outstandingLoans, entryAriaLabel, wageDue, wageGap } from './bill'
 
 const income = (id: number, source: string, amount: number): BookkeepingItem => ({
   id,
@@ -55,7 +55,7 @@ it('returns the newest five entries, with timestamps as days in China', () => {
 
 it('names the entry, its source and that it can be opened, for screen readers', () => {
   const entry = { ...income(1, 'work_auto', 60), category_name: '工资', note: '加班 1笔', work_record_id: 7 }
-  expect(spokenEntry({ ...entry, day: '2026-12-31' })).toBe(
+  expect(entryAriaLabel({ ...entry, day: '2026-12-31' })).toBe(
     '工资，备注 加班 1笔，12月31日 周四，记工自动，收入 ¥60.00元，点击查看详情',
   )
 })

@@ -13,7 +13,7 @@ const yuanOf = (value: unknown) => Number(value) || 0
 const sum = (...yuan: unknown[]) => sumYuan(yuan)
 
 /** Whether an amount is worth showing: at least one fen. */
-export const isThere = (yuan: unknown) => yuanOf(yuan) > 0.009
+export const hasAmount = (yuan: unknown) => yuanOf(yuan) > 0.009
 
 const fromWork = ({ type, source }: BookkeepingItem) =>
   type === 'income' && (source === 'work_auto' || source === 'salary_paid')
@@ -92,7 +92,7 @@ export const titleOf = ({ category_name, note }: BillEntry) =>
 export const detailOf = ({ day, source = '' }: BillEntry) =>
   `${dayText(day) || day} · ${SOURCES[source] ?? '手动记录'}`
 
-export const spokenEntry = (entry: BillEntry) =>
+export const entryAriaLabel = (entry: BillEntry) =>
   [
     entry.category_name,
     entry.note && `备注 ${entry.note}`,

@@ -4,7 +4,7 @@ import {
   groupAllocationsByMonth,
   groupRecordsByDay,
   paidMonthText,
-  spokenRecord,
+  recordAriaLabel,
   unpaidOf,
   wholeLedger,
 } from './placeLedger'
@@ -77,7 +77,7 @@ it('names the amounts and the settlement state of a record, for screen readers',
     unpaidCents: 0,
     dayCount: 1,
   })
-  expect(spokenRecord(paid)).toBe(
+  expect(recordAriaLabel(paid)).toBe(
     '3月5日，17:30，应得 ¥300.00元，已收 ¥300.00元，未收 ¥0.00元，折算 1 天，当天已结',
   )
   expect(unpaidOf([paid, record({}), record({ unpaidCents: -2_000 })])).toBe(30_000)

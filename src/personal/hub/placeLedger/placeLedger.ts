@@ -23,7 +23,7 @@ export const DAY_SETTLED: StatusTable = {
 }
 export const METHODS: Record<string, string> = { cash: '现金', wechat: '微信', bank: '银行转账' }
 
-export const knownState = (view?: string): SettledView =>
+export const settledViewOf = (view?: string): SettledView =>
   view === 'settled' || view === 'partial' ? view : 'unsettled'
 
 const NOTHING = {
@@ -136,7 +136,7 @@ function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
 
 /** The settlement state, with a state of its own for records paid on the day of work. */
 export const recordState = (record: PlaceLedgerRecord) =>
-  Number(record.paidOnWorkday) === 1 ? 'onTheDay' : knownState(record.settledView)
+  Number(record.paidOnWorkday) === 1 ? 'onTheDay' : settledViewOf(record.settledView)
 
 const daysWorked = ({ dayCount }: PlaceLedgerRecord) => (dayCount == null ? '折算 —' : `折算 ${dayCount} 天`)
 
@@ -150,7 +150,7 @@ export const recordChips = (record: PlaceLedgerRecord) =>
     daysWorked(record),
   ].filter((chip): chip is string => Boolean(chip))
 
-export const spokenRecord = (record: PlaceLedgerRecord) =>
+export const recordAriaLabel = (record: PlaceLedgerRecord) =>
   [
     dayOrDash(record.workDate),
     record.workTime?.slice(0, 5),
@@ -164,17 +164,17 @@ export const spokenRecord = (record: PlaceLedgerRecord) =>
     .filter(Boolean)
     .join('，')
 
-export const groupFigures = ({ earnedCents, paidCents, unpaidCents }: PlaceLedgerGroup) => [
+export const placeAmounts = ({ earnedCents, paidCents, unpaidCents }: PlaceLedgerGroup) => [
   `应得 ${fenText(earnedCents)}`,
   `已收 ${fenText(paidCents)}`,
   `未收 ${fenText(unpaidCents)}`,
 ]
 
-export const spokenGroup = (group: PlaceLedgerGroup) =>
+export const placeAriaLabel = (group: PlaceLedgerGroup) =>
   [
     group.name,
-    SETTLED[knownState(group.settledView)]![0],
+    SETTLED[settledViewOf(group.settledView)]![0],
     `${group.recordCount} 笔`,
     `出勤 ${group.actualWorkDateCount} 天`,
-    ...groupFigures(group),
+    ...placeAmounts(group),
   ].join('，')

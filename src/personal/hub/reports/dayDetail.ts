@@ -39,7 +39,7 @@ export function dayRecordFacts(record: Work): string[] {
   return [dayRecordKindLabel(record), ...done, price].filter((fact): fact is string => Boolean(fact))
 }
 
-export function spokenDayRecord(record: Work): string {
+export function dayRecordAriaLabel(record: Work): string {
   const { quantity, unit, net_weight } = record
   const done = isWeighed(record)
     ? net_weight && `净重${net_weight}${weighedIn(unit)}`

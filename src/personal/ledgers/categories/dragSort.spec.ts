@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { moved, useDragSort } from './dragSort'
+import { moveRow, useDragSort } from './dragSort'
 
 const touch = (clientY: number, timeStamp: number, clientX = 50) =>
   ({
@@ -43,6 +43,6 @@ it.each([
 })
 
 it('the others close up behind it', () => {
-  expect(moved(['a', 'b', 'c', 'd'], 0, 2)).toEqual(['b', 'c', 'a', 'd'])
-  expect(moved(['a', 'b', 'c', 'd'], 3, 1)).toEqual(['a', 'd', 'b', 'c'])
+  expect(moveRow(['a', 'b', 'c', 'd'], 0, 2)).toEqual(['b', 'c', 'a', 'd'])
+  expect(moveRow(['a', 'b', 'c', 'd'], 3, 1)).toEqual(['a', 'd', 'b', 'c'])
 })

@@ -5,12 +5,12 @@ const HOLD_MS = 200
 const ROW_PX = 72
 
 /** Where a row lands that was pushed so far from its place; half a row counts towards the end of the list. */
-export function landing(from: number, offset: number, count: number): number {
+export function dropIndex(from: number, offset: number, count: number): number {
   const steps = Math.round(offset / ROW_PX)
   return Math.min(count - 1, Math.max(0, from + steps))
 }
 
-export function moved<T>(rows: T[], from: number, to: number): T[] {
+export function moveRow<T>(rows: T[], from: number, to: number): T[] {
   const rest = rows.filter((_, place) => place !== from)
   return [...rest.slice(0, to), rows[from]!, ...rest.slice(to)]
 }
@@ -50,7 +50,7 @@ export function useDragSort(count: () => number, drop: (from: number, to: number
       cancel()
       if (!dragging) return
       if (event.cancelable) event.preventDefault()
-      const to = landing(place, offset, count())
+      const to = dropIndex(place, offset, count())
       if (to !== place) drop(place, to)
     },
     cancel,

@@ -47,10 +47,10 @@ export interface Sums {
   expense: number
 }
 /** What somebody hides is missing. */
-export type OpenSums = Partial<Sums & { balance: number }>
+export type VisibleSums = Partial<Sums & { balance: number }>
 
 /** A member's money as far as he shows it: hidden money would read as none. Travellers see no wages, and miss none. */
-export function openSums(member: FamilyMember, isEvent: boolean): OpenSums {
+export function visibleSums(member: FamilyMember, isEvent: boolean): VisibleSums {
   const income = isEvent || member.wageVisible ? member.income : undefined
   const expense = member.expenseVisible ? member.expense : undefined
   const isWhole = income !== undefined && expense !== undefined
@@ -58,7 +58,7 @@ export function openSums(member: FamilyMember, isEvent: boolean): OpenSums {
 }
 
 /** What is left is unknown where a part is hidden. */
-export const sumTexts = ({ income, expense, balance }: OpenSums, text: (yuan: number) => string) => ({
+export const sumTexts = ({ income, expense, balance }: VisibleSums, text: (yuan: number) => string) => ({
   earned: income === undefined ? '工资已隐藏' : `赚${text(income)}`,
   spent: expense === undefined ? '支出已隐藏' : `花${text(expense)}`,
   left: balance === undefined ? '' : `剩${text(balance)}`,

@@ -12,8 +12,8 @@ import {
   type FamilyMember,
   type FamilyYearMonth,
   normalizeFamilyMember,
-  openSums,
-  type OpenSums,
+  visibleSums,
+  type VisibleSums,
   type Sums,
   sumOf,
   unwrapFamilyResponse,
@@ -63,7 +63,7 @@ export const useFamilyLedger = defineStore(() => {
     members.value.map((member) => ({
       ...member,
       balance: sumOf([member]).balance,
-      open: openSums(member, isEventGroup.value),
+      open: visibleSums(member, isEventGroup.value),
       locked: !canViewDetail(member),
       excluded: member.multiFactoryConflict,
     })),
@@ -76,7 +76,7 @@ export const useFamilyLedger = defineStore(() => {
   /** How many members hide their wages or their expenses. */
   const hiddenMembers = computed(() => counted.value.filter(({ open }) => open.balance === undefined).length)
   /** A total without what is unknown: the balance once a member hides a part, a part once all of them hide it. */
-  function openTotals({ income, expense }: Sums): OpenSums {
+  function openTotals({ income, expense }: Sums): VisibleSums {
     const isOpen = (part: keyof Sums) =>
       !counted.value.length || counted.value.some(({ open }) => open[part] !== undefined)
     return {

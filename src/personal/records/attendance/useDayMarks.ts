@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import type { AttendanceMonth, DayMark } from '@/core/model/independent'
 import type { Loaded } from '@/ui/lists/useLatest'
-import { endsKept } from '@/ui/forms/keptWrite'
+import { showFailure } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
 /** Marks days one after another without waiting for the answers; each shows its new mark at once. */
@@ -24,7 +24,7 @@ export function useDayMarks(month: Loaded<AttendanceMonth>) {
       show(date, status)
       toast.success('已保存')
     } catch (failure) {
-      if (endsKept(failure, '操作失败')) show(date, status)
+      if (showFailure(failure, '操作失败')) show(date, status)
       else void month.reload?.()
     } finally {
       underway.delete(date)

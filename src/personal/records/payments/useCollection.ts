@@ -16,7 +16,7 @@ import { confirmed } from '@/ui/forms/ask'
 import type { Faults } from '@/ui/forms/faults'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
-import { useWaiting } from '@/ui/lists/useWaiting'
+import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
 import {
@@ -52,7 +52,7 @@ interface ShownMonth {
 export function useCollection(shown: ShownMonth) {
   // Also those that have ended: a finished site is where money is usually still owed.
   const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
-  const kept = useWaiting<NewPayment>('independent.payment')
+  const kept = useWaitingWrites<NewPayment>('independent.payment')
   /** Without those that are booked, though their answer was lost. */
   const waiting = computed(() => {
     const booked = shown.payments?.() ?? []

@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { useRoute } from 'vue-router'
-import { changesIn } from '@/core/edits'
+import { changesOfEdit } from '@/core/edits'
 import {
   hasUnsettledOutbox,
-  isOpen,
+  isUnfinished,
   isSendable,
   listOutboxItems,
   type OutboxItem,
@@ -32,7 +32,7 @@ const isFirstTry = ({ status, retries }: OutboxItem) => status === 'syncing' && 
  * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what. With `refused`, what the
  * service said no to stands there as well, until somebody has seen to it.
  */
-export function useWaiting<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
+export function useWaitingWrites<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
   const waiting = shallowRef<(Body & Waiting)[]>([])
   const isMeant = (item: OutboxItem) =>
     typeof domain === 'string' ? item.domain === domain : domain.test(item.domain)
@@ -40,7 +40,7 @@ export function useWaiting<Body extends object>(domain: string | RegExp, { refus
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
       .filter((item) => isMeant(item) && !isFirstTry(item))
-      .filter((item) => isOpen(item) || (refused && hasUnsettledOutbox([item])))
+      .filter((item) => isUnfinished(item) || (refused && hasUnsettledOutbox([item])))
       .sort((a, b) => b.createdAt - a.createdAt)
       .map((item) => ({
         ...(item.payload.data as Body),
@@ -57,8 +57,8 @@ export function useWaiting<Body extends object>(domain: string | RegExp, { refus
 }
 
 /** Which rows wait on this phone to be deleted under that name ("sales.reverse"): their list says so. */
-export function useLeaving(domain: string) {
-  const waiting = useWaiting(domain)
+export function useWaitingDeletions(domain: string) {
+  const waiting = useWaitingWrites(domain)
   const ids = computed(() => new Set(waiting.value.map(({ url }) => url.split('/').at(-1))))
   return (row: object) => ids.value.has(String((row as { id?: unknown }).id))
 }
@@ -67,23 +67,23 @@ export function useLeaving(domain: string) {
  * A row as the edits of it will leave it that wait on this phone under that name ("bookkeeping.transactions.update"); its
  * list marks it.
  */
-export function useEdited(domain: string) {
-  const edits = useWaiting(domain)
+export function useWaitingEdits(domain: string) {
+  const edits = useWaitingWrites(domain)
   return <Row extends { id: unknown }>(row: Row): Row & { isKept?: boolean } => {
     const ofRow = edits.value.filter(({ url }) => url.split('/').at(-1) === String(row.id))
     if (!ofRow.length) return row
-    const changes = ofRow.map(({ write }) => changesIn(write.payload.data)).reverse()
+    const changes = ofRow.map(({ write }) => changesOfEdit(write.payload.data)).reverse()
     return Object.assign({ ...row, isKept: true }, ...changes) as Row & { isKept: boolean }
   }
 }
 
 /** Without what stands in the list already: there only the answer got lost. */
-export function useUnbooked<Body extends object>(
+export function useUnbookedWrites<Body extends object>(
   domain: string | RegExp,
   booked: () => { idempotency_key?: string }[] | undefined,
   options?: { refused?: boolean },
 ) {
-  const waiting = useWaiting<Body>(domain, options)
+  const waiting = useWaitingWrites<Body>(domain, options)
   return computed(() =>
     waiting.value.filter(({ key }) => !booked()?.some(({ idempotency_key }) => idempotency_key === key)),
   )

@@ -72,5 +72,5 @@ let reviewing: Promise<void> | undefined
  * Asks the service whether the user's factory or position has changed, and applies that. Simultaneous calls
  * share one request.
  */
-export const reviewStanding = (router: Router) =>
+export const reviewMembership = (router: Router) =>
   (reviewing ??= review(router).finally(() => (reviewing = undefined)))

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { foundFactory, ok } from '../../../tryService'
+import { useTestFactory, ok } from '../../../testService'
 
 /** Two teams of a new factory in March 2027, each with a leader; one of the first is lent to the second for three days. */
-const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 type Name = 'stamper' | 'packer' | 'lent'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 const teams = { stamping: 0, packing: 0 }

@@ -1,5 +1,5 @@
 /** How long a text may be, by what it is: its field ends there, and the service refuses a longer one. */
-export const LONGEST = {
+export const MAX_TEXT_LENGTHS = {
   /** Whatever is nothing of the following. */
   text: 200,
   sign: 10,
@@ -18,4 +18,4 @@ export const LONGEST = {
   /** Rows of a whole table. */
   table: 1_000_000,
 }
-export type TextKind = keyof typeof LONGEST
+export type TextKind = keyof typeof MAX_TEXT_LENGTHS

@@ -1,2 +1,2 @@
 /** The oldest browsers that everything must work in: the build writes for them, `npm run lint` compares with them. */
-export const OLDEST = { chrome: 80, ios: 14 }
+export const OLDEST_BROWSERS = { chrome: 80, ios: 14 }

@@ -3,7 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 /**
  * Makes one after the other, each under a key of its own. What fails costs none of the others, and is told at the end.
  */
-export async function inTurn<Item>(
+export async function createOneByOne<Item>(
   items: readonly Item[],
   options: WriteOptions,
   make: (item: Item, options: WriteOptions) => Promise<unknown>,

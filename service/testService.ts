@@ -13,7 +13,7 @@ interface Answer {
 }
 
 /** What goes along with a request: headers, and for an entry that has waited on a phone the moment of its making. */
-type Told = Record<string, string>
+type RequestHeaders = Record<string, string>
 
 /** Copies of the demonstration by the minute it was made in: a copy opens far faster than a new one is made. */
 const demonstrations = new Map<number, Buffer>()
@@ -30,14 +30,14 @@ function copyDemonstration() {
 }
 
 /** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
-export function tryService(file: string | Buffer = copyDemonstration()) {
+export function createTestService(file: string | Buffer = copyDemonstration()) {
   const service = createService({ file })
 
   async function request(
     method: string,
     path: string,
     body?: Fields,
-    { entered_at = '', ...headers }: Told = {},
+    { entered_at = '', ...headers }: RequestHeaders = {},
   ) {
     const waited = entered_at && `${path.includes('?') ? '&' : '?'}entered_at=${entered_at}`
     const response = await service.fetch(
@@ -53,10 +53,10 @@ export function tryService(file: string | Buffer = copyDemonstration()) {
   /** What people have chosen in place of the password that they were given. */
   const chosen = new Map<string, string>()
   /** Signs in and answers a way to ask as that person. Whoever the factory has just added chooses a password first. */
-  async function as(phone: string, password = chosen.get(phone) ?? demoPassword()): Promise<AskAs> {
+  async function as(phone: string, password = chosen.get(phone) ?? demoPassword()): Promise<TestRequest> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
-    const ask = (method: string, path: string, body?: Fields, headers: Told = {}) =>
+    const ask = (method: string, path: string, body?: Fields, headers: RequestHeaders = {}) =>
       request(method, path, body, { authorization, ...headers })
     if (!data.user.need_change_password) return ask
     const own = `${password}own`
@@ -82,10 +82,15 @@ export function tryService(file: string | Buffer = copyDemonstration()) {
   }
 }
 
-export type AskAs = (method: string, path: string, body?: Fields, told?: Told) => Promise<Answer>
+export type TestRequest = (
+  method: string,
+  path: string,
+  body?: Fields,
+  told?: RequestHeaders,
+) => Promise<Answer>
 
 /** What was answered; a refusal ends the test with its words. */
-export async function ok(answer: ReturnType<AskAs>) {
+export async function ok(answer: ReturnType<TestRequest>) {
   const { message, data } = await answer
   if (message !== 'ok') throw new Error(message)
   return data
@@ -95,7 +100,7 @@ export async function ok(answer: ReturnType<AskAs>) {
 export const setClock = (moment: string) =>
   vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
 
-type Begin = typeof beforeAll | typeof beforeEach
+type SetupHook = typeof beforeAll | typeof beforeEach
 
 /**
  * The service that the tests of a file ask, one for all of them (`beforeAll`) or a new one for each (`beforeEach`):
@@ -106,12 +111,16 @@ type Begin = typeof beforeAll | typeof beforeEach
  * People sign in when they first ask, and again when `at` has moved the clock: a sign-in ends after thirty days. With a
  * moment, such as "2027-03-01 07:00", each service begins then.
  */
-export function serveTests(begin: Begin, moment = '', copied: () => Buffer | undefined = () => undefined) {
-  let service: ReturnType<typeof tryService>
+export function serveTests(
+  begin: SetupHook,
+  moment = '',
+  copied: () => Buffer | undefined = () => undefined,
+) {
+  let service: ReturnType<typeof createTestService>
   let hired = 0
-  const signedIn = new Map<string, Promise<AskAs>>()
+  const signedIn = new Map<string, Promise<TestRequest>>()
   const as =
-    (phone: string): AskAs =>
+    (phone: string): TestRequest =>
     async (...asked) => {
       const ask = signedIn.get(phone) ?? service.as(phone)
       signedIn.set(phone, ask)
@@ -120,7 +129,7 @@ export function serveTests(begin: Begin, moment = '', copied: () => Buffer | und
   const end = begin === beforeAll ? afterAll : afterEach
   begin(() => {
     if (moment) setClock(moment)
-    service = tryService(copied())
+    service = createTestService(copied())
     hired = 0
     signedIn.clear()
   })
@@ -136,7 +145,7 @@ export function serveTests(begin: Begin, moment = '', copied: () => Buffer | und
       signedIn.clear()
     },
     /** Somebody new, who has signed in once. */
-    async hire(boss: AskAs, { name, ...wages }: Fields = {}) {
+    async hire(boss: TestRequest, { name, ...wages }: Fields = {}) {
       const phone = String(13911113330 + hired++)
       const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
       const { id } = await ok(boss('POST', '/factory/staff', form))
@@ -152,11 +161,11 @@ const FOUNDER = '13911112222'
 /**
  * The same with a factory that was founded at that moment, by nobody whom the demonstration knows:
  *
- *     const { boss, at, hire } = foundFactory(beforeEach, '2027-03-01 07:00')
+ *     const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
  *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
  *     await ok(guard.ask('POST', '/attendance/punch-in'))
  */
-export function foundFactory(begin: Begin, moment: string) {
+export function useTestFactory(begin: SetupHook, moment: string) {
   /** Of the first one the others are copies. */
   let founded: Buffer | undefined
   const { as, at, hire, service } = serveTests(begin, moment, () => founded)
@@ -173,7 +182,7 @@ export function foundFactory(begin: Begin, moment: string) {
 }
 
 /** Says yes to the newest invitation to work in a factory. */
-export async function takeUpInvitation(who: AskAs) {
+export async function takeUpInvitation(who: TestRequest) {
   const { list } = (await who('GET', '/notifications')).data as { list: { id: number; type: string }[] }
   const { id } = list.find(({ type }) => type === 'employment_invite')!
   const { content } = (await who('GET', `/notifications/${id}`)).data as { content: string }
@@ -182,7 +191,7 @@ export async function takeUpInvitation(who: AskAs) {
 }
 
 /** Has a month's wages approved, as on pay day, and answers the statements. */
-export async function settleMonth(boss: AskAs, month: string): Promise<Fields[]> {
+export async function settleMonth(boss: TestRequest, month: string): Promise<Fields[]> {
   await boss('POST', '/factory/salaries/generate', { month })
   const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {
     list: Fields[]

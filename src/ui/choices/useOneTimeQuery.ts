@@ -5,7 +5,10 @@ import { useRoute, useRouter } from 'vue-router'
  * What an address asks to be done, such as to open a form that is filled in. It is done once: the address says nothing of it
  * any more by then, so that neither a reload nor "back" brings a finished entry again.
  */
-export function useAskedOnce<Key extends string>(keys: Key[], take: (asked: Record<Key, string>) => unknown) {
+export function useOneTimeQuery<Key extends string>(
+  keys: Key[],
+  take: (asked: Record<Key, string>) => unknown,
+) {
   const route = useRoute()
   const router = useRouter()
   watch(

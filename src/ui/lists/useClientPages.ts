@@ -5,9 +5,9 @@ import type { PagedRows } from './usePagedList'
 /**
  * A list that the service gives whole (`useRows`), shown a part at a time: what `PagedTable` and `PagedList` need of it.
  *
- *     const stock = useParts(useRows(word, (keyword) => factoryApi.inventory({ keyword }), ['inventory']))
+ *     const stock = useClientPages(useRows(word, (keyword) => factoryApi.inventory({ keyword }), ['inventory']))
  */
-export function useParts<Row extends object>(whole: Loaded<Row[]>, pageSize = 15): PagedRows<Row> {
+export function useClientPages<Row extends object>(whole: Loaded<Row[]>, pageSize = 15): PagedRows<Row> {
   const rows = () => whole.data ?? []
   const wanted = ref(1)
   const length = ref(pageSize)

@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
 
-type Arrival = 'here' | 'underway' | 'missing'
+type LoadingState = 'here' | 'underway' | 'missing'
 
 /** What must have loaded before a page can be shown. */
-export const arrival = reactive({
+export const startupState = reactive({
   /** The screen that is being opened. */
-  screen: 'here' as Arrival,
+  screen: 'here' as LoadingState,
   /**
    * The session of a mini-program's ticket. It may belong to another user than the one signed in here, whose
    * pages must not be shown or take an entry until that is known.
    */
-  session: 'here' as Exclude<Arrival, 'missing'>,
+  session: 'here' as Exclude<LoadingState, 'missing'>,
 })

@@ -2,7 +2,10 @@ import { watch } from 'vue'
 import { holdBackStep } from '@/platform/page/backSteps'
 
 /** "Back" leads one step up, as long as there is one, before it leaves the page or closes the sheet. */
-export function useWayUp(up: () => (() => void) | false | undefined, height: 'page' | 'sheet' = 'page') {
+export function useBackOneLevel(
+  up: () => (() => void) | false | undefined,
+  height: 'page' | 'sheet' = 'page',
+) {
   const go = () => {
     const step = up()
     if (step) step()

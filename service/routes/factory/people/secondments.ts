@@ -3,15 +3,15 @@ import { changeAccount } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { since } from '../../../conditions'
-import type { Row, Whole } from '../../../database'
+import type { Row, AllFields } from '../../../database'
 import { dayAsked, text, wordAsked } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { inCharge, teamsInCharge } from '../base/inCharge'
+import { managedPeople, managedTeams } from '../base/managedPeople'
 import { memberOf, membersOf } from '../base/members'
 import { type Books, byId, needBoss, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
-import { homeTeams, type Secondment, type Standing } from '../base/teams'
+import { homeTeams, type Secondment, type TeamMember } from '../base/teams'
 
 /** Ended early, it was over on the day before. */
 const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
@@ -21,7 +21,7 @@ const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
  * Whoever is lent stands with the team that he works in, from the first to the last day: its leader reports for him, its
  * rights are his. To be seen to when a day begins, and when somebody is lent or comes back.
  */
-export function placeLent(books: Books) {
+export function updateSecondedTeams(books: Books) {
   const { db, factoryId } = books
   for (const row of ownRows(books, 'secondment')) {
     const isThere = row.status === 'active' && holdsOn(row, today())
@@ -41,14 +41,14 @@ export function placeLent(books: Books) {
 }
 
 /** Before their days are over, or have begun. */
-export function endLoans(books: Books, isOver: (loan: Secondment) => boolean) {
+export function endSecondments(books: Books, isOver: (loan: Secondment) => boolean) {
   for (const loan of ownRows(books, 'secondment', { status: 'active' }).filter(isOver))
     books.db.change('secondment', loan.id, { status: 'ended', ended_at: now() })
-  placeLent(books)
+  updateSecondedTeams(books)
 }
 
 /** The team in which somebody worked on a day: work may be told when he is back, or gone. */
-export function teamOn(books: Books, person: Standing, day: string) {
+export function teamOn(books: Books, person: TeamMember, day: string) {
   const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => holdsOn(row, day))
   return lent ? lent.to_group_id : homeTeams(books)(person)
 }
@@ -63,7 +63,7 @@ export function borneElsewhere(lent: Row<Secondment>[], day: string) {
 function lent(ask: Ask) {
   const people = byId(membersOf(ask))
   const groups = byId(ownRows(ask, 'group'))
-  return (row: Row<Secondment>): Whole<Omit<SecondmentRecord, 'worker' | 'target_group'>> => {
+  return (row: Row<Secondment>): AllFields<Omit<SecondmentRecord, 'worker' | 'target_group'>> => {
     const worker_name = people.get(row.user_id)?.nickname ?? row.worker_name
     return {
       ...row,
@@ -79,7 +79,7 @@ function lent(ask: Ask) {
 
 /** Who was lent out of, or to, the teams that the asker looks after. */
 export function lentInSight(ask: Ask) {
-  const [people, teams] = [inCharge(ask), teamsInCharge(ask)]
+  const [people, teams] = [managedPeople(ask), managedTeams(ask)]
   const show = lent(ask)
   const isOfTeams = ({ from_group_id, to_group_id }: Secondment) =>
     [from_group_id, to_group_id].some((id) => teams?.has(id ?? 0))
@@ -115,13 +115,13 @@ function lend(ask: Ask) {
     reason: text(body.reason),
     status: 'active',
   })
-  placeLent(ask)
+  updateSecondedTeams(ask)
   return lent(ask)(row)
 }
 
 /** Workers lent to another team for a time. */
 export function answerLending(api: Api) {
-  api.eachDay.push(placeLent)
+  api.eachDay.push(updateSecondedTeams)
   api.get('/secondments', (ask) => {
     const { status = 'all' } = ask.query
     const show = lentInSight(ask)
@@ -143,7 +143,7 @@ export function answerLending(api: Api) {
       take(row, ask) {
         const ended = { ended_at: now() }
         ask.db.change('secondment', row.id, { ...ended, status: 'ended' })
-        placeLent(ask)
+        updateSecondedTeams(ask)
         return { ...ended, is_there: false }
       },
       view: lent,

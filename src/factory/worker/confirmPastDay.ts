@@ -2,7 +2,7 @@ import { todayIsoDate } from '@/core/format/dates'
 import { confirmed } from '@/ui/forms/ask'
 
 /** Whoever tells of a day gone by agrees that the boss hears of it. */
-export const confirmPast = async (day: string) =>
+export const confirmPastDay = async (day: string) =>
   day === todayIsoDate() ||
   confirmed({
     title: '补记确认',

@@ -1,13 +1,13 @@
 import { effectScope, nextTick, reactive } from 'vue'
 import { expect, it } from 'vitest'
-import { useParts } from './useParts'
+import { useClientPages } from './useClientPages'
 
 const rowsTo = (last: number) => Array.from({ length: last }, (_, index) => ({ id: index + 1 }))
 const ids = (rows?: { id: number }[]) => [rows?.[0]?.id, rows?.at(-1)?.id]
 
 it('shows a whole list page by page, and stays on the last one when rows leave it', async () => {
   const whole = reactive<{ data?: { id: number }[] }>({ data: rowsTo(32) })
-  const list = effectScope().run(() => useParts(whole))!
+  const list = effectScope().run(() => useClientPages(whole))!
   await list.turnTo(3)
   expect([ids(list.data), list.total, list.isComplete]).toEqual([[31, 32], 32, true])
   whole.data = rowsTo(20)

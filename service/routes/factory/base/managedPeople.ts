@@ -1,14 +1,21 @@
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { type Condition, oneOf } from '../../../conditions'
-import { lackedBy, mayDo, READS_WAGES, type Right, rights, teamsOfRight } from '../../../permissions'
+import {
+  rightLackedByAsker,
+  mayDo,
+  READS_WAGES,
+  type Right,
+  rights,
+  teamsOfRight,
+} from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { memberOf, membersOf } from './members'
 import { isBoss, ownRows } from './shared'
 import { belongsTo, withSubgroups } from './teams'
 
 /** The teams a manager was put in charge of; undefined: the whole factory. */
-export function teamsInCharge(ask: Ask) {
+export function managedTeams(ask: Ask) {
   const scope = ask.user.scope_group_ids ?? []
   return isBoss(ask) || !scope.length ? undefined : withSubgroups(ownRows(ask, 'group'), scope)
 }
@@ -26,7 +33,7 @@ const people = (ids?: number[]) => {
 }
 
 /** Whom the asker may look into and decide about: himself and the teams in his charge, or everybody. */
-export const inCharge = (ask: Ask) => peopleIn(ask, teamsInCharge(ask))
+export const managedPeople = (ask: Ask) => peopleIn(ask, managedTeams(ask))
 
 export function peopleIn(ask: Ask, teams?: Set<number>) {
   if (!teams) return people()
@@ -39,32 +46,32 @@ export function teamsWithin(ask: Ask, right: Right) {
   return teams && withSubgroups(ownRows(ask, 'group'), teams)
 }
 /** The same for whoever may look into others at all, perhaps in some teams only, and himself for anybody else. */
-export function inSight(ask: Ask, right: Right) {
+export function visiblePeople(ask: Ask, right: Right) {
   if (!ask.may(right)) return people([ask.user.id])
-  return peopleIn(ask, teamsWithin(ask, right) ?? teamsInCharge(ask))
+  return peopleIn(ask, teamsWithin(ask, right) ?? managedTeams(ask))
 }
 /** For what tells of the whole factory: a right that holds in some teams is not enough. */
-export function demandEverywhere(ask: Ask, right: Right) {
+export function needFactoryWideRight(ask: Ask, right: Right) {
   if (!ask.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(ask, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
-export const wagesInSight = (ask: Ask) => inSight(ask, READS_WAGES)
+export const peopleWithVisibleWages = (ask: Ask) => visiblePeople(ask, READS_WAGES)
 
-export function needInCharge(ask: Ask, userId: number) {
-  if (!inCharge(ask).has(userId)) refuse('该员工不在您的管理范围内', 403)
+export function needManagedPerson(ask: Ask, userId: number) {
+  if (!managedPeople(ask).has(userId)) refuse('该员工不在您的管理范围内', 403)
 }
-export function needWagesInSight(ask: Ask, userId: number) {
-  if (!wagesInSight(ask).has(userId)) refuse('没有权限查看他人工资', 403)
+export function needVisibleWages(ask: Ask, userId: number) {
+  if (!peopleWithVisibleWages(ask).has(userId)) refuse('没有权限查看他人工资', 403)
 }
 
 /** Whoever was put in charge of some teams, or has the right for some, decides about the work of those only. */
-export function needTeamInCharge(ask: Ask, groupId: unknown, right?: Right) {
-  const teams = (right && teamsWithin(ask, right)) ?? teamsInCharge(ask)
+export function needManagedTeam(ask: Ask, groupId: unknown, right?: Right) {
+  const teams = (right && teamsWithin(ask, right)) ?? managedTeams(ask)
   if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
 }
 
 /** Who works in a team may look into it, and so may who runs the factory. */
-export function teamInSight(ask: Ask, id: unknown) {
+export function visibleTeam(ask: Ask, id: unknown) {
   const group = ask.rowThen('group', Number(id))
   if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
   if (!belongsTo(group, ask.user) && !isBoss(ask) && ask.user.factory_role !== 'manager')
@@ -73,7 +80,7 @@ export function teamInSight(ask: Ask, id: unknown) {
 }
 
 /** What decides over somebody's own money and time is for somebody above him; above the boss there is nobody. */
-export function needAbove(ask: Ask, userId: number, what: string) {
+export function needSuperior(ask: Ask, userId: number, what: string) {
   if (userId === ask.user.id && !isBoss(ask)) refuse(`自己的${what}要由上级决定`, 403)
 }
 
@@ -81,17 +88,17 @@ export function needAbove(ask: Ask, userId: number, what: string) {
 export function subordinate(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)
   if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
-  const teams = teamsInCharge(ask)
+  const teams = managedTeams(ask)
   if (teams && !teams.has(member.group_id ?? 0)) refuse('该员工不在您的管理范围内', 403)
   return member
 }
 
 /** Somebody whose rights the asker may change: never his own, nor those of a leader who may do what he may not. */
-export function governed(ask: Ask, id: unknown) {
+export function memberWithEditableRights(ask: Ask, id: unknown) {
   const member = subordinate(ask, id)
   if (isBoss(ask)) return member
   if (member.id === ask.user.id) refuse('不能修改自己的权限', 403)
-  needNoLess(ask, member)
+  needNoFewerRights(ask, member)
   return member
 }
 
@@ -102,14 +109,14 @@ const LEADS = rights('member_mgmt payroll.approve role.manage permission.manage'
  * Whoever leads others and may do more than the asker keeps what he may do, until somebody above both decides otherwise. A
  * keeper of a warehouse has rights that an administrator lacks, and is still his to look after.
  */
-export function needNoLess(ask: Ask, member: Account) {
-  if (!isBoss(ask) && mayDo(ask.db, member, ...LEADS) && lackedBy(ask, member))
+export function needNoFewerRights(ask: Ask, member: Account) {
+  if (!isBoss(ask) && mayDo(ask.db, member, ...LEADS) && rightLackedByAsker(ask, member))
     refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
 }
 
 /** Somebody whose rights the asker may read: lists show him nobody else either. */
-export function memberInCharge(ask: Ask, id: unknown) {
+export function memberWithReadableRights(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)
-  needInCharge(ask, member.id)
+  needManagedPerson(ask, member.id)
   return member
 }

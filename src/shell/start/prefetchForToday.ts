@@ -117,7 +117,7 @@ const LOADED_DAY_KEY = 'day_ahead'
  * responses are cached on the device, because the shop floor may have no signal. Requests are sent one by
  * one, so that they don't delay the user's own.
  */
-export async function askForTheDay(router: Router) {
+export async function prefetchForToday(router: Router) {
   const user = useUserStore()
   const day = `${todayIsoDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(LOADED_DAY_KEY) === day) return

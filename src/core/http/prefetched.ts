@@ -13,7 +13,7 @@ const GOOD_FOR_MS = 10_000
 const questions = () => (window as { askedAhead?: Record<string, Question> }).askedAhead
 
 /** The very same question, if the host page has asked it: each is taken once. */
-export function takeAskedAhead(address: string, headers: Headers): Question | undefined {
+export function takePrefetched(address: string, headers: Headers): Question | undefined {
   const question = questions()?.[address]
   if (!question) return undefined
   delete questions()![address]
@@ -26,7 +26,7 @@ export function takeAskedAhead(address: string, headers: Headers): Question | un
 }
 
 /** Something is being written: the answers may lack it. What nobody takes must not hold the line either. */
-export function forgetAskedAhead() {
+export function dropPrefetched() {
   for (const { patience } of Object.values(questions() ?? {})) patience.abort()
   delete (window as { askedAhead?: unknown }).askedAhead
 }

@@ -12,9 +12,9 @@ const AT_ONCE_MS = 150
  *
  *     const loadReport = untilLoaded(() => import('./ReportSheet.vue'))
  *     const ReportSheet = defineAsyncComponent(loadReport)
- *     const needsReport = useLaterSheet(isOpen, loadReport)
+ *     const needsReport = useLazySheet(isOpen, loadReport)
  */
-export function useLaterSheet(
+export function useLazySheet(
   show: WatchSource<unknown>,
   load: () => Promise<unknown>,
   { loadsAhead = true } = {},

@@ -1,4 +1,4 @@
-import { LONGEST } from '../../../src/core/format/longest'
+import { MAX_TEXT_LENGTHS } from '../../../src/core/format/textLengths'
 import type { Feedback } from '../../../src/core/model/support'
 import { groupBy } from '../../../src/core/groupBy'
 import type { Api, Ask } from '../../api'
@@ -42,12 +42,14 @@ export interface SupportTicket {
 
 function contentOf({ body }: Ask) {
   const content = plain(body.content) || refuse('请填写反馈内容')
-  return content.length > LONGEST.report ? refuse(`反馈内容请控制在${LONGEST.report}字以内`) : content
+  return content.length > MAX_TEXT_LENGTHS.report
+    ? refuse(`反馈内容请控制在${MAX_TEXT_LENGTHS.report}字以内`)
+    : content
 }
 
 const wordsOf = (content: string) => content.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '') || content
 
-export function wish(
+export function addFeatureWish(
   db: Database,
   user_input: string,
   userId: number | null,
@@ -100,7 +102,7 @@ export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | '
 /** Wishes are gathered; whatever else people write is a ticket, or nobody would read it. */
 function feedback(ask: Ask) {
   const content = contentOf(ask)
-  if (ask.body.feedback_type === 'feature') wish(ask.db, content, ask.account?.id ?? null)
+  if (ask.body.feedback_type === 'feature') addFeatureWish(ask.db, content, ask.account?.id ?? null)
   else openTicket(ask, content)
 }
 

@@ -9,14 +9,14 @@ const pauses = new Map<string, { until: number; length: number }>()
 const isOver = ({ until } = { until: 0 }) => until <= performance.now()
 
 /** Nobody needs to see to it: the last send got no answer. */
-export const isToBeRenewed = (item?: { status: string; conflict?: unknown }) =>
+export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
   item?.status === 'failed' && !item.conflict
 
 /**
  * Plans the next try of a failed write, unless a person has to see to it or it is settled. The pause doubles when the
  * service answers other requests, but not this one (`isAgain`).
  */
-export function planRenewal({ idempotencyKey: key, status, conflict }: OutboxItem, isAgain = false) {
+export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, isAgain = false) {
   const former = pauses.get(key)?.length
   const length = former ? Math.min(isAgain ? former * 2 : former, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS
   if (status === 'pending') pauses.set(key, { until: 0, length: 0 })
@@ -27,12 +27,12 @@ export function planRenewal({ idempotencyKey: key, status, conflict }: OutboxIte
 let heldUntil = 0
 
 /** Whether the service asked not to be sent anything yet. */
-export const isHeldBack = () => performance.now() < heldUntil
+export const isQueuePaused = () => performance.now() < heldUntil
 
 const LONGEST_HOLD_MS = 3_600_000
 
 /** Holds the queue back for as long as a response says in `Retry-After`, in seconds or as a date; returns the ms. */
-export function holdBack(headers?: Headers): number {
+export function pauseQueue(headers?: Headers): number {
   const asked = headers?.get('retry-after') ?? ''
   const ms = Number(asked) * 1000 || Date.parse(asked) - serviceNow()
   if (!(ms > 0)) return 0
@@ -41,9 +41,9 @@ export function holdBack(headers?: Headers): number {
   return held
 }
 
-export const mayRenew = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(idempotencyKey))
+export const mayRetry = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(idempotencyKey))
 
-export const isRenewalDue = () => !isHeldBack() && [...pauses.values()].some(isOver)
+export const isRetryDue = () => !isQueuePaused() && [...pauses.values()].some(isOver)
 
 /** Another window may have settled some. */
 export function forgetSettled(waiting: OutboxItem[]) {

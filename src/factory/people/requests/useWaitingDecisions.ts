@@ -1,13 +1,13 @@
 import { computed } from 'vue'
-import { useWaiting } from '@/ui/lists/useWaiting'
+import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import type { Decision } from '@/core/model/decision'
 
 /**
  * Decisions that wait on this phone to be sent lie over their requests, the last one of each: whoever reads "待审批" there
  * would decide again. The service still counts these as open, so `countIn` says what is really left.
  */
-export function useDecided(domain: string | RegExp) {
-  const waiting = useWaiting<Decision>(domain)
+export function useWaitingDecisions(domain: string | RegExp) {
+  const waiting = useWaitingWrites<Decision>(domain)
   const decisions = computed(
     () =>
       new Map(

@@ -4,9 +4,9 @@ import { monthOf } from '@/core/format/dates'
 import { centsToYuan, formatMoney } from '@/core/format/money'
 import type { SettlementSummary } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
-import { reviewStanding } from '@/shell/routing/standing'
+import { reviewMembership } from '@/shell/routing/membership'
 import { confirmed } from '@/ui/forms/ask'
-import { flushOutbox, isOpen, listOutboxItems } from '@/core/outbox/outbox'
+import { flushOutbox, isUnfinished, listOutboxItems } from '@/core/outbox/outbox'
 import { toast } from '@/ui/overlays/toast'
 
 /** Texts for the two steps that close a person's own records: joining a factory and founding one. */
@@ -31,22 +31,22 @@ type Step = keyof typeof STEPS
  * be sent from inside a factory, and asks for confirmation. Returns false for a person who already belongs to
  * a factory.
  */
-export async function isBookSent(router: Router, step: Step = 'join'): Promise<boolean> {
+export async function confirmClosingBook(router: Router, step: Step = 'join'): Promise<boolean> {
   const user = useUserStore()
   const { hasFactory: knew } = user
-  await reviewStanding(router)
+  await reviewMembership(router)
   if (user.hasFactory) {
     if (knew) toast.fail(`您已在「${user.factoryInfo?.name}」，一个账号只能在一个工厂里`)
     return false
   }
   await flushOutbox()
-  const isWaiting = (await listOutboxItems()).some(isOpen)
+  const isWaiting = (await listOutboxItems()).some(isUnfinished)
   if (isWaiting) toast.fail(`还有记录没有上传，请等信号好了再${STEPS[step].before}`)
-  return !isWaiting && knowsWhatStays(step)
+  return !isWaiting && confirmUnpaidWork(step)
 }
 
 /** Asks for confirmation if the person has own records, since they can't be opened in a factory. */
-async function knowsWhatStays(step: Step): Promise<boolean> {
+async function confirmUnpaidWork(step: Step): Promise<boolean> {
   const { record_count = 0, open_months = [] } = await independentApi
     .getSettlementSummary({ month: monthOf() })
     .catch(() => ({}) as Partial<SettlementSummary>)
