@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { financeApi } from '@/core/api/factory/books'
+import { ApiError } from '@/core/http/errors'
 import { countClosed, loadTotals } from './year'
 
 afterEach(() => vi.restoreAllMocks())
@@ -21,12 +22,17 @@ it('adds up the months that were told, and names those that were not', async () 
   })
 })
 
-it('calls a year without any month unavailable, not one without income', async () => {
-  vi.spyOn(financeApi, 'getIncomeStatement').mockRejectedValue(new Error('网络错误'))
-  await expect(loadTotals(2026)).rejects.toThrow('请先初始化科目与期间')
+it('tells a factory without accounts from a lost connection, and neither is a year without income', async () => {
+  const statements = vi.spyOn(financeApi, 'getIncomeStatement')
+  statements.mockRejectedValue(new ApiError('网络错误', { isTransportError: true }))
+  await expect(loadTotals(2026)).rejects.toThrow('网络错误')
+  statements.mockRejectedValue(new ApiError('期间不存在', { httpStatus: 404 }))
+  expect(await loadTotals(2026)).toBeNull()
+  statements.mockResolvedValue({})
+  expect(await loadTotals(2026)).toBeNull()
 })
 
-it('counts the closed months of that year only, and none when they are not told', async () => {
+it('counts the closed months of that year only', async () => {
   const months = (year: number, status: string) =>
     Array.from({ length: 12 }, (_, month) => ({
       period: `${year}-${String(month + 1).padStart(2, '0')}`,
@@ -35,6 +41,4 @@ it('counts the closed months of that year only, and none when they are not told'
   const periods = vi.spyOn(financeApi, 'getFinancePeriods')
   periods.mockResolvedValue([...months(2025, 'CLOSED'), ...months(2026, 'open'), { period: '2025-13' }])
   expect([await countClosed(2025), await countClosed(2026)]).toEqual([12, 0])
-  periods.mockRejectedValue(new Error('网络错误'))
-  expect(await countClosed(2025)).toBe(0)
 })
