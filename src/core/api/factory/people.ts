@@ -309,18 +309,24 @@ export const peopleApi = {
   transferStaff,
   staffRetroPermission: (id: Id, enabled: boolean, options?: WriteOptions) =>
     http.put(path`/factory/staff/${id}/retro-permission`, { enabled }, options),
-  /** The workers, each with whether they may record output for past days. */
+  /**
+   * The workers, each with whether they may record output for past days. If only these rights fail to load, `rightsError`
+   * says why, and nobody is marked.
+   */
   async workers() {
+    let rightsError: unknown
     const [workers, allowed] = await Promise.all([
       http.get<{ list?: StaffMember[] }>('/factory/staff/workers'),
-      http.get<{ user_ids?: Id[] }>('/factory/retro-permissions').catch(() => null),
+      http.get<{ user_ids?: Id[] }>('/factory/retro-permissions').catch((failure: unknown) => {
+        rightsError = failure
+      }),
     ])
     const allowedIds = new Set((allowed?.user_ids ?? []).map(Number))
     const list = (workers?.list ?? []).map((worker): StaffMember => ({
       ...worker,
       can_retro_record: allowedIds.has(Number(worker.id)) ? 1 : 0,
     }))
-    return { list }
+    return { list, rightsError }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
   /** The rows alone where the device answers. */
