@@ -1,19 +1,19 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { button, people, useApp } from './support'
+import { backOnline, button, people, useApp } from './support'
 
 const app = useApp()
 
 const MAIN_PAGES = {
   worker: '/home /records /bill /bookkeeping /borrowing',
   factoryWorker: '/factory/worker-home /factory/worker-attendance /factory/worker-salary',
-  boss: '/factory/dashboard /factory/other-income /factory/sales /factory/warehouse /factory/contracts /factory/bookkeeping',
+  boss: '/factory/dashboard /factory/boss-finance /factory/other-income /factory/sales /factory/warehouse /factory/contracts /factory/bookkeeping',
 }
 /** The frame asks for these around every page. */
 const OF_FRAME =
   /^(logs|memos|platform-notices)|auth-status|permissions\/effective|unread-count|factory\/config$/
-/** Without these the page lacks no more than a team's name or a mark; the last is asked to open a missing warehouse. */
-const BESIDE = ['factory/groups', 'factory/retro-permissions', 'factory/multi-warehouse/list']
+/** 其他收入 doesn't show the first; the second only decides whether to create the first warehouses. */
+const BESIDE = ['factory/retro-permissions', 'factory/multi-warehouse/list']
 
 const MESSAGE = /没有加载出来|加载失败|网络不稳|网络错误|没有网络/
 const addressOf = (url: string) => new URL(url).pathname.replace('/api/', '')
@@ -86,4 +86,20 @@ it('loads the categories of an entry again from within its form', async () => {
   await page.unroute('**/bookkeeping/categories')
   await form.getByRole('button', { name: '重新加载' }).click()
   await form.getByRole('button', { name: '餐饮' }).waitFor()
+})
+
+it('says once that nothing could be loaded, and loads all of it when the line is back', async () => {
+  const page = await app.open('/bookkeeping', {
+    as: people.worker,
+    before: (page) => page.route('**/api/bookkeeping/**', (route) => route.abort()),
+  })
+  const messages = page.locator('#app').getByText(/没有加载出来|加载失败/)
+  await messages.waitFor()
+  await button(page, '记一笔').click()
+  const form = page.getByRole('dialog', { name: '记一笔' })
+  await form.getByText('分类没有加载出来').waitFor()
+  await page.unroute('**/api/bookkeeping/**')
+  await backOnline(page)
+  await form.getByRole('button', { name: '餐饮' }).waitFor()
+  await messages.waitFor({ state: 'detached' })
 })

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
+import { renewCopies } from '@/ui/lists/oldCopies'
 import { useYearExport } from './useYearReport'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
@@ -10,8 +11,11 @@ it('makes a file of the year only when somebody asks, and says of another year n
   const exported = effectScope().run(() => useYearExport(year, describe))!
   await settled()
   expect(describe).not.toHaveBeenCalled()
-  await exported.reload()
+  await exported.save()
   expect(exported.error).toEqual(new Error('没有可导出的数据'))
+  // Once the line is back, only what a page shows loads again.
+  await renewCopies()
+  expect(describe).toHaveBeenCalledOnce()
   year.value = 2025
   await settled()
   expect(exported.error).toBeUndefined()

@@ -1,9 +1,8 @@
-import { type Ref, watch } from 'vue'
+import { reactive, type Ref, ref, shallowRef, watch } from 'vue'
 import type { AnnualExport } from '@/core/model/independentReports'
 import { useAddressYear } from '@/ui/choices/useAddressMonth'
 import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
-import { useToldInPlace } from '@/ui/lists/oldCopies'
-import { useLatest, useOnDemand } from '@/ui/lists/useLatest'
+import { useLatest } from '@/ui/lists/useLatest'
 
 /** The year that is shown, and its report. An answer without one is a failure, not a year without income. */
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
@@ -16,10 +15,25 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
   return { year, report }
 }
 
-/** The year as a file, once somebody asks for it (`reload`). Why there is none is said of that year only. */
+/**
+ * Saves the year as a file. It loads by itself, not with `useOnDemand`: what that loads is repeated when the line returns,
+ * which would save a file that nobody has asked for.
+ */
 export function useYearExport(year: Ref<number>, describe: (year: number) => Promise<AnnualExport>) {
-  const exported = useOnDemand(async () => exportAnnualWorkbook(await describe(year.value)))
-  useToldInPlace(() => [exported.error])
-  watch(year, exported.forget)
-  return exported
+  const error = shallowRef<unknown>()
+  const loading = ref(false)
+  async function save() {
+    const asked = year.value
+    loading.value = true
+    try {
+      await exportAnnualWorkbook(await describe(asked))
+      error.value = undefined
+    } catch (failure) {
+      if (asked === year.value) error.value = failure
+    } finally {
+      loading.value = false
+    }
+  }
+  watch(year, () => (error.value = undefined))
+  return reactive({ error, loading, save })
 }
