@@ -7,13 +7,13 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 type BonusType = BonusRecord['bonus_type'] | ''
 
-/** What was typed stays in the form until a bonus is saved; the next one needs a type of its own. */
+/** Form for a new bonus. Typed values stay until a bonus is saved; the next one needs a new type. */
 export function useBonusForm() {
   const draft = (type: BonusType) => ({ type, amount: '', note: '', month: monthOf() })
   let typed = draft('monthly')
   return useFormSheet({
     name: 'bonus',
-    // The month of the opening holds: sent again after its end, the entry is still the same.
+    // The month is set on opening, so that a retry in the next month is still the same entry.
     fields: () => Object.assign(typed, { month: monthOf() }),
     wrong: ({ type, amount }) => ({
       type: !type && '请选择奖金类型',

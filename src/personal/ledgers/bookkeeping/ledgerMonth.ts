@@ -8,7 +8,7 @@ export type LedgerDay = BookkeepingMonth['days'][number]
 const sumOf = (items: BookkeepingItem[], type: BookkeepingType) =>
   sumYuan(items.map((item) => item.type === type && item.amount))
 
-/** The days with entries of that type, and what those alone add up to. */
+/** The days with entries of the chosen type, with sums for that type only. */
 export function daysShown(days: LedgerDay[], filter: Filter): LedgerDay[] {
   if (filter === 'all') return days
   return days.flatMap((day) => {

@@ -16,7 +16,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest } from '@/ui/lists/useLatest'
 
 const blankEntry = () => ({
-  /** As long as nobody chooses, the one used last. */
+  /** Undefined until the user chooses a category; the last used one applies. */
   category_id: undefined as number | undefined,
   amount: '',
   record_date: todayIsoDate(),
@@ -30,13 +30,13 @@ const WAYS = {
   income: { send: bookkeepingApi.addBookkeepingIncome, word: '收入' },
 }
 
-/** An expense or an income typed in by hand. Both lie side by side, each with what was typed there. */
+/** Form for an expense or income. Both have fields of their own, so switching between them loses nothing. */
 export function useBookkeepingPopup() {
   const categories = useLatest(async () => {
     const all = await bookkeepingApi.getBookkeepingCategories()
     return { income: incomeCategories(all), expense: expenseCategories(all) }
   }, ['bookkeeping'])
-  /** The group that somebody travels in on that day, of several the one that he joined last. */
+  /** An expense can be shared with the latest travel group that existed on its day. */
   const groups = useLatest(familyApi.getMyGroups, ['family'])
   const journeyOn = (day: string) =>
     groups.data?.groups
@@ -50,7 +50,7 @@ export function useBookkeepingPopup() {
     return categoriesOf(type).find((category) => category.id === id)
   }
 
-  /** What the person pressed for last. */
+  /** The type and category that were submitted last. */
   let sent = { type: 'expense' as BookkeepingType, category_id: 0 }
 
   const form = useFormSheet({
@@ -60,7 +60,7 @@ export function useBookkeepingPopup() {
       expense: blankEntry(),
       income: blankEntry(),
       isShared: false,
-      /** Of the opening: the same entry, sent again a minute later, is still the same. */
+      /** Set on opening, so that a retry a minute later is still the same entry. */
       time: nowLocalInputValue().slice(11),
     }),
     wrong(fields) {
@@ -95,7 +95,7 @@ export function useBookkeepingPopup() {
   })
 
   const active = computed(() => categoriesOf(form.fields.type))
-  /** The latest four as they were when the form opened: none moves away from under a finger. */
+  /** Recently used categories. They don't change while the form is open, so that none moves. */
   const openings = ref(0)
   const recent = computed(() => (openings.value ? recentCategories(active.value, form.fields.type) : []))
   return reactive({

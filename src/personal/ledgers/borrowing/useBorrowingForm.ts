@@ -7,7 +7,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 const INCOMPLETE = '请填写完整信息'
 
-/** Money lent or borrowed, to be noted or, when the form is opened with an entry, to be corrected. */
+/** Form for a new loan or, when opened with an entry, for editing it. */
 export const useBorrowingForm = () =>
   useFormSheet({
     name: 'money lent',

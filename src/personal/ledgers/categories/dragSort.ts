@@ -4,7 +4,7 @@ const SLOP_PX = 8
 const HOLD_MS = 200
 const ROW_PX = 72
 
-/** Where a row lands that was pushed so far from its place; half a row counts towards the end of the list. */
+/** The index where a row is dropped after moving by `offset` pixels, rounded to whole rows. */
 export function dropIndex(from: number, offset: number, count: number): number {
   const steps = Math.round(offset / ROW_PX)
   return Math.min(count - 1, Math.max(0, from + steps))
@@ -17,7 +17,7 @@ export function moveRow<T>(rows: T[], from: number, to: number): T[] {
 
 const AT_REST = { place: -1, startX: 0, startY: 0, startedAt: 0, dragging: false, offset: 0 }
 
-/** A finger that rests on a row for a moment takes it along; one that moves at once scrolls the page. */
+/** Sorts rows by dragging. Resting a finger on a row lifts it; moving at once scrolls the page. */
 export function useDragSort(count: () => number, drop: (from: number, to: number) => unknown) {
   const drag = reactive({ ...AT_REST })
   const cancel = () => Object.assign(drag, AT_REST)
@@ -38,10 +38,10 @@ export function useDragSort(count: () => number, drop: (from: number, to: number
       const { clientX, clientY } = event.touches[0]!
       const [dx, dy] = [Math.abs(clientX - drag.startX), clientY - drag.startY]
       const hasRested = event.timeStamp - drag.startedAt > HOLD_MS
-      // It scrolls the page or swipes the row, and goes on doing so until it is lifted.
+      // This touch scrolls the page or swipes the row, until the finger is lifted.
       if (!drag.dragging && (dx > SLOP_PX || (Math.abs(dy) > SLOP_PX && !hasRested))) return cancel()
       if (Math.abs(dy) > SLOP_PX) Object.assign(drag, { dragging: true, offset: dy })
-      // Neither does the page scroll under it, nor does the row take the finger's end for a tap.
+      // Keeps the page from scrolling, and the end of the drag from counting as a tap.
       if (drag.dragging && event.cancelable) event.preventDefault()
     },
     end(place: number, event: TouchEvent) {

@@ -1,10 +1,10 @@
-/** What a category can look like. Some signs need the mark behind them to show in colour. */
+/** Icons for categories. Some need the character U+FE0F after them to be shown in colour. */
 export const ICONS = (
   '🍔 🍜 ☕ 🍰 🍺 🍕 🥗 🍱 🚗 🚌 🚇 ✈\uFE0F 🚲 🚕 🏍\uFE0F ⛽ 🛒 👔 👗 👟 💄 👜 👒 💍 🏠 💡 🔧 🛏\uFE0F 🪴 🏡 🔑 🛁 ' +
   '💊 🏥 💉 🩺 🏃 🧘 💪 🛡\uFE0F 📚 🎓 📝 💻 📱 🎮 🎬 🎵 🐱 🐶 🌿 💐 🎁 🧧 💰 💳 📦 ⭐ ❤\uFE0F 🎯 📌 🔔 💼 📋'
 ).split(' ')
 
-/** Stored as written: the names follow the theme. */
+/** Colours for categories. They are stored as written, so that variables follow the theme. */
 export const COLORS = [
   'var(--primary)',
   'var(--red)',

@@ -4,7 +4,7 @@ import type { FamilyDaily, FamilyMemberRow } from '@/core/model/family'
 const yuan = (value: unknown) => Number(value) || 0
 const flag = (value: unknown) => Boolean(Number(value ?? 0))
 
-/** Some gateways wrap the answer once or twice more. */
+/** Returns the data of a response, which some gateways wrap once or twice more. */
 export function unwrapFamilyResponse<T extends object>(answer: T | null | undefined): Partial<T> {
   const { data } = (answer ?? {}) as { data?: { data?: T } & T }
   return data?.data ?? data ?? answer ?? {}
@@ -12,7 +12,7 @@ export function unwrapFamilyResponse<T extends object>(answer: T | null | undefi
 
 export type FamilyMember = ReturnType<typeof normalizeFamilyMember>
 
-/** A member with the totals of the period that was asked for. */
+/** A member with the totals of the requested period. */
 export function normalizeFamilyMember(row: FamilyMemberRow) {
   const id = Number(row.userId ?? row.user_id ?? row.id)
   const status = row.status ?? 'ok'
@@ -32,7 +32,7 @@ export function normalizeFamilyMember(row: FamilyMemberRow) {
   }
 }
 
-/** News of who is in the group and what they open; the totals of those who were there already stay. */
+/** Updates members and what they share. Rows without totals keep those already loaded. */
 export const updateMembers = (held: FamilyMember[], rows: FamilyMemberRow[]): FamilyMember[] =>
   rows.map((row) => {
     const member = normalizeFamilyMember(row)
@@ -46,10 +46,10 @@ export interface Sums {
   income: number
   expense: number
 }
-/** What somebody hides is missing. */
+/** Hidden sums are undefined. */
 export type VisibleSums = Partial<Sums & { balance: number }>
 
-/** A member's money as far as he shows it: hidden money would read as none. Travellers see no wages, and miss none. */
+/** The sums that a member shares; hidden ones are undefined, not 0. Travel groups have no wages to hide. */
 export function visibleSums(member: FamilyMember, isEvent: boolean): VisibleSums {
   const income = isEvent || member.wageVisible ? member.income : undefined
   const expense = member.expenseVisible ? member.expense : undefined
@@ -57,7 +57,7 @@ export function visibleSums(member: FamilyMember, isEvent: boolean): VisibleSums
   return { income, expense, balance: isWhole ? sumOf([member]).balance : undefined }
 }
 
-/** What is left is unknown where a part is hidden. */
+/** Texts for earned, spent and left over. The last is empty if a part is hidden. */
 export const sumTexts = ({ income, expense, balance }: VisibleSums, text: (yuan: number) => string) => ({
   earned: income === undefined ? '工资已隐藏' : `赚${text(income)}`,
   spent: expense === undefined ? '支出已隐藏' : `花${text(expense)}`,
@@ -68,7 +68,7 @@ export interface FamilyYearMonth {
   month: number
   income: number
   expense: number
-  /** Not settled for every member: what is known of it counts in no total. */
+  /** Not settled for every member, so the totals leave the month out. */
   pending: boolean
 }
 
@@ -92,11 +92,11 @@ export function sumOf(rows: Sums[]) {
 
 export interface FamilyDayRow {
   id: string
-  /** Empty where the page says already whose day it is. */
+  /** Empty if the page already names the member. */
   ownerName: string
   kind: 'wage' | 'income' | 'expense'
   title: string
-  /** What was spent is below zero. */
+  /** Negative for expenses. */
   amount: number
 }
 

@@ -86,11 +86,11 @@ it('adds up what each member shows; what is left is unknown once a member hides 
     ['赚441', '花300', '剩141'],
     ['工资已隐藏', '花465.15', ''],
   ])
-  // Nobody's wages are known: they are no 0.
+  // All members hide their wages: the sum is unknown, not 0.
   answerOverview({ members: members.slice(1) })
   await ledger.loadOverview()
   expect(ledger.openTotals(ledger.monthTotals)).toEqual({ ...shown, income: undefined, expense: 465.15 })
-  // Travellers see no wages: there is none to be missed.
+  // Travel groups have no wages, so none are hidden.
   answerOverview({ group: { ...group, type: 'event' }, members })
   await ledger.loadOverview()
   expect([ledger.hiddenMembers, ledger.monthTotals.expense]).toEqual([0, 765.15])
@@ -120,7 +120,7 @@ it('shows no sums of a year as those of a month, however late they come', async 
   await late
   expect(ledger.monthTotals.income).toBe(100)
 
-  // Who is in the group is told without figures: those of the month stay.
+  // The member list has no totals: those of the month are kept.
   vi.spyOn(familyApi, 'getMembers').mockResolvedValue({ members: [{ user_id: 7, detail_visible: 0 }] })
   await ledger.loadMembers()
   expect(ledger.members[0]).toMatchObject({ income: 100, detailVisible: false })
@@ -178,7 +178,7 @@ it('keeps the days that came, and asks again only for the others', async () => {
   expect(ask).toHaveBeenCalledTimes(1)
   expect([ledger.dailyDates.length, ledger.missingDays.length]).toEqual([28, 0])
 
-  // Without a line not all of them are tried in vain.
+  // Without a connection, it doesn't try all days.
   ledger.drillMember(7)
   ask.mockClear().mockRejectedValue(new Error('网络错误'))
   await expect(ledger.loadDays()).rejects.toThrow('网络错误')

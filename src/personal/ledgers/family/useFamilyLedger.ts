@@ -20,29 +20,29 @@ import {
   updateMembers,
 } from './familyRows'
 
-/** So many days of a member are asked for at a time. */
+/** Number of days loaded in parallel. */
 const DAYS_AT_ONCE = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
 
-/** Why somebody's days can't be opened. */
+/** Why a member's days can't be opened; empty if they can. */
 export function lockedReason(member?: FamilyMember): string {
   if (member?.multiFactoryConflict) return '该成员本月多厂待确认，暂不计入'
   return !member || member.detailVisible ? '' : '该成员仅开放汇总，明细未放开'
 }
 
 /**
- * The group's ledger as far as it has been opened: the year, one of its months, a member in it, one of his days. Whoever
- * comes back to the page goes on where he was. All figures come from the service; nobody changes them here.
+ * The ledger of a family group, with what is selected in it: year, month, member and day. The selection is
+ * kept when the user leaves the page. The figures are read-only.
  */
 export const useFamilyLedger = defineStore(() => {
   const group = ref(noGroup())
   const myGroups = shallowRef<Required<FamilyGroup>[]>([])
   const members = ref<FamilyMember[]>([])
   const yearMonths = shallowRef<FamilyYearMonth[]>([])
-  /** The selected member's days. */
+  /** The selected member's entries by date. */
   const dailyMap = ref<Record<string, FamilyDayRow[]>>({})
-  /** Those that didn't come when all were asked for. */
+  /** Days that failed to load. */
   const missingDays = shallowRef<string[]>([])
   const level = ref<'year' | 'month' | 'member' | 'day'>('year')
   const { year, month } = yearAndMonth(monthOf())
@@ -57,7 +57,7 @@ export const useFamilyLedger = defineStore(() => {
   const user = useUserStore()
   const isOwn = (member?: FamilyMember) =>
     member !== undefined && String(member.id) === String(idOf(user.userInfo))
-  /** What somebody has closed is closed for the others. */
+  /** Members can always see their own details. */
   const canViewDetail = (member?: FamilyMember) => Boolean(member?.detailVisible) || isOwn(member)
   const memberRows = computed(() =>
     members.value.map((member) => ({
@@ -73,9 +73,9 @@ export const useFamilyLedger = defineStore(() => {
     ...sumOf(counted.value),
     skipped: memberRows.value.length - counted.value.length,
   }))
-  /** How many members hide their wages or their expenses. */
+  /** Number of members who hide their wages or expenses. */
   const hiddenMembers = computed(() => counted.value.filter(({ open }) => open.balance === undefined).length)
-  /** A total without what is unknown: the balance once a member hides a part, a part once all of them hide it. */
+  /** Leaves out unknown sums: the balance if any member hides a part, a part if all members hide it. */
   function openTotals({ income, expense }: Sums): VisibleSums {
     const isOpen = (part: keyof Sums) =>
       !counted.value.length || counted.value.some(({ open }) => open[part] !== undefined)
@@ -85,7 +85,7 @@ export const useFamilyLedger = defineStore(() => {
       balance: hiddenMembers.value ? undefined : sumOf([{ income, expense }]).balance,
     }
   }
-  /** What each traveller's share would be; they settle it among themselves. */
+  /** Equal shares of the travel expenses. Members settle them among themselves. */
   const eventSplit = computed(() => {
     if (!isEventGroup.value) return undefined
     const [count, { expense }] = [members.value.length, monthTotals.value]
@@ -94,7 +94,7 @@ export const useFamilyLedger = defineStore(() => {
   const selectedMember = computed(() =>
     memberRows.value.find(({ id }) => String(id) === selectedMemberId.value),
   )
-  /** The user as a member like the others. */
+  /** The user's own row among the members. */
   const ownRow = computed(() => members.value.find(isOwn))
   const selectedPeriod = computed(
     () => `${selectedYear.value}-${String(selectedMonth.value).padStart(2, '0')}`,
@@ -117,12 +117,12 @@ export const useFamilyLedger = defineStore(() => {
       .filter((date) => date.startsWith(selectedPeriod.value) && dailyMap.value[date]!.length)
       .sort(),
   )
-  /** An amount in a list, which others may look at over one's shoulder. */
+  /** An amount for lists; the user can mask these. */
   const fmt = (amount: number) => (maskAmounts.value ? '***' : formatNumberGrouped(amount))
   const amountText = (amount: number) => formatYuanText(fmt(amount))
 
   let newest = 0
-  /** A slow answer about a year must not stand for the month that was opened since. */
+  /** Returns undefined if a newer request was made meanwhile, so that a late response replaces nothing. */
   async function latest<T extends object>(asked: Promise<T>): Promise<Partial<T> | undefined> {
     const mine = ++newest
     const answer = unwrapFamilyResponse(await asked)
@@ -141,7 +141,7 @@ export const useFamilyLedger = defineStore(() => {
     group.value = { id, name, type, tier }
   }
 
-  /** The group that was open stays, as long as one belongs to it. */
+  /** Keeps the selected group as long as the user belongs to it. */
   async function loadMyGroups() {
     const { groups } = unwrapFamilyResponse(await familyApi.getMyGroups())
     myGroups.value = Array.isArray(groups) ? groups : []
@@ -169,7 +169,7 @@ export const useFamilyLedger = defineStore(() => {
     return answer
   }
 
-  /** Who is in the group now, and what they open. */
+  /** Reloads the members and what they share. */
   async function loadMembers() {
     const asked = group.value.id
     const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(asked!))
@@ -185,7 +185,7 @@ export const useFamilyLedger = defineStore(() => {
     return answer
   }
 
-  /** Asks for days of the selected member; what came stays, whatever became of the others. */
+  /** Loads days of the selected member. Those that fail are kept as missing; the others are shown. */
   async function loadDaysOf(days: string[]) {
     const [memberId, month] = [selectedMemberId.value, selectedPeriod.value]
     const isWanted = () => memberId === selectedMemberId.value && month === selectedPeriod.value
@@ -199,7 +199,7 @@ export const useFamilyLedger = defineStore(() => {
         failed.push(day)
       }
       await Promise.all(asked.map((day) => loadDaily(memberId, day).catch(fail(day))))
-      // Without a line the others need not be tried.
+      // If a whole batch fails, there is no connection, and the rest isn't tried.
       missing.push(...(failed.length === asked.length ? days.slice(from) : failed))
       if (failed.length === asked.length) break
     }
@@ -209,7 +209,7 @@ export const useFamilyLedger = defineStore(() => {
     return true
   }
 
-  /** The selected member's days of the selected month, up to today. */
+  /** Loads the selected member's days of the selected month, up to today. */
   function loadDays() {
     const month = selectedPeriod.value
     const days: string[] = []

@@ -7,7 +7,7 @@ const PREVIEW_LENGTH = 120
 
 export const memoDisplayTitle = (memo: MemoWords) => memoReminderTitle(memo, '无标题')
 
-/** What the title has not said yet; empty when that is nothing. */
+/** The start of the content without what the title already shows; may be empty. */
 export function memoPreviewText({ title, content }: MemoWords): string {
   const whole = (content ?? '').trim()
   const named = title?.trim() ?? ''

@@ -2,7 +2,7 @@ import { messagesApi } from '@/core/api/messages'
 import type { MemoItem } from '@/core/model/messages'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** A memo to be written or, when the form is opened with one, to be changed. */
+/** Form for a new memo or, when opened with one, for editing it. */
 export const useMemoForm = () =>
   useFormSheet({
     name: 'memo',
@@ -18,7 +18,7 @@ export const useMemoForm = () =>
       content: content.trim(),
       tags: tags || null,
       remind_at: remindAt || null,
-      // Whoever moves a reminder wants to be reminded, also of what was ticked off.
+      // A new reminder time reopens a completed memo.
       ...(memo && remindAt && remindAt !== memo.remind_at && { is_done: 0 as const }),
     }),
     send: messagesApi.createMemo,

@@ -24,7 +24,7 @@ export function customerName(customer: SupplierRelation): string {
   return customer.entity_name || customer.contact_name || '（未命名客户）'
 }
 
-/** Whom the goods went to. */
+/** The name of the customer who owes the delivery. */
 export const payerName = ({
   bind_type,
   factory_name_linked,
@@ -33,20 +33,20 @@ export const payerName = ({
 }: Partial<SupplierPayment>) =>
   (bind_type === 'invite' && factory_name_linked) || entity_name || contact_name || '客户'
 
-/** From the day after the one that was agreed. */
+/** Whether an unpaid delivery is overdue: from the day after its due date. */
 export const isOverdue = (
   { status, due_date }: Pick<SupplierPayment, 'status' | 'due_date'>,
   today = factoryToday(),
 ) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
 
-/** When the money came, or is to come. */
+/** The payment date or, if unpaid, the due date, with the agreed term. */
 export function dueText({ status, paid_at, due_date, payment_days }: Partial<SupplierPayment>): string {
   const [label, day] = status === 'paid' ? ['到账日', paid_at] : ['约定日', due_date]
   const parts = [day && `${label}：${listDayText(day)}`, payment_days && `账期 ${payment_days} 天`]
   return parts.filter(Boolean).join(' · ')
 }
 
-/** One of the goods as it is typed. */
+/** A line of goods in the form. */
 interface GoodsLine {
   product_name: string
   unit: string
@@ -62,7 +62,7 @@ export const blankGoods = (): GoodsLine => ({
   spec: '',
 })
 
-/** Goods without a name or a quantity are none. */
+/** Lines without a name or quantity aren't saved. */
 const isGoods = ({ product_name, quantity }: GoodsLine) =>
   Boolean(product_name.trim()) && (readDecimal(quantity) ?? 0) > 0
 
@@ -75,12 +75,13 @@ const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
     unit_price: readDecimal(line.unit_price) ?? 0,
   }))
 
-/** What is owed for the goods that will be saved, each line rounded as the service books it. */
+/** The amount owed for goods. Each line is rounded to the fen, as the service does it. */
 export const owedOf = (goods: SupplierGoods[]) =>
   sumFen(goods.map(({ quantity, unit_price }) => quantity * Number(unit_price)))
+/** The amount owed for the lines that will be saved. */
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
-/** Lines in which something was typed that nobody will find again. */
+/** Number of lines with text that won't be saved. */
 export const leftOut = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
@@ -119,7 +120,7 @@ export const blankDelivery = (): Delivery => ({
   note: '',
 })
 
-/** A customer's own terms hold; somebody new says them with the delivery. */
+/** A known customer has agreed terms; for a new one, they are part of the delivery. */
 export function bodyOfDelivery(fields: Delivery, customer?: SupplierRelation): NewSupplierDelivery {
   const delivery = { items: goodsOf(fields.items), note: fields.note.trim() || null }
   if (customer) return { ...delivery, relation_id: customer.id }
