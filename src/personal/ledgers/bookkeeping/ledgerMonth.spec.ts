@@ -21,7 +21,7 @@ const days = [
   },
 ]
 
-it('shows only the days of one type, with what that type adds up to', () => {
+it('shows only days with the chosen type, and its sums', () => {
   expect(daysShown(days, 'all').map(daySums)).toEqual(['收 ¥100.00元 · 支 ¥0.30元', '支 ¥5.00元'])
   expect(daysShown(days, 'income').map(daySums)).toEqual(['收 ¥100.00元'])
   expect(daysShown(days, 'expense').map(({ day_income, day_expense }) => [day_income, day_expense])).toEqual([
@@ -30,7 +30,7 @@ it('shows only the days of one type, with what that type adds up to', () => {
   ])
 })
 
-it('names a day, and today as such', () => {
+it('names a day by its date, and today as today', () => {
   expect(dayTitle('2026-12-05T08:00')).toBe('12月5日')
   expect(dayTitle(todayIsoDate())).toBe(`今天 ${shortDayText(todayIsoDate())}`)
   expect(dayTitle('更早')).toBe('更早')

@@ -17,7 +17,7 @@ it.each([
   ['half a row up', 1, 300, -36, undefined],
   ['beyond the first', 1, 300, -200, 0],
   ['beyond the last', 1, 300, 900, 3],
-])('a row that is %s lands where the finger left it', (_, from, after, by, to) => {
+])('drops a row where the finger left it: %s', (_, from, after, by, to) => {
   const drop = vi.fn()
   const { drag, ...rows } = useDragSort(() => 4, drop)
   rows.start(from, touch(100, 0))
@@ -30,7 +30,7 @@ it.each([
 it.each([
   ['scrolls the page', 50, 130],
   ['swipes the row', 80, 102],
-])('a finger that %s from the start takes no row along, however long it goes on', (_, x, y) => {
+])('does not drag a row when the finger %s from the start', (_, x, y) => {
   const drop = vi.fn()
   const rows = useDragSort(() => 4, drop)
   rows.start(1, touch(100, 0))
@@ -42,7 +42,7 @@ it.each([
   expect(drop).not.toHaveBeenCalled()
 })
 
-it('the others close up behind it', () => {
+it('moves the other rows together', () => {
   expect(moveRow(['a', 'b', 'c', 'd'], 0, 2)).toEqual(['b', 'c', 'a', 'd'])
   expect(moveRow(['a', 'b', 'c', 'd'], 3, 1)).toEqual(['a', 'd', 'b', 'c'])
 })

@@ -25,7 +25,7 @@ beforeEach(() => {
 const answerOverview = (answer: FamilyOverview) =>
   vi.spyOn(familyApi, 'getOverview').mockResolvedValueOnce(answer)
 
-it('reads members in either spelling', () => {
+it('reads member fields in snake case and camel case', () => {
   expect(normalizeFamilyMember({ user_id: 7, wage_visible: 1 })).toEqual({
     id: 7,
     userId: 7,
@@ -49,9 +49,9 @@ it.each([
   ['  ', '组名不能为空'],
   ['🏠'.repeat(20), ''],
   ['家'.repeat(21), '组名最多20个字'],
-])('a group named %j', (name, wrong) => expect(checkName(name)).toBe(wrong))
+])('checks the group name %j', (name, wrong) => expect(checkName(name)).toBe(wrong))
 
-it('leaves a month out of the year until it is settled for everybody', async () => {
+it('leaves a month out of the year until it is settled for all members', async () => {
   const months = [
     { month: 1, status: 'ok', income: '100.10', expense: 0.2 },
     { month: 2, status: 'ok', income: 50, expense: 0 },
@@ -68,7 +68,7 @@ it('leaves a month out of the year until it is settled for everybody', async () 
   expect(ledger.yearTotals).toEqual({ income: 200.2, expense: 0.4, balance: 199.8 })
 })
 
-it('adds up what each member shows; what is left is unknown once a member hides a part', async () => {
+it('adds up what members share, without a balance if a member hides a part', async () => {
   const month = { month: 1, status: 'ok', income: 441, expense: 300 }
   const both = { income: 441, expense: 300, months: [month] }
   const hidden = { income: 0, expense: 465.15, wage_visible: 0 as const }
@@ -96,7 +96,7 @@ it('adds up what each member shows; what is left is unknown once a member hides 
   expect([ledger.hiddenMembers, ledger.monthTotals.expense]).toEqual([0, 765.15])
 })
 
-it('shares a journey’s expenses among all, also those whose month doesn’t count yet', async () => {
+it('splits travel expenses among all members, including those whose month is not settled', async () => {
   const members = [
     row(7, { expense: 60 }),
     row(8, { expense: 30 }),
@@ -109,7 +109,7 @@ it('shares a journey’s expenses among all, also those whose month doesn’t co
   expect(lockedReason(ledger.members[2])).toBe('该成员本月多厂待确认，暂不计入')
 })
 
-it('shows no sums of a year as those of a month, however late they come', async () => {
+it('ignores a year that is loaded after the user opened a month', async () => {
   let answerYear: (answer: FamilyOverview) => void = () => {}
   vi.spyOn(familyApi, 'getOverview').mockReturnValueOnce(new Promise((resolve) => (answerYear = resolve)))
   const late = ledger.loadOverview('year')
@@ -126,7 +126,7 @@ it('shows no sums of a year as those of a month, however late they come', async 
   expect(ledger.members[0]).toMatchObject({ income: 100, detailVisible: false })
 })
 
-it('never shows one member’s days under another’s name', async () => {
+it("never shows one member's days under another member's name", async () => {
   answerOverview({ members: [row(7), row(8)] })
   await ledger.loadOverview()
   const answers: ((day: FamilyDaily) => void)[] = []
@@ -160,7 +160,7 @@ it('never shows one member’s days under another’s name', async () => {
   expect(ledger.visibleDaily).toHaveLength(1)
 })
 
-it('keeps the days that came, and asks again only for the others', async () => {
+it('keeps the loaded days, and requests only the missing ones again', async () => {
   answerOverview({ members: [row(7)] })
   await ledger.loadOverview()
   ledger.selectedYear = 2026

@@ -11,7 +11,7 @@ it.each([
   ['', '长'.repeat(60), '长'.repeat(40), ''],
   ['周报', '字'.repeat(300), '周报', `${'字'.repeat(120)}…`],
   ['  ', '', '无标题', ''],
-])('a memo named %j that says %j', (title, content, shownTitle, preview) => {
+])('splits into title and preview: title %j, content %j', (title, content, shownTitle, preview) => {
   expect(memoDisplayTitle({ title, content })).toBe(shownTitle)
   expect(memoPreviewText({ title, content })).toBe(preview)
 })

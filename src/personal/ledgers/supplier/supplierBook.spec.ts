@@ -20,7 +20,7 @@ const line = (product_name: string, quantity: string, unit_price = '') => ({
   unit_price,
 })
 
-it('what is owed is what will be saved, to the fen', () => {
+it('counts only complete lines as owed, and rounds each to the fen', () => {
   const lines = [
     line('螺丝', '100', '0.5'),
     line('', '100', '2'),
@@ -41,7 +41,7 @@ it.each([
   [[line('螺丝', '-5', '2')], '请输入有效数量'],
   [[line('螺丝', '5', '.')], '请输入有效单价'],
   [[line('样品', '1'), line('', '-5', '.')], undefined],
-])('%j: %s', (lines, wrong) => {
+])('validates goods %j: %s', (lines, wrong) => {
   expect(faultIn({ items: wrongInGoods(lines) })?.text).toBe(wrong)
 })
 
@@ -50,7 +50,7 @@ it.each([
   ['0', 'full', 0],
   ['', 'full', 0],
   ['下月', 'full', 0],
-])('a term of "%s" for somebody new is %s', (days, payment_mode, payment_days) => {
+])('a term of "%s" days for a new customer means %s', (days, payment_mode, payment_days) => {
   const body = bodyOfDelivery({ ...blankDelivery(), days, contact_name: ' 老李 ' })
   expect(body).toMatchObject({ payment_mode, payment_days, contact_name: '老李', entity_name: null })
   expect(bodyOfDelivery({ ...blankDelivery(), days }, { id: 7 })).toEqual({
@@ -60,14 +60,14 @@ it.each([
   })
 })
 
-it('money is late from the day after the agreed one, and once paid never', () => {
+it('is overdue from the day after the due date until it is paid', () => {
   const due = { status: 'unpaid' as const, due_date: '2027-01-10' }
   expect([isOverdue(due, '2027-01-10'), isOverdue(due, '2027-01-11')]).toEqual([false, true])
   expect(isOverdue({ ...due, status: 'paid' }, '2027-02-01')).toBe(false)
   expect(isOverdue({ status: 'unpaid', due_date: null }, '2027-02-01')).toBe(false)
 })
 
-it('money that has come is told with its own day, not the agreed one', () => {
+it('shows the payment date instead of the due date once paid', () => {
   vi.useFakeTimers({ now: new Date('2027-01-02T12:00'), toFake: ['Date'] })
   const delivery = { due_date: '2027-02-01', paid_at: '2027-01-02 11:20:00', payment_days: 30 }
   expect(dueText({ ...delivery, status: 'paid' })).toBe('到账日：1月2日 · 账期 30 天')
@@ -75,7 +75,7 @@ it('money that has come is told with its own day, not the agreed one', () => {
   vi.useRealTimers()
 })
 
-it('names a customer by what is known', () => {
+it('names a customer by the first known name', () => {
   expect(customerName({ id: 1, bind_type: 'invite', factory_id: 12, entity_name: '宏达' })).toBe('工厂#12')
   expect(customerName({ id: 1, bind_type: 'manual', contact_name: '老李' })).toBe('老李')
   expect(customerName({ id: 1 })).toBe('（未命名客户）')
