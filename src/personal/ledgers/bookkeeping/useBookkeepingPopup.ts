@@ -25,7 +25,7 @@ const blankEntry = () => ({
 
 type Fields = { type: BookkeepingType } & Record<BookkeepingType, ReturnType<typeof blankEntry>>
 
-const WAYS = {
+const REQUESTS = {
   expense: { send: bookkeepingApi.addBookkeepingExpense, word: '支出' },
   income: { send: bookkeepingApi.addBookkeepingIncome, word: '收入' },
 }
@@ -86,11 +86,11 @@ export function useBookkeepingPopup() {
       }
     },
     async send(entry, options) {
-      const { send, word } = WAYS[sent.type]
+      const { send, word } = REQUESTS[sent.type]
       await send(entry, { ...options, summary: `${word} ${yuanText(entry.amount)}` })
     },
     closed: () => rememberCategoryUse(sent.type, sent.category_id),
-    done: () => `${WAYS[sent.type].word}已记录`,
+    done: () => `${REQUESTS[sent.type].word}已记录`,
     failed: '记录失败',
   })
 

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-const SLOP_PX = 8
+const MIN_MOVE_PX = 8
 const HOLD_MS = 200
 const ROW_PX = 72
 
@@ -39,8 +39,8 @@ export function useDragSort(count: () => number, drop: (from: number, to: number
       const [dx, dy] = [Math.abs(clientX - drag.startX), clientY - drag.startY]
       const hasRested = event.timeStamp - drag.startedAt > HOLD_MS
       // This touch scrolls the page or swipes the row, until the finger is lifted.
-      if (!drag.dragging && (dx > SLOP_PX || (Math.abs(dy) > SLOP_PX && !hasRested))) return cancel()
-      if (Math.abs(dy) > SLOP_PX) Object.assign(drag, { dragging: true, offset: dy })
+      if (!drag.dragging && (dx > MIN_MOVE_PX || (Math.abs(dy) > MIN_MOVE_PX && !hasRested))) return cancel()
+      if (Math.abs(dy) > MIN_MOVE_PX) Object.assign(drag, { dragging: true, offset: dy })
       // Keeps the page from scrolling, and the end of the drag from counting as a tap.
       if (drag.dragging && event.cancelable) event.preventDefault()
     },

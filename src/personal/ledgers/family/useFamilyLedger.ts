@@ -21,7 +21,7 @@ import {
 } from './familyRows'
 
 /** Number of days loaded in parallel. */
-const DAYS_AT_ONCE = 6
+const PARALLEL_DAYS = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
 
@@ -191,8 +191,8 @@ export const useFamilyLedger = defineStore(() => {
     const isWanted = () => memberId === selectedMemberId.value && month === selectedPeriod.value
     const missing: string[] = []
     let failure: unknown
-    for (let from = 0; from < days.length && isWanted(); from += DAYS_AT_ONCE) {
-      const asked = days.slice(from, from + DAYS_AT_ONCE)
+    for (let from = 0; from < days.length && isWanted(); from += PARALLEL_DAYS) {
+      const asked = days.slice(from, from + PARALLEL_DAYS)
       const failed: string[] = []
       const fail = (day: string) => (reason: unknown) => {
         failure = reason
