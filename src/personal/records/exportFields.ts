@@ -1,21 +1,21 @@
 import { sumYuan } from '@/core/format/money'
 import type { UserInfo } from '@/core/model/user'
 
-/** How a spreadsheet shows money. */
+/** Number format for money in spreadsheets. */
 export const MONEY_NUMBER_FORMAT = '#,##0.00'
-/** The price of one piece may be finer than a fen. */
+/** Number format for prices, which can include fractions of a fen. */
 export const PRICE_NUMBER_FORMAT = '#,##0.00##'
 
 export const exportUserName = (user: UserInfo | null | undefined) =>
   user?.display_name || user?.name || user?.username || '未设置姓名'
 
-/** Whose document it is, a line each. */
+/** Lines that name the owner of a document. */
 export const exportUserLines = (user: UserInfo | null | undefined) => [
   `记账人：${exportUserName(user)}`,
   ...(user?.phone ? [`手机号：${user.phone}`] : []),
 ]
 
-/** A name as part of a file's name: without what paths and shells would misread, and short. */
+/** Makes a text safe as part of a file name, with at most 20 characters. */
 export const cleanFileNamePart = (value: unknown) =>
   [...String(value ?? '').replace(/[\\/:*?"<>|\s]/g, '')].slice(0, 20).join('')
 
@@ -25,12 +25,12 @@ function cellNumber(value: unknown, decimals: number): number | '' {
   return Number.isFinite(number) ? Number(number.toFixed(decimals)) : ''
 }
 
-/** A figure for a cell, to two decimals; an empty cell for what is none. */
+/** A number with two decimals for a cell; empty if the value isn't a number. */
 export const cellNumber2 = (value: unknown) => cellNumber(value, 2)
 export const cellPrice = (value: unknown) => cellNumber(value, 4)
 
 export const roundMoney2 = (value: unknown) => sumYuan([value])
 
-/** Names the file for the document, its person and its period. */
+/** A file name with the document's title, the user and the period. */
 export const exportFileName = (document: string, user: UserInfo | null | undefined, period: string) =>
   `Kelvra_${document}_${cleanFileNamePart(exportUserName(user)) || '未设置姓名'}_${period}.xlsx`

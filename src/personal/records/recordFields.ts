@@ -13,7 +13,7 @@ const RECORD_TYPE_LABELS: Labels = {
   fixed_salary: '固定工资',
 }
 
-/** The words of the exports, which differ from the ledger's. */
+/** Labels in exports, which differ from those in the ledger. */
 const RECORD_KIND_LABELS: Labels = {
   overtime: '加班',
   penalty: '罚款',
@@ -33,7 +33,7 @@ export const EXPORT_SETTLED: Readonly<Record<SettledView, string>> = {
   unsettled: '未结清',
 }
 
-/** Figures travel as numbers or as texts, some with their unit behind them ("12.5kg"); NaN for anything else. */
+/** Reads a number or the number at the start of a text ("12.5kg"); otherwise NaN. */
 const figure = (value: unknown) =>
   typeof value === 'number' ? value : typeof value === 'string' ? Number.parseFloat(value) : Number.NaN
 
@@ -42,24 +42,24 @@ const weight = (value: unknown) => {
   return Number.isFinite(kilograms) && kilograms > 0 ? kilograms : 0
 }
 
-/** The record's first price counts, even one that can't be read: a later field may hold today's price. */
+/** The first price field that is set, even if unreadable: a later one may hold today's price. */
 export const recordUnitPrice = (record: Work) =>
   figure(record?.unit_price ?? record?.unit_price_snapshot ?? record?.price) || 0
 
-/** Below 0 for a penalty; worked out from quantity and price when the record tells no amount. */
+/** The amount in yuan, negative for penalties. Without an amount, it is quantity times price. */
 export function recordAmount(record: Work): number {
   const amount = figure(record?.amount)
   if (Number.isFinite(amount) && amount !== 0) return amount
   return (figure(record?.quantity) || 0) * recordUnitPrice(record)
 }
 
-/** What a record adds to the wages, in yuan: a penalty is only noted down. */
+/** The record's wages in yuan. Penalties are only notes and count as 0. */
 export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) || 0)
 
-/** What records add up to, in yuan. */
+/** The total wages of the records in yuan. */
 export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(records.map(recordWage))
 
-/** Entries of work are paid for one by one; a bonus or a marked day's pay is owed by nobody in particular. */
+/** Whether the record is paid individually, unlike penalties, leave, bonuses and attendance wages. */
 export const isCollected = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
 
@@ -73,7 +73,7 @@ export const recordHasWeights = (record: Work) =>
 export const isPieceSettlement = (record: Work) =>
   record?.settlement_mode === 'piece_weight' || record?.settlement_mode === 'piece_quantity'
 
-/** Paid by what was made, whatever way of pay holds today. */
+/** Whether the record was paid by output, regardless of the worker's current type of pay. */
 export const isPieceWork = (record: Work) =>
   record?.settlement_mode ? isPieceSettlement(record) : record?.quantity != null
 
@@ -86,44 +86,44 @@ export const NO_PLACE = '未填归属'
 
 export const recordPlaceName = (record: Work) => record?.place_name || record?.temporary_location || NO_PLACE
 
-/** YYYY-MM-DD. A day stays that day in every time zone; what is no date stays as it is. */
+/** YYYY-MM-DD. A date without a time is the same day in every time zone; other text is returned unchanged. */
 export function recordDateText(value: string | null | undefined): string {
   const [day] = /^\d{4}-\d{2}-\d{2}/.exec(value ?? '') ?? []
   if (!day || day === value) return value ?? ''
   return formatDate(value) || day
 }
 
-/** YYYY-MM-DD HH:mm:ss, or the day alone when the record tells no time. */
+/** YYYY-MM-DD HH:mm:ss, or only the date if the record has no time. */
 export function recordWorkTimeText(record: Work): string {
   const moment = readDate(record?.work_time)
   if (!moment) return recordDateText(record?.work_date)
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
-/** What kind of pay a record is that names no product; nothing for plain piecework. */
+/** The label for a record's type or time-based pay; undefined for piecework. */
 function recordKind(record: Work): string | undefined {
   const { record_type: type, settlement_mode: settlement } = record ?? {}
   if (type && type !== 'normal') return RECORD_TYPE_LABELS[type] ?? type
   return SETTLEMENT_MODE_LABELS[settlement ?? '']
 }
 
-/** Under which name the ledger's records are picked out. */
+/** The name of the ledger's filter for this record. */
 export const recordChip = (record: Work) =>
   recordKind(record) ?? (record?.settlement_mode === 'piece_weight' ? '计重' : '计件')
 
 export const recordTypeLabel = (record: Work) => recordKind(record) ?? '正常'
 
-/** What kind of pay a record is, in the exports. */
+/** The kind of pay, as exports name it. */
 export function recordKindLabel(record: Work): string {
   const { record_type: type, settlement_mode: settlement, pricing_mode: pricing } = record ?? {}
   if (type && type !== 'normal') return RECORD_KIND_LABELS[type] ?? '其他'
   return SETTLEMENT_MODE_LABELS[settlement ?? ''] ?? PRICING_MODE_LABELS[pricing ?? ''] ?? '计件'
 }
 
-/** Whether the money has come in, in the ledger's words. */
+/** The payment state, as the ledger names it. */
 export const settledViewLabel = (view: string | null | undefined) => LEDGER_SETTLED[view ?? ''] ?? ''
 
-/** Whether the money has come in, in the exports' words. */
+/** The payment state, as exports name it. */
 export function recordSettlementLabel(record: Work): string {
   if (Number(record?.paid_on_workday) === 1) return '当天已结'
   if (!isCollected(record)) return '-'

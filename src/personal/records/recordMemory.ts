@@ -21,7 +21,7 @@ export function rememberRecordMode(mode: unknown) {
   if (isRecordMode(mode)) localStore.set(MODE_KEY, mode)
 }
 
-/** The mode a record form opens on: the last one used, else what the worker's pay suggests. */
+/** The kind of pay selected at first: the last used one, or the one that fits the worker's pay. */
 export function preferredRecordMode(salaryType?: string | null): RecordMode {
   const remembered = readLastRecordMode()
   if (remembered) return remembered
@@ -34,13 +34,14 @@ const placeIdOf = (value: unknown) => {
   return Number.isInteger(id) && id > 0 ? id : null
 }
 
-/** Without a valid id the remembered place is forgotten. */
+/** An invalid id deletes the remembered place. */
 export function rememberPlaceId(id: unknown) {
   const placeId = placeIdOf(id)
   if (placeId) localStore.set(PLACE_KEY, String(placeId))
   else localStore.remove(PLACE_KEY)
 }
 
+/** The remembered place, unless it is archived. */
 export function restoreLastPlace<Place extends { id: number | string; status?: string }>(
   places: Place[] | null | undefined,
 ): Place | null {
@@ -56,7 +57,7 @@ export function rememberProduct(id: number | string, name: string) {
 
 export const remembersProduct = () => PRODUCT_ID_KEYS.some((key) => localStore.get(key))
 
-/** By its id, else by its name: the factory's report form keeps its own product ids under the same key. */
+/** Finds the last product by id or name: the factory's form stores other ids under the same key. */
 export function restoreLastProduct<
   Product extends { id: number | string; product_name?: string; name?: string },
 >(products: Product[]): Product | undefined {

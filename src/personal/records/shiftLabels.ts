@@ -19,7 +19,7 @@ export const SHIFT_EMOJIS: Readonly<Record<string, string>> = Object.freeze({
 const lookUp = (table: Readonly<Record<string, string>>, key: string) =>
   Object.hasOwn(table, key) ? table[key]! : ''
 
-/** How a shift's code or name reads; a worker's own Chinese name stands for itself. */
+/** The label for a shift's code or name. Other Chinese names are returned unchanged. */
 export function shiftLabel(value: unknown): string {
   if (value == null || value === '') return ''
   const text = String(value).trim()

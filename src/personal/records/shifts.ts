@@ -2,14 +2,14 @@ import { serviceNow } from '@/core/clock'
 import { httpClient } from '@/core/http/client'
 import { localStore } from '@/platform/device/storage'
 
-/** One shift of the worker's own table. */
+/** A shift as the worker has defined it. */
 export interface ShiftDefinition {
-  /** What a record stores in its `shift`. */
+  /** Stored in the `shift` field of records. */
   code: string
   name: string
   /** H:mm or HH:mm */
   start: string
-  /** At or before the start: the shift ends on the next day. */
+  /** If it isn't later than the start, the shift ends on the next day. */
   end: string
 }
 
@@ -25,7 +25,7 @@ export const defaultShiftDefinitions: readonly Readonly<ShiftDefinition>[] = Obj
 const timeOr = (time: unknown, otherwise: string) =>
   TIME_OF_DAY.test(String(time)) ? String(time) : otherwise
 
-/** Repairs what is stored field by field; a table without any named shift gives the two usual ones. */
+/** Repairs stored shifts field by field. Without any named shift, the default shifts are returned. */
 function normalizeShiftDefinitions(stored: unknown): ShiftDefinition[] {
   const shifts = (Array.isArray(stored) ? stored : [])
     .map((entry: Partial<Record<keyof ShiftDefinition, unknown>> | null) => {
@@ -44,7 +44,7 @@ function normalizeShiftDefinitions(stored: unknown): ShiftDefinition[] {
 
 export const loadShiftDefinitions = () => normalizeShiftDefinitions(localStore.getJson(KEY))
 
-/** Keeps at most three shifts and returns them as kept. */
+/** Stores at most three shifts, and returns them. */
 export function saveShiftDefinitions(list: unknown): ShiftDefinition[] {
   const shifts = normalizeShiftDefinitions(list).slice(0, MOST_SHIFTS)
   localStore.setJson(KEY, shifts)
@@ -61,7 +61,7 @@ function contains({ start, end }: ShiftDefinition, minute: number): boolean {
   return from <= to ? minute >= from && minute < to : minute >= from || minute < to
 }
 
-/** The code of the shift that a moment falls into; where shifts overlap, the table's order decides. */
+/** The code of the first shift that contains the time. If none does, it is the first of the list. */
 export function resolveShiftByTime(moment?: unknown): string {
   const time = moment instanceof Date && !Number.isNaN(moment.getTime()) ? moment : new Date(serviceNow())
   const minute = time.getHours() * 60 + time.getMinutes()

@@ -5,7 +5,7 @@ import { toast } from '@/ui/overlays/toast'
 import { shiftLabel } from './shiftLabels'
 import { formatShiftRange, loadShiftDefinitions, resolveShiftByTime } from './shifts'
 
-/** When the work was done, and the shift that follows from it until one is chosen by hand. */
+/** Date, time and shift of the work. The shift follows from the time unless the user chooses one. */
 export function useWorkMoment() {
   /** YYYY-MM-DDTHH:mm */
   const work_time = ref('')
@@ -49,13 +49,13 @@ export function useWorkMoment() {
     workDateTimeText,
     shiftOptions,
     shiftText,
-    /** A new entry is about now, by the shift table as it stands now. */
+    /** Starts a new entry at the current time, with the current list of shifts. */
     startNow() {
       isShiftChosen = false
       definitions.value = loadShiftDefinitions()
       setMoment(nowLocalInputValue())
     },
-    /** False for a moment that is still to come. */
+    /** Returns false for a time in the future. */
     confirmWorkDateTime(moment: string): boolean {
       if ((readDate(moment)?.getTime() ?? Infinity) > serviceNow()) {
         toast.fail('不能选择未来时间')
@@ -64,7 +64,7 @@ export function useWorkMoment() {
       setMoment(moment)
       return true
     },
-    /** As a record carries it. */
+    /** The fields that a record contains. */
     sent: () => ({ work_date: work_date.value, shift: shift.value, work_time: work_time.value }),
     selectShift(code: string) {
       shift.value = code

@@ -9,13 +9,13 @@ import { rememberPlaceId, restoreLastPlace } from './recordMemory'
 
 export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂' : '工地')
 
-/** A place that has ended still takes what was forgotten, for some days. */
+/** Forgotten records can still be added for this many days after a place is archived. */
 const DAYS_AFTER_ARCHIVING = 7
 export const takesEntries = ({ status, archived_at }: WorkPlace) =>
   status !== 'ended' ||
   Boolean(archived_at && factoryToday() <= dayAfter(archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING))
 
-/** Under which site or factory an entry is filed; a one-day job may carry a free text in its place. */
+/** The place of a record: a saved site or factory, or free text for a one-day job. */
 export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const places = useOnDemand(async () =>
     readList<WorkPlace>(await independentApi.getWorkPlaces()).filter(takesEntries),
@@ -23,7 +23,7 @@ export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const chosen = shallowRef<WorkPlace>()
   const temporaryText = ref('')
   const showsTemporary = ref(false)
-  /** The place was chosen by memory, not by hand. */
+  /** Whether the last used place was filled in automatically. */
   const isRestored = ref(false)
   const showsPicker = ref(false)
   const newPlace = usePlaceForm({
@@ -64,8 +64,8 @@ export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
     },
 
     /**
-     * Once there are places, they stay for as long as the screen does, and only the first opening restores one. A list
-     * that comes late must not change an entry on its way: sent again, it would be another one.
+     * Loads the places once, and selects the last used one. A late response must not change an entry that is
+     * being submitted, or a retry would be a different entry.
      */
     async load(mayRestore: () => boolean) {
       if (places.data?.length) return
@@ -99,7 +99,7 @@ export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
       newPlace.open()
     },
 
-    /** A chosen place wins over a text typed before. */
+    /** A chosen place has priority over typed text. */
     buildPlacePayload(): { place_id?: number; temporary_location?: string } {
       if (chosen.value) return { place_id: chosen.value.id }
       const text = temporaryText.value.trim()

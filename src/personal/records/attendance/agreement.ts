@@ -2,7 +2,7 @@ import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { AttendanceAgreement } from '@/core/model/independent'
 import { readFen, readWhole } from '@/core/format/typedNumber'
 
-/** What a full month earns, and how many days make one, as typed. */
+/** Fields of the form: the salary for a full month, and the number of days that make one. */
 export const blankAgreement = () => ({ salary: '', days: '' })
 type TypedAgreement = ReturnType<typeof blankAgreement>
 

@@ -13,11 +13,11 @@ export interface GridDay {
   /** YYYY-MM-DD */
   date: string
   day: number
-  /** The day is still to come. */
+  /** Whether the day is in the future. */
   isAhead: boolean
 }
 
-/** A "YYYY-MM" month as a calendar shows it, and the column that its first day stands in, Sunday being 1. */
+/** The days of a month (YYYY-MM) for a calendar, and the column of the first day; Sunday is 1. */
 export function monthGrid(month: string, today: string): { firstColumn: number; days: GridDay[] } {
   const first = readDate(`${month}-01`)!
   const length = new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate()

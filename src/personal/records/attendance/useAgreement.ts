@@ -6,12 +6,12 @@ import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from './agreement'
 
-/** The salary agreed on for a month. A month without one is offered the figures of the month seen before. */
+/** The salary agreed for a month. A month without one starts with the figures shown before. */
 export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
   const fields = reactive(blankAgreement())
   const { busy, faults, submit } = useSubmit<typeof fields>()
 
-  // By its words: a day marked meanwhile must not undo what is being typed.
+  // Compared as text: a reload after marking a day must not replace what the user is typing.
   watch(
     () => JSON.stringify(marks.data?.agreement),
     () => marks.data?.agreement && Object.assign(fields, typedAgreement(marks.data.agreement)),

@@ -5,7 +5,7 @@ import type { Loaded } from '@/ui/lists/useLatest'
 import { showFailure } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
-/** Marks days one after another without waiting for the answers; each shows its new mark at once. */
+/** Marks days as worked, rest or leave. New marks appear at once; several can be saved at the same time. */
 export function useDayMarks(month: Loaded<AttendanceMonth>) {
   const underway = reactive(new Map<string, DayMark | undefined>())
 
@@ -14,7 +14,7 @@ export function useDayMarks(month: Loaded<AttendanceMonth>) {
       ? underway.get(date)
       : month.data?.logs?.find(({ work_date }) => work_date === date)?.status
 
-  /** Without a mark the day is as if nothing had been said about it. */
+  /** Without a status, the mark is deleted. */
   async function mark(date: string, status?: DayMark) {
     underway.set(date, status)
     try {

@@ -67,7 +67,7 @@ describe('the month as rows', () => {
       entry({ work_date: '2026-03-02', amount: 43.05 }),
       entry({ work_date: '2026-03-03', amount: 0 }),
       entry({ amount: 99 }),
-      // Nobody owes a bonus or a penalty.
+      // Bonuses and penalties aren't paid by a place.
       entry({ work_date: '2026-03-02', record_type: 'auto_generated', amount: 500 }),
       entry({ work_date: '2026-03-02', record_type: 'penalty', amount: -50 }),
     ]

@@ -33,7 +33,7 @@ import {
 } from '../recordFields'
 
 export interface MonthlyReportExportInput {
-  /** The month was paid by day, hour or month rather than by the piece. */
+  /** Whether the month was paid by time rather than by the piece. */
   isFixed: boolean
   summary: readonly MonthlySummaryRow[]
   monthlyTrend: readonly MonthlyTrendRow[]
@@ -42,7 +42,7 @@ export interface MonthlyReportExportInput {
   currentMonth: number
   /** YYYY-MM */
   currentMonthKey: string
-  /** Asks for the days anew, so that the workbook holds what counts now. */
+  /** Loads the daily report again, so that the workbook has current figures. */
   refreshDaily: () => Promise<DailyReport>
   summaryTypeLabel: (type: string | undefined) => string
   userInfo: UserInfo | null
@@ -77,15 +77,15 @@ export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: bo
   return rows.length ? [header, ...rows, ['合计', '', ...figuresOf(totals), '']] : [header]
 }
 
-/** Stands beside a total that leaves out the penalties listed above it. */
+/** A note for the total if penalties are listed above it, because it doesn't include them. */
 const besideTotal = (rows: readonly { record_type?: string }[]) =>
   rows.some(({ record_type }) => record_type === 'penalty') ? ['罚款只做记录，不抵扣工资'] : []
 
-/** Pay without an entry of its own is called what it is for, as on the page. */
+/** Generated records, such as bonuses, are listed by their own name, as on the page. */
 const kindOfPay = (record: IndependentWorkRecord) =>
   (record.record_type === 'auto_generated' && record.product_name) || recordKindLabel(record)
 
-/** What the month's pay is made of: products, or kinds of pay. */
+/** The month's wages by product or, if paid by time, by kind of pay. */
 export function buildPaySummaryRows(
   {
     isFixed,
@@ -131,8 +131,8 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
 ]
 
 /**
- * What each day's work brought and what of it has come in, newest first; worked out in whole fen. What was done for nobody
- * in particular stands in a line of its own: no place owes it.
+ * Earned, paid and unpaid amounts by day, latest first. Work without a place has its own row, because no
+ * place owes it.
  */
 export function buildDaySettlementRows(records: Records) {
   const days = [...groupBy(records.filter(isCollected), ({ work_date }) => work_date ?? '')]
@@ -257,7 +257,10 @@ function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, reco
   return workbook
 }
 
-/** Saves the month as a workbook and says how it went; without the single records when they can't be loaded. */
+/**
+ * Saves the monthly report as a workbook and shows the result. If the single records can't be loaded, their
+ * sheets are left out.
+ */
 export function exportMonthlyReport(input: MonthlyReportExportInput): Promise<void> {
   const { currentYear: year, currentMonth: month, currentMonthKey, userInfo } = input
   async function save() {

@@ -41,7 +41,7 @@ const RECORD_LIST_HEADERS = [
   '结算状态',
 ]
 
-/** Each record as it was worked: a former way of pay stays readable. */
+/** One row for each record, according to the kind of pay it was entered with. */
 export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
   const rows = records.map((record) => {
     const isPiece = isPieceWork(record)
@@ -62,7 +62,7 @@ export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
   return [RECORD_LIST_HEADERS, ...rows]
 }
 
-/** The month's records as the ledger shows them; false when the person cancelled. */
+/** Saves the month's records as a workbook. Returns false if the user cancels. */
 export function exportRecordsExcel({ records, year, month, userInfo }: RecordListExportInput) {
   const period = `${year}年${month}月`
   const workbook = createWorkbook()

@@ -1,6 +1,6 @@
 import { dayAfter } from '@/core/format/dates'
 
-/** The day after the last entry's, where that day lies in the past. Nothing for what is no day. */
+/** The day after the last record, if that record is from before today. */
 export function nextWorkDay(last: string | undefined, today: string): string | undefined {
   const [day] = /^\d{4}-\d{2}-\d{2}/.exec(last ?? '') ?? []
   return day && day < today ? dayAfter(day) || undefined : undefined

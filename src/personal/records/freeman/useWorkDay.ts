@@ -5,7 +5,7 @@ import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import { nextWorkDay } from './nextWorkDay'
 
-/** When the work was done. Whoever writes up several days is led from one to the next. */
+/** Date and time of the work, starting on the day after the last record if that is in the past. */
 export function useWorkDay() {
   /** YYYY-MM-DDTHH:mm */
   const work_time = ref(nowLocalInputValue())
@@ -19,7 +19,7 @@ export function useWorkDay() {
     text: computed(() => formatDateTimeChinese(work_time.value)),
     hint,
 
-    /** The day belongs to an entry from here on: chosen by hand, or sent with it. */
+    /** Keeps the day from here on, because an entry was submitted with it. */
     fix() {
       isFixed = true
     },

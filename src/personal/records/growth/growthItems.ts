@@ -1,6 +1,6 @@
 export type GrowthAudience = 'freelancer' | 'worker' | 'boss'
 
-/** What is worth showing somebody who has just begun. */
+/** A banner that leads new users to a tutorial. */
 interface GrowthItem {
   id: string
   audience: GrowthAudience

@@ -1,6 +1,6 @@
 import { isRestLeaveType, LEAVE_TYPES } from '@/core/model/people/attendance'
 
-/** What the attendance form can book beside a plain day of work. */
+/** Kinds of entries in the attendance form, other than a plain day of work. */
 export type AttendanceType = 'overtime' | 'penalty' | 'leave'
 
 export const attendanceTypes: { value: AttendanceType; title: string; subtitle: string }[] = [

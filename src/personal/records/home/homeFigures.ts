@@ -13,7 +13,7 @@ const INCOME = {
 
 const numberOf = (value: unknown) => Number(value ?? 0) || 0
 
-/** Where the month's wage comes from; nothing when there is none yet. */
+/** The month's wages by source; undefined if there are none. */
 export function incomeRows(breakdown: IndependentStats['breakdown']) {
   const rows = (Object.keys(INCOME) as Array<keyof typeof INCOME>)
     .map((kind) => ({ label: INCOME[kind] as string, yuan: numberOf(breakdown?.[kind]) }))
@@ -32,7 +32,7 @@ export function payTypeText(salaryType: string): string {
   return salaryType === 'hourly' ? '小时工' : '日工'
 }
 
-/** Today's entries in one line, with as much of it as the service answered. */
+/** Today's records in one line. Fields missing in the response are left out. */
 export function todayLine(stats: IndependentStats): string {
   const quantity = stats.today_qty ?? stats.today_quantity
   const output =

@@ -5,12 +5,12 @@ import type { IndependentProduct, NewWorkRecord } from '@/core/model/independent
 import type { Faults } from '@/ui/forms/faults'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
-/** What the product form holds, as typed. */
+/** Fields of the piecework form. */
 export const blankPiece = () => ({ quantity: '', gross_weight: '', tare_weight: '' })
 export type PieceEntry = ReturnType<typeof blankPiece>
 
 export const isByWeight = (product?: IndependentProduct) => product?.piece_rate_type === 'weight'
-/** What is weighed is typed, and paid, in its product's unit of weight. */
+/** The unit of the quantity. Products paid by weight always have a unit of weight. */
 export const unitOf = (product: IndependentProduct) =>
   isByWeight(product) ? weighedIn(product.unit) : product.unit || '件'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
@@ -19,13 +19,13 @@ export const priceText = (product: IndependentProduct) =>
   `${formatYuanText(String(priceOf(product) ?? ''))}/${unitOf(product)}`
 export const productText = (product: IndependentProduct) => `${product.product_name} (${priceText(product)})`
 
-/** To the gram, in kilograms. */
+/** The net weight in the product's unit, with three decimals; 0 until both weights are valid. */
 export function netWeight({ gross_weight, tare_weight }: PieceEntry): number {
   const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
   return gross === undefined || tare === undefined ? 0 : Number((gross - tare).toFixed(3))
 }
 
-/** What the entry will earn, in yuan; the service has the last word. */
+/** The estimated wage in yuan. The service calculates the final amount. */
 export function estimate(product: IndependentProduct | undefined, entry: PieceEntry): string {
   const amount = isByWeight(product) ? netWeight(entry) : (readDecimal(entry.quantity) ?? 0)
   const fen = product && amount > 0 ? wholeFen(amount * (Number(priceOf(product)) || 0) * 100) : 0
@@ -45,7 +45,7 @@ export function wrongInPiece(
   }
 }
 
-/** The measured part of the record. */
+/** The quantity or weights to be sent. */
 export const measured = (product: IndependentProduct, entry: PieceEntry): NewWorkRecord =>
   isByWeight(product)
     ? {
@@ -55,7 +55,7 @@ export const measured = (product: IndependentProduct, entry: PieceEntry): NewWor
       }
     : { quantity: readDecimal(entry.quantity) }
 
-/** 轴套精车 20件 · ¥52.00元 */
+/** A summary such as 轴套精车 20件 · ¥52.00元. */
 export function outputText(product: IndependentProduct, entry: PieceEntry): string {
   const amount = isByWeight(product) ? netWeight(entry) : readDecimal(entry.quantity)
   return `${product.product_name} ${formatQuantity(amount)}${unitOf(product)} · ${formatYuanText(estimate(product, entry))}元`

@@ -3,12 +3,12 @@ import type { NewWorkRecord } from '@/core/model/independent'
 import { faultIn, type Faults } from '@/ui/forms/faults'
 import { readDecimal, readFen, readWhole } from '@/core/format/typedNumber'
 
-/** Pay for a day's or some hours' work: typed directly, or worked out from a rate. */
+/** Whether wages are typed as an amount or calculated from a rate. */
 export type InputMode = 'direct' | 'rate'
 
 export const blankQuickSalary = () => ({
   dailyAmount: '',
-  /** Marked only; the typed amount is what counts. */
+  /** Only a note: it doesn't halve the typed amount. */
   halfDay: false,
   daySettled: false,
   dailyRateInput: '',
@@ -23,7 +23,7 @@ export const blankQuickSalary = () => ({
 })
 export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
 
-/** The fields that go to the service, or what is wrong with the typed ones. */
+/** The fields to be sent, or the validation errors. */
 interface Priced {
   wrong?: Faults<QuickSalaryEntry>
   fields?: NewWorkRecord
@@ -31,7 +31,7 @@ interface Priced {
 
 const RATIO_TEXT = '比例最多两位小数，范围 0.01~1.00'
 
-/** The worked share of a day in hundredths, or what is wrong with it. */
+/** The worked share of a day in hundredths, or the text of a validation error. */
 function readDayRatio(text: string): number | string {
   if (!text.trim()) return '请输入出勤比例（0.01~1.00）'
   const ratio = readDecimal(text) ?? 0
@@ -66,7 +66,7 @@ export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
       ? { fields: { ...fields, amount_cents } }
       : { wrong: { quickDirectAmount: '请输入本次工资' } }
   }
-  // Blank and 0 ask for the worker's own rate. Anything else that is no rate must not be priced with that one.
+  // An empty rate or 0 stands for the worker's own rate. Any other invalid text is an error.
   if (!entry.quickRate.trim() || readDecimal(entry.quickRate) === 0) return { fields }
   const rate_cents = readFen(entry.quickRate)
   return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: { quickRate: '时薪格式不正确' } }
@@ -77,13 +77,13 @@ export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEnt
   if (!monthly_salary_cents) return { wrong: { monthlySalary: '请输入月薪' } }
   const attendance_days = readWhole(daysDue)
   if (!attendance_days) return { wrong: { daysDue: '请输入应出勤天数' } }
-  // Days of leave that can't be read must not be paid as work.
+  // Unreadable leave days must not be paid as work.
   if (leaveDays.trim() && readDecimal(leaveDays) === undefined)
     return { wrong: { leaveDays: '请假天数格式不正确' } }
   return { fields: { monthly_salary_cents, attendance_days, leave_days: readWhole(leaveDays) } }
 }
 
-/** What a day's pay by rate comes to so far, or what it still needs. */
+/** The amount for the typed share of a day, or what is still missing. */
 export function dayRateLine(entry: QuickSalaryEntry): { text: string; isReady: boolean } {
   const { wrong, fields } = priceDay(entry, 'rate')
   if (!entry.dayRatioInput.trim()) return { text: '按比例录入需填写出勤比例（0.01~1.00）', isReady: false }

@@ -14,7 +14,7 @@ import { leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendance
 import type { PopupFrame } from './useRecordForm'
 
 const blankEntry = () => ({
-  /** Undefined: a plain day of attendance. */
+  /** Undefined for a plain day of attendance. */
   record_type: undefined as AttendanceType | undefined,
   record_amount: '',
   leave_type: '',
@@ -23,7 +23,7 @@ const blankEntry = () => ({
 
 export type AttendanceEntry = ReturnType<typeof blankEntry>
 
-/** A day of monthly pay: there as agreed, or what was different about it. */
+/** Form for a day of monthly pay: attendance, overtime, a penalty or leave. */
 export function useAttendanceForm({ moment, place, faults, submit, close }: PopupFrame) {
   const entry = reactive(blankEntry())
   const key = useWriteKey()
@@ -35,7 +35,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
     return { record_amount: record_type === 'overtime' ? '请输入加班金额' : '请输入罚款金额' }
   }
 
-  /** What is sent, how, and what is said once it is there. */
+  /** The request's body, how to send it, and the message after success. */
   function write() {
     const { record_type, leave_type, note } = entry
     const { work_date } = moment

@@ -8,7 +8,7 @@ import { useUserStore } from '@/core/stores/user'
 import { shownCopies, useToldInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 
-/** Named products only, and of equal names the first. */
+/** Products that have a name. If several share one, only the first is kept. */
 export function normalizeProducts(answer: unknown): IndependentProduct[] {
   const byName = new Map<string, IndependentProduct>()
   for (const product of readList<IndependentProduct | null>(answer)) {
@@ -18,7 +18,7 @@ export function normalizeProducts(answer: unknown): IndependentProduct[] {
   return [...byName.values()]
 }
 
-/** What the home screen shows: wages, balance, and the products that the record popup offers. */
+/** Data of the home page: wages, balance, and the products for new records. */
 export function useHomeData() {
   const user = useUserStore()
   const pageLoading = ref(true)
@@ -29,7 +29,7 @@ export function useHomeData() {
 
   async function initData() {
     pageLoading.value = true
-    // Only the form shows products, and for whoever is paid by time they can wait until somebody changes them.
+    // Only the record form needs products. For users paid by time, they are loaded when it opens.
     if (!user.isFixedWage) void products.reload()
     await Promise.all([stats.reload(), balance.reload()])
     pageLoading.value = false
@@ -38,13 +38,13 @@ export function useHomeData() {
   return reactive({
     pageLoading,
     products,
-    /** Absent until the first answer: a wage that isn't known is not ¥0.00. */
+    /** Undefined until loaded, because unknown wages must not appear as ¥0.00. */
     stats: computed(() => stats.data),
-    /** Only when they lack nothing. */
+    /** Undefined while the figures are incomplete or being reloaded. */
     newestStats: computed(() =>
       stats.loading || stats.error || stats.data?.degraded ? undefined : stats.data,
     ),
-    /** The figures shown may lack what was just recorded. */
+    /** While true, the shown figures may not include the latest record. */
     isUpdating: computed(() => stats.loading),
     loadError: computed(() => {
       if (stats.error) return `${missingReason(stats.error)}，工资数据加载失败`
@@ -53,13 +53,13 @@ export function useHomeData() {
     totalBalance: computed(() => balance.data?.current_balance),
     initData,
 
-    /** Brings back what a change somewhere else has made stale. */
+    /** Reloads the figures after a change elsewhere. */
     refresh() {
       void stats.reload()
       void balance.reload()
     },
 
-    /** For whoever is paid by time, or lost the first list to a bad connection. */
+    /** Loads the products if there are none yet. */
     loadMissingProducts() {
       if (!products.data?.length && !products.loading) void products.reload()
     },

@@ -13,16 +13,16 @@ export type QuickMode = 'daily' | 'hourly' | 'monthly'
 
 interface Frame extends Omit<PopupFrame, 'moment'> {
   moment: { work_date: string; work_time: string }
-  /** How a day's pay is entered at first. */
+  /** How daily wages are entered by default. */
   dailyInputMode?: InputMode
-  /** What is said once an entry is booked. */
+  /** The message after saving. */
   done?: (mode: QuickMode, owedFen: number) => string
 }
 
 const bookedText = (mode: QuickMode, owedFen: number) =>
   `${mode === 'daily' ? '日工' : '小时工'}已记录${owedFen > 0 ? ` · 待结算 ${fenText(owedFen)}` : ''}`
 
-/** Pay for a day's, some hours' or a month's work that is not paid by the piece. */
+/** Form for daily, hourly or monthly wages. */
 export function useQuickSalaryForm({ moment, place, faults, submit, close, ...frame }: Frame) {
   const entry = reactive(blankQuickSalary())
   const dailyInputMode = ref<InputMode>(frame.dailyInputMode ?? 'direct')

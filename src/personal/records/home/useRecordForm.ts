@@ -30,10 +30,10 @@ import {
 import type { QuickSalaryEntry } from './quickSalaryEntry'
 import type { AttendanceEntry } from './useAttendanceForm'
 
-/** All that can be typed in the popup. */
+/** All fields of the record popup. */
 export type PopupEntry = PieceEntry & { product: string } & QuickSalaryEntry & AttendanceEntry
 
-/** What every form of the popup stands in. One entry at a time is on its way, whichever form it comes from. */
+/** What the forms of the popup share. Only one of them can submit an entry at a time. */
 export interface PopupFrame extends Pick<ReturnType<typeof useSubmit<PopupEntry>>, 'faults' | 'submit'> {
   moment: WorkMoment
   place: WorkPlaceChoice
@@ -43,26 +43,26 @@ export interface PopupFrame extends Pick<ReturnType<typeof useSubmit<PopupEntry>
 interface RecordFormFrame extends PopupFrame {
   mode: Ref<RecordMode>
   products: () => IndependentProduct[]
-  /** The service has the entry; this is what it would look like to others. */
+  /** Called after saving, with the data for sharing the record. */
   recorded: (shown: ShareCardData) => void
 }
 
-/** Work paid by the piece or by weight. */
+/** Form for piecework, counted or weighed. */
 export function useRecordForm({ moment, faults, submit, close, ...popup }: RecordFormFrame) {
   const entry = reactive(blankPiece())
   const product = shallowRef<IndependentProduct>()
   const key = useWriteKey()
 
-  /** What the service knows to have been recorded last: a new phone remembers no product. */
+  /** The latest records, to suggest a product if this device remembers none. */
   let recorded: IndependentWorkRecord[] = []
   function likelyProduct(products: IndependentProduct[]) {
-    // It may come late, and then changes nothing of what the form asks for.
+    // A suggestion may be loaded late, so it must fit the selected tab and leave the fields as they are.
     const offered = products.filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
     const last = recorded.map(({ product_id }) => offered.find(({ id }) => id === product_id)).find(Boolean)
     return last ?? (offered.length === 1 ? offered[0] : undefined)
   }
 
-  /** A list that arrives late or anew brings the remembered product, or the chosen one's new price. */
+  /** Selects the remembered product or, after a reload, updates the price of the selected one. */
   function followProducts() {
     const products = popup.products()
     product.value = product.value
@@ -119,7 +119,7 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
           ),
       }),
 
-    /** Each opening is a new entry; only the remembered product comes along. */
+    /** Starts a new entry; only the last used product is kept. */
     startEntry() {
       Object.assign(entry, blankPiece())
       key.renew()

@@ -17,19 +17,19 @@ import { shiftEmoji, shiftLabel } from '../shiftLabels'
 
 export const recordName = (record: IndependentWorkRecord) => record.product_name || recordTypeLabel(record)
 
-/** How much was made: the net weight where it was weighed. */
+/** The quantity or, if weighed, the net weight. */
 export function recordOutput(record: IndependentWorkRecord): string {
   const net = recordNetWeight(record)
   if (net > 0) return `净重 ${formatQuantity(net)} ${weighedIn(record.unit)}`
   return `${formatQuantity(record.quantity)} ${record.unit ?? ''}`.trim()
 }
 
-/** What a card tells of a record below its amount. */
+/** Details shown below a record's amount. */
 export function recordDetails(record: IndependentWorkRecord): string[] {
   const isPiece = isPieceSettlement(record)
   const { work_hours, shift, note } = record
   const price = recordUnitPrice(record)
-  // One fact, whose halves stay together.
+  // Non-breaking spaces keep both weights together.
   const weights = () =>
     `毛 ${formatQuantity(recordGrossWeight(record))}\u00a0·\u00a0皮 ${formatQuantity(recordTareWeight(record))}`
   return [

@@ -4,7 +4,7 @@ import { recordDateText } from '../recordFields'
 import type { Faults } from '@/ui/forms/faults'
 import { readTyped } from '@/core/format/typedNumber'
 
-/** The form that corrects a record, as it was typed. */
+/** Fields of the form for correcting a record. */
 export interface RecordEdit {
   quantity: string
   gross_weight: string
@@ -16,13 +16,13 @@ export interface RecordEdit {
   edit_reason: string
 }
 
-/** Paid by time: the amount itself is corrected. Piece pay follows from the record's own price, on the service. */
+/** Whether the amount itself is edited. For piecework, it follows from the record's own price. */
 export const isPaidByTime = ({ settlement_mode }: IndependentWorkRecord) =>
   ['daily', 'hourly', 'monthly'].includes(String(settlement_mode))
 
 const typed = (value: unknown) => String(value ?? '')
 
-/** A penalty is typed as people say it, "50"; that it lowers the pay is its kind, which the service keeps. */
+/** Penalties are stored as negative amounts, but typed without a sign. */
 function amountOf({ amount, amount_cents }: IndependentWorkRecord): string {
   const yuan = amount ?? (amount_cents == null ? undefined : centsToYuan(amount_cents))
   return typed(yuan).replace(/^-/, '')
@@ -39,7 +39,7 @@ export const editOf = (record: IndependentWorkRecord): RecordEdit => ({
   edit_reason: '',
 })
 
-/** Undefined until both weights make sense together. */
+/** Undefined unless the gross weight exceeds the tare weight. */
 export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number | undefined {
   const net = readTyped(gross_weight) - readTyped(tare_weight)
   return net > 0 ? Number(net.toFixed(2)) : undefined
@@ -55,7 +55,7 @@ export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Fa
       gross_weight: !(readTyped(gross_weight) > 0) && '毛重必须大于 0',
       tare_weight: !(readTyped(tare_weight) >= 0 && netWeightOf(edit)) && '皮重不能为负，且必须小于毛重',
     }),
-    // An emptied field is no wage of 0.
+    // An empty field must not be saved as 0.
     ...(isPaidByTime(record) && {
       amount: !(amount.trim() && readTyped(amount) >= 0) && '请填写有效金额',
     }),

@@ -3,7 +3,7 @@ import type { IndependentWorkRecord } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
 import { confirmThen } from '@/ui/forms/ask'
 
-/** Takes a record out of the list and the wage; the service keeps it for a while. */
+/** Deletes a record after confirmation. The service keeps it for some days, so that it can be restored. */
 export function useRecordDelete(deleted: (id: number) => void) {
   const user = useUserStore()
   const underway = new Set<number>()

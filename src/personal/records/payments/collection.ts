@@ -11,12 +11,12 @@ export const METHODS: { value: PaymentMethod; label: string }[] = [
   { value: 'other', label: '其他' },
 ]
 
-/** Money that came in, as it was typed. */
+/** Fields of the form for a received payment. */
 export const blankCollection = () => ({
   placeId: undefined as number | undefined,
-  /** The one entry that all of the money is for. */
+  /** The only record that is paid, if the payment isn't for several. */
   recordId: undefined as number | undefined,
-  /** Only for work by the day or hour, as the place's ledger counts it. */
+  /** Whether only daily and hourly work is paid, as in the ledger by site. */
   isForTime: false,
   amount: '',
   method: 'cash' as PaymentMethod,
@@ -29,7 +29,7 @@ export type Collection = ReturnType<typeof blankCollection>
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
-/** What the entries owe once the collections that wait on this phone are booked. */
+/** Unpaid amounts after subtracting payments that wait to be uploaded. */
 export function owedAfter(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
   const taken = (id: unknown) =>
     waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
@@ -38,7 +38,7 @@ export function owedAfter(waiting: PaymentShare[], records: IndependentWorkRecor
     .filter(({ unpaid_cents }) => unpaid_cents > 0)
 }
 
-/** Uses the money up on the given entries, one after another. */
+/** Allocates an amount to the records in their order. */
 export function spreadOver(records: IndependentWorkRecord[], fen: number): PaymentShare[] {
   let left = fen
   return records.flatMap((record) => {
@@ -48,20 +48,20 @@ export function spreadOver(records: IndependentWorkRecord[], fen: number): Payme
   })
 }
 
-/** The unpaid entries of a month. */
+/** A month's unpaid records. */
 export interface OpenMonth {
   month: string
   open: IndependentWorkRecord[]
 }
 
-/** Who owes money for a month: a site, a factory, or all one-day jobs without a place together. */
+/** A site or factory that owes wages. All one-day jobs without a place count as one payer. */
 export interface Payer {
   id: number
   name: string
   kind: string
-  /** For the month shown. */
+  /** Unpaid wages in the selected month. */
   owedFen: number
-  /** For other months, the newest first. */
+  /** Unpaid wages in other months, latest first. */
   otherDebts: { month: string; owedFen: number }[]
 }
 const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'temporary', status: 'ended' }
@@ -73,7 +73,7 @@ export function owedText({ owedFen, otherDebts: [other] }: Payer) {
   return other ? `${listMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
 }
 
-/** The largest debt first. What has ended is still there for as long as it owes something. */
+/** Payers with the largest debt first. Archived places are only listed while they owe something. */
 export function payersOf(
   places: WorkPlace[],
   open: IndependentWorkRecord[],
@@ -92,7 +92,7 @@ export function payersOf(
     .sort((a, b) => b.owedFen - a.owedFen)
 }
 
-/** The debt of another month that takes the money, when the month shown owes the payer's typed amount not or not wholly. */
+/** Another month to suggest when the selected one owes nothing, or less than the typed amount. */
 export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
   if (owed && typed <= owed) return undefined
   const larger = otherDebts.filter(({ owedFen }) => owedFen > owed)
@@ -101,7 +101,7 @@ export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
 
 export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
 
-/** What is owed is unknown until the service has told it; it checks the amount once more. */
+/** `owed` is unlimited until it is loaded. The service checks the amount again. */
 export function wrongInCollection(
   { amount }: Collection,
   payer?: Payer,

@@ -2,22 +2,25 @@ import type { LocationQuery } from 'vue-router'
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import { monthOf } from '@/core/format/dates'
 
-/** Leads to the collection page with a place, an amount and the entry that it is for already filled in. */
+/** A link to the payments page, with the form filled in. */
 export interface CollectionLink {
   /** 0 for work without a place. */
   placeId: number
-  /** Of the work that is paid for. */
+  /** The month of the work, not of the payment. */
   month?: string
   amount?: string
   recordId?: number
-  /** The debt was shown by a ledger that leaves piece work out. */
+  /** The amount includes only daily and hourly work. */
   isForTime?: boolean
   opens?: boolean
 }
 
 const wholeNumber = (value: unknown) => (/^\d+$/.test(String(value)) ? Number(value) : undefined)
 
-/** From a place's ledger, which counts work by the day and hour. The month is left out where it is the present one, which the page opens on by itself. */
+/**
+ * Link from the ledger by site, which covers only daily and hourly work. The current month is the page's
+ * default and is left out.
+ */
 export function linkToCollection(place: {
   id?: number | null
   month: string

@@ -109,7 +109,7 @@ it('a collection without an answer waits on the phone, and the next one is anoth
   create.mockRejectedValueOnce(new ApiError('', { httpStatus: 400 }))
   expect(await collection.form.submit()).toBe('refused')
   expect(sent().idempotency_key).not.toBe(first.idempotency_key)
-  // Others were settled meanwhile: what is sent is always what was just agreed to.
+  // Other records may have been settled meanwhile, so each submit needs a new confirmation.
   preview.mockClear()
   await collection.form.submit()
   expect(preview).toHaveBeenCalled()

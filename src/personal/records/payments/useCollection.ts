@@ -39,21 +39,21 @@ const MONTHS_ASKED = 6
 interface ShownMonth {
   month: () => string
   show: (month: string) => void
-  /** Other months that may owe something, the newest first. */
+  /** Other months that may have unpaid wages, latest first. */
   otherMonths: () => string[]
-  /** What is still owed for it, once that is known. */
+  /** The month's unpaid records, once loaded. */
   open: () => IndependentWorkRecord[] | undefined
-  /** What has come in for it. */
+  /** The month's payments. */
   payments?: () => IndependentPayment[] | undefined
   reload: () => unknown
 }
 
-/** Registers money that came in from one place. The service spreads it over the entries that the place owes. */
+/** Registers a payment from one place. The service allocates it to the unpaid records of that place. */
 export function useCollection(shown: ShownMonth) {
-  // Also those that have ended: a finished site is where money is usually still owed.
+  // Includes archived places, because finished sites often still owe wages.
   const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
   const kept = useWaitingWrites<NewPayment>('independent.payment')
-  /** Without those that are booked, though their answer was lost. */
+  /** Waiting payments, without those that were saved although the response was lost. */
   const waiting = computed(() => {
     const booked = shown.payments?.() ?? []
     return kept.value.filter(({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key))
@@ -87,7 +87,7 @@ export function useCollection(shown: ShownMonth) {
     note: entry.note.trim(),
   })
 
-  /** How the collection is spread, as the person has agreed to. */
+  /** The allocation that the user confirmed. */
   let agreed: PaymentShare[] = []
 
   async function agreeOnSpread(): Promise<boolean> {
@@ -117,7 +117,7 @@ export function useCollection(shown: ShownMonth) {
 
   const form = useFormSheet({
     name: 'collection',
-    // Place, method and time stay for the next collection.
+    // Place, method and time are kept for the next payment.
     fields({ placeId, amount = '', recordId, isForTime = false }: Partial<CollectionLink>) {
       const [debtor, other] = payers.value?.filter((payer) => payer.owedFen > 0) ?? []
       if (placeId === undefined && debtor && !other) entry.placeId = debtor.id
@@ -133,7 +133,7 @@ export function useCollection(shown: ShownMonth) {
       ),
     closed() {
       entry.note = ''
-      // Where only the answer was lost, the money is booked already.
+      // If only the response was lost, the payment is already saved.
       void shown.reload()
     },
     done: '收款登记成功',
@@ -141,7 +141,7 @@ export function useCollection(shown: ShownMonth) {
     makeKey: () => timeKey('pm-'),
   })
 
-  /** Money for one month mostly comes in the next, when people have this one open. */
+  /** Unpaid records of other months: payments often arrive in the month after the work. */
   const elsewhere = useLatest(
     () => (form.isOpen ? shown.otherMonths().slice(0, MONTHS_ASKED) : undefined),
     (months) =>
@@ -165,7 +165,7 @@ export function useCollection(shown: ShownMonth) {
   const owed = computed(() => open.data && owedFen(owing()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
-  /** Nothing while the person is typing, so that no old spread stands under a new amount. */
+  /** Undefined while the user is typing, so that no old allocation is shown for a new amount. */
   const asked = shallowRef<PaymentQuestion>()
   const preview = useLatest(asked, (question) => independentApi.previewPayment(question))
   watch([() => JSON.stringify(question()), () => open.data], (_now, _before, onChange) => {
@@ -186,7 +186,7 @@ export function useCollection(shown: ShownMonth) {
     open,
     owed,
     preview,
-    /** An amount whose spread is on its way or shown. */
+    /** Whether an allocation is shown or being loaded. */
     isSpread: computed(() => owed.value !== undefined && readFen(entry.amount) !== undefined),
     wrong: computed(() => {
       if (isTooMuch.value) return tooMuch(owed.value!)
@@ -197,14 +197,14 @@ export function useCollection(shown: ShownMonth) {
       () =>
         payer.value && owed.value !== undefined && betterDebt(payer.value, owed.value, readFen(entry.amount)),
     ),
-    /** Place and amount stay; the entry that somebody came for is of the month before. */
+    /** Switches to another month. Place and amount are kept, the single record is not. */
     collectFor(month: string) {
       Object.assign(entry, { recordId: undefined, isForTime: false })
       shown.show(month)
     },
 
     choosePlace(id: number) {
-      // What somebody came for belongs to the place before.
+      // A single record belongs to the place chosen before.
       if (id !== entry.placeId) Object.assign(entry, { recordId: undefined, isForTime: false })
       entry.placeId = id
     },

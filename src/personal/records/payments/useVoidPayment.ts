@@ -6,7 +6,7 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
-/** Takes a collection back, with a reason that stays with it: what it had settled is owed again. */
+/** Voids a payment, with a reason. The wages it settled are unpaid again. */
 export function useVoidPayment(reload: () => unknown) {
   const { submit } = useSubmit()
   const key = useWriteKey()
@@ -28,7 +28,7 @@ export function useVoidPayment(reload: () => unknown) {
       saved: () => toast.success('收款已作废'),
       failed: '作废失败',
     })
-    // Without an answer it may be void all the same.
+    // The payment may have been voided all the same, so the list is reloaded.
     if (end === 'refused') void reload()
   }
 }

@@ -27,7 +27,7 @@ const bodyOfPlace = ({ kind, name, dailyRate, address, contact }: PlaceEntry) =>
   default_daily_rate_cents: yuanToCents(dailyRate) as number | null,
 })
 
-/** Takes up again what was archived. A service may take the write and leave the place as it was. */
+/** Restores an archived place. Throws if the service accepts the request but leaves the place archived. */
 export async function restorePlace(place: WorkPlace) {
   const edit = withChanges(bodyOfPlace(entryOf(place)), { status: 'active' as const }, place)
   const { status } = await independentApi.updateWorkPlace(place.id, edit, { quiet: true })
@@ -38,11 +38,11 @@ interface Wording {
   saved?: (place: WorkPlace) => void
   done?: string
   unnamed?: string
-  /** What kind a new one is at first. */
+  /** The default kind of a new place. */
   usualKind?: WorkPlace['kind']
 }
 
-/** A site or factory to be created or, when the form is opened with one, to be changed. */
+/** Form for a new site or factory or, when opened with one, for editing it. */
 export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKind = 'project' }: Wording = {}) =>
   useFormSheet({
     name: 'work place',

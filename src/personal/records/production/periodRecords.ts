@@ -17,7 +17,7 @@ async function readMonth(month: string) {
 const identityOf = ({ id, work_date, product_name, quantity, created_at }: IndependentWorkRecord) =>
   id == null ? [work_date, product_name, quantity, created_at].join('|') : String(id)
 
-/** What was made today, in the month "YYYY-MM", or in the year of that month. */
+/** Output records of today, of the month (YYYY-MM), or of that month's year. */
 export async function readPeriod(period: Period, month: string): Promise<IndependentWorkRecord[]> {
   if (period === 'month') return readMonth(month)
   if (period === 'day') {
@@ -37,12 +37,12 @@ export async function readPeriod(period: Period, month: string): Promise<Indepen
 
 const figure = (value: unknown) => Number(value) || 0
 
-/** What the record was booked with. Where it tells no amount, its quantity and price do, to the fen like any wage. */
+/** The record's amount in fen, or quantity times price if it has none. */
 export function outputFen({ quantity, unit_price, price, amount }: IndependentWorkRecord): number {
   return fenOfYuan(amount ?? figure(quantity) * figure(unit_price ?? price))
 }
 
-/** The day of work and the minute in which it was entered. */
+/** The day of the work, and the time when the record was entered. */
 export function outputMoment({ work_date, created_at }: IndependentWorkRecord): string {
   const entered = readDate(created_at)
   const time = entered?.toLocaleTimeString('zh-CN', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })

@@ -11,7 +11,7 @@ export interface ProductEntry {
   rateType: 'quantity' | 'weight'
 }
 
-/** A product to be added or, when the form is opened with one, to be changed. */
+/** Form for a new product or, when opened with one, for editing it. */
 export const useProductForm = (saved?: (product: IndependentProduct) => void) =>
   useFormSheet({
     name: 'own product',

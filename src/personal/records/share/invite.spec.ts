@@ -7,7 +7,7 @@ import { PluginError } from '@/platform/hosts/pluginError'
 import { joinTextAndLink, shareInviteLink } from './shareInviteLink'
 import { useInvitation } from './useInvitation'
 
-/** Where the page runs, and how each way of sharing ends there. */
+/** Where the page runs, and the result of each way of sharing there. */
 const place = vi.hoisted(() => ({
   miniProgram: false,
   hostOpens: true,

@@ -1,7 +1,7 @@
 import type { UserInfo } from '@/core/model/user'
 import { resolvePublicOrigin } from '@/platform/page/publicOrigin'
 
-/** Tells whom a new user came from. */
+/** The code by which the service knows who referred a new user. */
 export const referralCode = (user: UserInfo | null) => user?.share_code || user?.shareCode || ''
 
 const publicLink = (path: string, query: Record<string, string>) => {
@@ -10,9 +10,9 @@ const publicLink = (path: string, query: Record<string, string>) => {
   return `${resolvePublicOrigin(window.location.origin)}${path}${words && `?${words}`}`
 }
 
-/** Where somebody new registers; a factory's code lets them join it at once. */
+/** Link to the registration. With a factory's code, the new user can join it at once. */
 export const registerLink = (factoryCode = '') => publicLink('/register', { invite_code: factoryCode })
 
-/** The page that greets whoever follows a shared link; the token tells which share brought them. */
+/** Link to the welcome page. The token identifies the share. */
 export const sceneLink = (scene: string, token: string, user: UserInfo | null) =>
   publicLink('/share', { scene, ref: referralCode(user), share_token: token })

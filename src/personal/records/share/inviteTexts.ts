@@ -7,9 +7,9 @@ interface InviteWords {
   codeLabel: string
   share: string
   poster: string
-  /** Over the link that is sent. */
+  /** The title of the shared link. */
   linkTitle: string
-  /** Ready to send in a group. */
+  /** Messages to copy into a group chat. */
   texts: (code: string) => { icon: string; text: string }[]
 }
 

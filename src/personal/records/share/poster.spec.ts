@@ -3,7 +3,7 @@ import { type PosterData, type PosterTemplate, renderPoster } from './poster'
 
 afterEach(() => vi.restoreAllMocks())
 
-/** What somebody reads on a poster. */
+/** All texts drawn on a poster. */
 async function textsOn(template: PosterTemplate, data: PosterData) {
   const texts: string[] = []
   const gradient = { addColorStop: () => undefined }

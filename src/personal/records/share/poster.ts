@@ -1,13 +1,13 @@
 import { formatYuanText } from '@/core/format/money'
 import { qrSvgPath } from '@/ui/figures/qrCode'
 
-/** "friend" recommends the application itself; the others can be chosen between. */
+/** "friend" recommends the application. The user can choose between the other two. */
 export type PosterTemplate = 'earnings' | 'recruit' | 'friend'
 
-/** What a poster tells, each as it is to be read. What is not known is left out. */
+/** Texts for a poster, already formatted. Missing ones are left out. */
 export interface PosterData {
   userName?: string
-  /** Of the whole day, in yuan like the other amounts. */
+  /** The whole day's wages, in yuan like the other amounts. */
   amount?: string
   factoryName?: string
   inviteCode?: string
@@ -24,7 +24,7 @@ export const POSTER_TEMPLATES: { value: PosterTemplate; label: string }[] = [
   { value: 'recruit', label: '🏭 入厂邀请' },
 ]
 
-/** A poster is a picture of its own: it looks the same whatever the page's theme. */
+/** Posters look the same in every theme. */
 const COLORS = {
   accent: '#E37318',
   success: '#2BA471',
@@ -70,7 +70,7 @@ function drawText(context: Context, text: string, y: number, look: TextLook) {
   context.fillStyle = color
   context.textAlign = align
   context.textBaseline = baseline
-  // A long name is drawn narrower rather than cut.
+  // Long names are condensed, not cut off.
   context.fillText(text, x, y, WIDTH * 0.76)
 }
 

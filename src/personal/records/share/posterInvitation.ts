@@ -7,12 +7,12 @@ async function factoryCode(): Promise<string> {
     const answer = await staffApi.getInviteCode()
     return answer?.code || answer?.invite_code || ''
   } catch {
-    // Whoever belongs to no factory shares a poster without a code.
+    // Without a factory, the poster has no code.
     return ''
   }
 }
 
-/** The code and link on a poster: the user's own when recommending the application, else the factory's. */
+/** Adds the factory's code and link to a poster. Personal recommendations already have their own. */
 export async function withInvitation(data: PosterData, personalReferral: boolean): Promise<PosterData> {
   if (personalReferral) return data
   const inviteCode = data.inviteCode || (await factoryCode())

@@ -20,7 +20,7 @@ const SCENE_SHARE_TEXTS: Readonly<Record<string, readonly string[]>> = {
   ],
 }
 
-/** Another text each day, so that friends don't read the same one twice. */
+/** A different text each day, so that friends don't read the same one twice. */
 export function sceneText(scene: string, day = new Date().getDate()): string {
   const texts = SCENE_SHARE_TEXTS[scene] ?? HOME
   return texts[day % texts.length]!

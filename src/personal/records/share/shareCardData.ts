@@ -5,7 +5,7 @@ const EMPTY = {
   userName: '工友',
   productName: '',
   quantity: '',
-  /** Yuan. */
+  /** In yuan. */
   amount: '0.00',
   date: '',
   unit: '个',
@@ -15,7 +15,7 @@ const EMPTY = {
 
 export type ShareCardData = typeof EMPTY & { displayText: string }
 
-/** What a report that was just saved looks like when it is shown to others. */
+/** The data for sharing a saved record. */
 export function buildShareCardData(report: Partial<typeof EMPTY>): ShareCardData {
   const card = { ...EMPTY, date: todayIsoDate(), ...report }
   const earned = `${formatYuanText(card.amount)}元`

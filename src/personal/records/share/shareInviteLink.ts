@@ -8,11 +8,11 @@ export interface Invitation {
   title: string
   desc: string
   url: string
-  /** The referral code, which a mini-program's own page makes the link from. */
+  /** The referral code, from which a mini-program creates the link. */
   ref?: string
 }
 
-/** The text with its link below it, once. */
+/** Appends the link to the text, unless the text contains it. */
 export function joinTextAndLink(text: string, link: string): string {
   const [said, address] = [text.trim(), link.trim()]
   return said.includes(address) ? said : [said, address].filter(Boolean).join('\n')
@@ -20,7 +20,7 @@ export function joinTextAndLink(text: string, link: string): string {
 
 export const copyTextWithLink = (text: string, link: string) => copyText(joinTextAndLink(text, link))
 
-/** True when sent, false when the person turned back, undefined when WeChat can't be used here. */
+/** True if shared, false if the user cancelled, undefined if WeChat can't be used here. */
 async function shareToWechat(invitation: Invitation): Promise<boolean | undefined> {
   if (!isWechatNativeAvailable()) return undefined
   try {
@@ -34,7 +34,7 @@ async function shareToWechat(invitation: Invitation): Promise<boolean | undefine
   }
 }
 
-/** Sends an invitation the best way that this place has, and tells which it was. */
+/** Shares an invitation in the best way available, and returns the result. */
 export async function shareInviteLink(invitation: Invitation) {
   const { desc, url, ref = '' } = invitation
   if (isInMpWebView()) {

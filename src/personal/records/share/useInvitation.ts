@@ -14,9 +14,9 @@ import { copyTextWithLink, joinTextAndLink, shareInviteLink } from './shareInvit
 
 interface InviteCode {
   code: string
-  /** Until when it lets anybody in. */
+  /** When the code expires. */
   until?: string
-  /** Empty inside a mini-program, whose own page makes the link. */
+  /** Empty inside a mini-program, which creates the link itself. */
   link: string
 }
 
@@ -36,7 +36,7 @@ async function personalInvitation(ownCode: string): Promise<InviteCode> {
   return { code: ref || ownCode, link: url }
 }
 
-/** Invites somebody into the factory, or recommends the application to a fellow worker. */
+/** An invitation to the user's factory, or a recommendation of the application. */
 export function useInvitation(kind: InviteKind) {
   const user = useUserStore()
   const words = INVITE_WORDS[kind]
@@ -53,7 +53,7 @@ export function useInvitation(kind: InviteKind) {
     if (end === 'failed') throw new Error('分享未完成，请稍后重试')
   }
 
-  /** Whoever leaves the share panel finds the text on the clipboard. */
+  /** If the user closes the share panel, the text is copied instead. */
   async function sendFactory({ code, link }: InviteCode) {
     const desc = texts.value[0]!.text
     const sent = await nativeShareOk({ title: words.linkTitle, desc, url: link }).catch(

@@ -8,11 +8,11 @@ import { toast } from '@/ui/overlays/toast'
 import { sceneLink } from './inviteLink'
 import { sceneText } from './sceneTexts'
 
-/** Recommends the application from one of its screens: through the system's panel, else as a copied text. */
+/** Recommends the application through the system's share panel, or by copying a text. */
 export function useSceneShare(scene: () => string) {
   const user = useUserStore()
   const busy = ref(false)
-  /** Kept until a share went out: the system's panel only opens soon after a press, which a slow answer may miss. */
+  /** Kept until sharing succeeds: a retry can't wait for a new one, or the panel wouldn't open. */
   let token = ''
 
   async function passOn() {

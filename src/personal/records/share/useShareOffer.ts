@@ -4,13 +4,13 @@ import type { ShareCardData } from './shareCardData'
 
 interface Offer {
   question: Question
-  /** How long after the entry it is asked. */
+  /** How long to wait after the record is saved, in milliseconds. */
   pause: number
-  /** Whoever is entering the next record has answered the question by that. */
+  /** Whether the user is already entering the next record. Then the question isn't asked. */
   isBusy: () => boolean
 }
 
-/** After a saved entry: the question whether to show it to others (`ShareOffer`), and the picture for that. */
+/** Asks after a saved record whether to share it (`ShareOffer`), and opens a poster for it. */
 export function useShareOffer({ question, pause, isBusy }: Offer) {
   const asks = ref(false)
   const showsPoster = ref(false)
@@ -18,7 +18,7 @@ export function useShareOffer({ question, pause, isBusy }: Offer) {
   const page = getCurrentScope()
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  // On a slow line, the entry may be saved only after the page was left.
+  // On a slow connection, the user may have left the page before the record is saved.
   const ask = () => (asks.value = Boolean(page?.active) && !isBusy())
   watch(isBusy, (busy) => busy && (asks.value = false))
   return reactive({

@@ -1,4 +1,4 @@
-/** A way from the "工作" page to where something is done. */
+/** A link on the page 工作. */
 export interface WorkbenchEntry {
   label: string
   to: string
@@ -13,7 +13,7 @@ interface PrimaryTask {
   hint: string
 }
 
-/** What each role does first today, and what to do when it fails. */
+/** The first task of the day for each role, with a hint for problems. */
 export const ROLE_PRIMARY_TASKS: Record<string, PrimaryTask> = {
   boss: {
     task: '经营总览',
@@ -147,7 +147,7 @@ const WORKER_COMMON = entries({
   借支申请: '/factory/worker-borrowing',
 })
 
-/** Where orders are handed out, work is reported through them. */
+/** In factories with work orders, output is reported through the orders. */
 export const workerEntries = (isDispatch: boolean) =>
   isDispatch
     ? [...entries({ 我的工单: '/factory/worker-dispatch' }), ...WORKER_COMMON]
