@@ -6,7 +6,7 @@ import * as fields from './recordFields'
 
 const readers = { ...fields } as Record<string, unknown>
 
-describe('a record as it is read', () => {
+describe('fields of a record', () => {
   it.each<[reader: keyof typeof fields, record: object, reads: unknown]>([
     ['recordAmount', { amount: 0, quantity: '5', unit_price: '2.5' }, 12.5],
     ['recordAmount', { amount: '-30.00', quantity: 5, unit_price: 2.5 }, -30],
@@ -48,13 +48,13 @@ describe('a record as it is read', () => {
     ['leave', '请假', { edit: false, remove: false }],
     ['gift', 'gift', { edit: true, remove: true }],
     ['', '正常', { edit: true, remove: true }],
-  ])('type "%s" reads %s and may be %j', (type, label, may) => {
+  ])('type "%s" is labelled %s; permitted actions: %j', (type, label, may) => {
     expect(fields.recordTypeLabel({ record_type: type as IndependentRecordType })).toBe(label)
     expect({ edit: fields.canEditRecordType(type), remove: fields.canDeleteRecordType(type) }).toEqual(may)
   })
 })
 
-describe("a record's day", () => {
+describe('the day of a record', () => {
   const home = process.env.TZ
   afterEach(() => (process.env.TZ = home))
 
@@ -65,9 +65,9 @@ describe("a record's day", () => {
     ['第 5 天', '第 5 天'],
     ['', ''],
     [null, ''],
-  ])('%s is %s', (text, day) => expect(fields.recordDateText(text)).toBe(day))
+  ])('reads %s as %s', (text, day) => expect(fields.recordDateText(text)).toBe(day))
 
-  it('stays the same west of Greenwich', () => {
+  it('keeps the day in a western time zone', () => {
     process.env.TZ = 'America/New_York'
     expect(new Date(2026, 2, 5).getTimezoneOffset()).toBe(300)
     expect(fields.recordDateText('2026-03-05')).toBe('2026-03-05')
@@ -83,9 +83,9 @@ it.each([
   ['  ', 0],
   [3.456, 3.46],
   ['12', 12],
-])('the cell of %j holds %j', (value, cell) => expect(cellNumber2(value)).toBe(cell))
+])('shows %j in a cell as %j', (value, cell) => expect(cellNumber2(value)).toBe(cell))
 
-it('an export names its person, and a file name holds what any device takes', () => {
+it('names the owner of an export, and makes file names safe for every device', () => {
   expect(exportUserLines({ name: '', username: 'li', phone: '13800000000' })).toEqual([
     '记账人：li',
     '手机号：13800000000',

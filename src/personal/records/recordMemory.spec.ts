@@ -10,7 +10,7 @@ import {
 
 beforeEach(() => localStorage.clear())
 
-it('opens on the mode used last, else on what the pay suggests', () => {
+it("selects the last used kind of pay, or the one that fits the worker's pay", () => {
   expect(['hourly', 'daily', 'monthly', 'piece', null].map(preferredRecordMode)).toEqual([
     'hourly',
     'monthly',
@@ -25,7 +25,7 @@ it('opens on the mode used last, else on what the pay suggests', () => {
   expect(preferredRecordMode('daily')).toBe('monthly')
 })
 
-it('brings back the last place while it is still open', () => {
+it('restores the last place unless it is archived', () => {
   const places = [{ id: '15' }, { id: 16, status: 'ended' }]
   rememberPlaceId('15')
   expect(restoreLastPlace(places)).toBe(places[0])
@@ -40,7 +40,7 @@ it('brings back the last place while it is still open', () => {
   }
 })
 
-it("finds the last product by its name when the id is another list's", () => {
+it('finds the last product by name when the stored id is from another list', () => {
   const products = [
     { id: 1, product_name: '法兰打磨' },
     { id: 2, product_name: '轴套车削' },

@@ -11,13 +11,13 @@ const at = (time: string) => new Date(`2026-05-06T${time}`)
 
 beforeEach(() => localStorage.clear())
 
-describe('the shift table', () => {
+describe('the list of shifts', () => {
   it.each([
     ['nothing', null],
     ['no JSON', '[{'],
     ['no list', '{"name":"早班"}'],
     ['only nameless shifts', '[{"name":"  ","code":"x"},null]'],
-  ])('is the usual one when storage holds %s', (_, stored) => {
+  ])('has the default shifts when storage holds %s', (_, stored) => {
     if (stored) localStorage.setItem(KEY, stored)
     expect(loadShiftDefinitions()).toEqual(usual)
     expect(localStorage.getItem(KEY)).toBe(stored)
@@ -28,19 +28,19 @@ describe('the shift table', () => {
     expect(loadShiftDefinitions()).toEqual([{ code: '早班', name: '早班', start: '6:30', end: '19:00' }])
   })
 
-  it('keeps three shifts at most', () => {
+  it('stores at most three shifts', () => {
     const kept = saveShiftDefinitions(['a', 'b', 'c', 'd'].map((name) => ({ name })))
     expect(kept.map(({ name }) => name)).toEqual(['a', 'b', 'c'])
     expect(loadShiftDefinitions()).toEqual(kept)
   })
 
-  it('hands out copies of the usual table', () => {
+  it('returns copies of the default shifts', () => {
     loadShiftDefinitions()[0]!.name = '改'
     expect(loadShiftDefinitions()).toEqual(usual)
   })
 })
 
-describe('the shift of a moment', () => {
+describe('the shift at a time of day', () => {
   it.each([
     ['06:59', 'night'],
     ['07:00', 'day'],
@@ -49,7 +49,7 @@ describe('the shift of a moment', () => {
     ['00:00', 'night'],
   ])('%s is in the %s shift', (time, shift) => expect(resolveShiftByTime(at(time))).toBe(shift))
 
-  it('is the first that holds it, else the first of the table', () => {
+  it('is the first shift that contains the time, otherwise the first of the list', () => {
     saveShiftDefinitions([
       { name: '空', start: '08:00', end: '08:00' },
       { name: '早', start: '06:00', end: '12:00' },
@@ -67,7 +67,7 @@ describe('the shift of a moment', () => {
     ['08:00', '17:30', '08:00–17:30'],
     ['19:00', '07:00', '19:00–次日07:00'],
     ['08:00', '08:00', '08:00–次日08:00'],
-  ])('from %s to %s reads %s', (start, end, text) => expect(formatShiftRange({ start, end })).toBe(text))
+  ])('shows %s to %s as %s', (start, end, text) => expect(formatShiftRange({ start, end })).toBe(text))
 })
 
 it.each([
@@ -80,6 +80,6 @@ it.each([
   ['  ', '班次', ''],
   ['', '', ''],
   [null, '', ''],
-])('shift %j is labelled %j', (shift, label, emoji) => {
+])('labels the shift %j as %j', (shift, label, emoji) => {
   expect([shiftLabel(shift), shiftEmoji(shift)]).toEqual([label, emoji])
 })

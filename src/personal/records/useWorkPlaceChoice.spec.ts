@@ -4,7 +4,7 @@ import { takesEntries } from './useWorkPlaceChoice'
 
 afterEach(() => void vi.useRealTimers())
 
-it('an ended place can be chosen for seven more days', () => {
+it('accepts records for an archived place for seven more days', () => {
   vi.useFakeTimers({ now: new Date('2026-03-08T23:30:00+08:00') })
   const ended = (archived_at: string | null) => takesEntries({ status: 'ended', archived_at } as WorkPlace)
   expect(takesEntries({ status: 'active' } as WorkPlace)).toBe(true)

@@ -11,13 +11,13 @@ it.each([
   expect([grid.firstColumn, grid.days.length]).toEqual([firstColumn, length])
 })
 
-it('only what has come can be marked', () => {
+it('marks only future days as ahead', () => {
   const ahead = (month: string) => monthGrid(month, '2027-01-30').days.filter(({ isAhead }) => isAhead)
   expect(ahead('2027-01').map(({ date }) => date)).toEqual(['2027-01-31'])
   expect([ahead('2026-12').length, ahead('2027-02').length]).toEqual([0, 28])
 })
 
-it('an agreement is sent in whole fen and whole days', () => {
+it('sends the agreement in whole fen and whole days', () => {
   expect(agreementOf({ salary: '0.29', days: '26.7' }, '2027-01')).toEqual({
     salary_month: '2027-01',
     monthly_salary_cents: 29,

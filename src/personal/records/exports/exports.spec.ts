@@ -46,8 +46,8 @@ beforeEach(() => {
   saveBlobFile.mockReset().mockResolvedValue(true)
 })
 
-describe('the month as rows', () => {
-  it('each day adds to what was earned so far; a free day stays empty', () => {
+describe('rows of the monthly report', () => {
+  it('adds up the wages from day to day, and leaves free days empty', () => {
     const days = [figures(2, 200), figures(0, 0), figures(1, 50)]
     const dated = days.map((day, index) => ({ work_date: `2026-03-0${index + 1}`, ...day }))
     expect(buildDailySummaryRows({ days: dated, totals: figures(3, 250) }, true)).toEqual([
@@ -59,7 +59,7 @@ describe('the month as rows', () => {
     ])
   })
 
-  it('each day tells where the work was, what of its money has come in, and what no place owes', () => {
+  it("shows each day's places and payments, with work without a place in its own row", () => {
     const records = [
       entry({ work_date: '2026-03-01', amount: '200.00', paid_cents: 20_000 }),
       entry({ work_date: '2026-03-02', amount: 0.1, paid_cents: 5, place_name: '东城' }),
@@ -80,7 +80,7 @@ describe('the month as rows', () => {
     ])
   })
 
-  it('pay is told by its kinds, or by products and their weight', () => {
+  it('lists wages by kind of pay, or by product with the total weight', () => {
     const records = [
       entry({ settlement_mode: 'daily', amount: 200 }),
       entry({ record_type: 'overtime', amount: '50.50' }),
@@ -110,7 +110,7 @@ describe('the month as rows', () => {
   })
 })
 
-describe('the workbook of the month', () => {
+describe('workbook of the monthly report', () => {
   it.each([
     ['with every record', async () => ({ records: [entry({ work_date: '2026-03-01', amount: 300 })] }), 5],
     ['without the records when they cannot be loaded', () => Promise.reject(new Error('offline')), 3],
@@ -125,7 +125,7 @@ describe('the workbook of the month', () => {
     expect(names).toEqual(['每日汇总', '工资明细', '月度趋势', '按天汇总', '流水明细'].slice(0, sheets))
   })
 
-  it('is not called saved when the person cancels or the days fail to load', async () => {
+  it('shows no success when the user cancels or the days fail to load', async () => {
     vi.spyOn(console, 'warn').mockReturnValue()
     vi.spyOn(independentApi, 'getReportMonthDetail').mockResolvedValue({ records: [] })
     saveBlobFile.mockResolvedValue(false)
@@ -136,7 +136,7 @@ describe('the workbook of the month', () => {
   })
 })
 
-it("the ledger's workbook lists each record as it was worked", async () => {
+it("lists each record in the ledger's workbook according to its own kind of pay", async () => {
   const records = [
     entry({
       work_date: '2026-03-01',

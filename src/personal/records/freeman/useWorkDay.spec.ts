@@ -11,11 +11,11 @@ it.each([
   ['2027-01-06', undefined],
   ['昨天', undefined],
   [undefined, undefined],
-])('after an entry of %s comes %s, on January 5', (last, next) =>
+])('after a record of %s, suggests %s on January 5', (last, next) =>
   expect(nextWorkDay(last, '2027-01-05')).toBe(next),
 )
 
-it('follows the last entry, but never moves a day that was chosen or sent', async () => {
+it('suggests the day after the last record, unless the user chose or submitted a day', async () => {
   const today = todayIsoDate()
   const [last, next] = [dayAfter(today, -3), dayAfter(today, -2)]
   vi.spyOn(independentApi, 'getRecords').mockResolvedValue({ list: [{ id: 1, work_date: last }], total: 1 })

@@ -13,7 +13,7 @@ const casting: IndependentProduct = {
 }
 const typed = (fields: object) => ({ quantity: '', gross_weight: '', tare_weight: '', ...fields })
 
-describe('a piece entry', () => {
+describe('piecework', () => {
   it.each([
     [undefined, {}, '请选择产品'],
     [flange, {}, '请输入有效数量'],
@@ -23,11 +23,11 @@ describe('a piece entry', () => {
     [casting, { tare_weight: '1' }, '请输入有效毛重'],
     [casting, { gross_weight: '10' }, '请输入有效皮重'],
     [casting, { gross_weight: '10', tare_weight: '0' }, undefined],
-  ])('of %j with %j: %s', (product, fields, wrong) =>
+  ])('product %j with %j: %s', (product, fields, wrong) =>
     expect(faultIn(wrongInPiece(product, typed(fields)))?.text).toBe(wrong),
   )
 
-  it('is worth its quantity or its net weight times the price', () => {
+  it('multiplies the quantity or net weight by the price', () => {
     expect(estimate(flange, typed({ quantity: '1000' }))).toBe('2,500.00')
     expect(estimate(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toBe('9.88')
     expect(estimate(casting, typed({ gross_weight: '1', tare_weight: '2' }))).toBe('0.00')
@@ -36,7 +36,7 @@ describe('a piece entry', () => {
     expect(productText(flange)).toBe('法兰打磨 (¥2.50/件)')
   })
 
-  it('sends what its product is measured by', () => {
+  it('sends a quantity or weights, depending on the product', () => {
     expect(measured(flange, typed({ quantity: '20', gross_weight: '5' }))).toEqual({ quantity: 20 })
     expect(measured(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toEqual({
       gross_weight: 12.3456,
@@ -46,7 +46,7 @@ describe('a piece entry', () => {
   })
 })
 
-describe('pay by the day', () => {
+describe('daily wages', () => {
   const RATIO = '比例最多两位小数，范围 0.01~1.00'
   const priced = (fields: object, mode: 'direct' | 'rate') =>
     priceDay({ ...blankQuickSalary(), ...fields }, mode)
@@ -60,11 +60,11 @@ describe('pay by the day', () => {
     ['-1', RATIO],
     ['半', RATIO],
     ['1.2', '超过一天请另记一笔加班，比例范围 0.01~1.00'],
-  ])('refuses the ratio %j', (dayRatioInput, wrong) =>
+  ])('rejects the share of a day %j', (dayRatioInput, wrong) =>
     expect(priced({ dayRatioInput }, 'rate')).toEqual({ wrong: { dayRatioInput: wrong } }),
   )
 
-  it('takes a ratio of the rate, and leaves a rate not given to the service', () => {
+  it('multiplies the rate by the share of a day; without a rate, the service uses the default', () => {
     expect(priced({ dayRatioInput: '0.33', dailyRateInput: '250' }, 'rate').fields).toEqual({
       input_mode: 'rate',
       day_work_ratio: 0.33,
@@ -92,15 +92,15 @@ describe('pay by the day', () => {
   })
 })
 
-describe('pay by the hour', () => {
+describe('hourly wages', () => {
   const priced = (fields: object, mode: 'direct' | 'rate') =>
     priceHours({ ...blankQuickSalary(), workHours: '7.5', ...fields }, mode)
 
-  it.each(['', '0'])("leaves the rate %j to the worker's own", (quickRate) =>
+  it.each(['', '0'])("uses the worker's own rate when the rate is %j", (quickRate) =>
     expect(priced({ quickRate }, 'rate').fields).toEqual({ input_mode: 'rate', work_hours: 7.5 }),
   )
 
-  it('sends a rate or an amount as typed, and refuses what is neither', () => {
+  it('sends the typed rate or amount, and rejects invalid ones', () => {
     expect(priced({ quickRate: '22.5' }, 'rate').fields).toMatchObject({ rate_cents: 2250 })
     expect(priced({ quickDirectAmount: '220' }, 'direct').fields).toMatchObject({ amount_cents: 22000 })
     expect(priced({ quickRate: '25元' }, 'rate')).toEqual({ wrong: { quickRate: '时薪格式不正确' } })
@@ -115,11 +115,11 @@ it.each([
   ['.5', '', '天工资留空，提交后按档案默认天工资折算', true],
   ['0.5', '二百', '天工资格式不正确', false],
   ['0.5', '301', '= 150.50 元', true],
-])('a ratio of %j of %j a day reads %s', (dayRatioInput, dailyRateInput, text, isReady) =>
+])('shows for a share of %j and a daily rate of %j: %s', (dayRatioInput, dailyRateInput, text, isReady) =>
   expect(dayRateLine({ ...blankQuickSalary(), dayRatioInput, dailyRateInput })).toEqual({ text, isReady }),
 )
 
-it("a month's pay is sent in whole days, and leave that can't be read is not paid as work", () => {
+it('sends monthly wages in whole days, and rejects unreadable leave days', () => {
   const priced = (fields: object) => priceMonth({ ...blankQuickSalary(), monthlySalary: '8000', ...fields })
   expect(priced({ daysDue: '26.7', leaveDays: '' }).fields).toEqual({
     monthly_salary_cents: 800_000,

@@ -30,14 +30,14 @@ it.each([
   ],
   ['only income beside the wage', { piece: 0, side_income: 50 }, undefined],
   ['nothing', undefined, undefined],
-])("the month's income with %s", (_, breakdown, expected) => {
+])("splits the month's income: %s", (_, breakdown, expected) => {
   const income = incomeRows(breakdown as never)
   expect(
     income && { total: income.total, rows: income.rows.map(({ label, yuan }) => [label, yuan]) },
   ).toEqual(expected)
 })
 
-it("says today's work with as much as the service answered", () => {
+it("summarizes today's records without the fields that the service leaves out", () => {
   const today = { today_amount: '286.5', today_count: 2 } as never as Parameters<typeof todayLine>[0]
   expect(todayLine({ ...today, today_products: '铸件清砂', today_qty: 15, today_unit: 'kg' })).toBe(
     '铸件清砂 15kg · ¥286.50元',
@@ -45,7 +45,7 @@ it("says today's work with as much as the service answered", () => {
   expect(todayLine(today)).toBe('2笔 · ¥286.50元')
 })
 
-it('names the kind of pay and the time of day', () => {
+it('names the kind of pay and greets by time of day', () => {
   expect(['piece', 'per_piece', 'hourly', 'daily', 'monthly'].map(payTypeText)).toEqual([
     '计件·按件',
     '计件·按件',
@@ -63,7 +63,7 @@ it('names the kind of pay and the time of day', () => {
   ])
 })
 
-it('offers each product name once, whichever way the list comes', () => {
+it('offers each product name once, for any shape of the response', () => {
   const list = [{ id: 1, name: '钻孔' }, null, { id: 2, product_name: '钻孔' }, { id: 3 }]
   expect(normalizeProducts({ data: { list } })).toEqual([{ id: 1, name: '钻孔', product_name: '钻孔' }])
 })

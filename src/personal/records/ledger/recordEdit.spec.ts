@@ -16,13 +16,13 @@ it.each<[string, IndependentWorkRecord, Partial<RecordEdit>, string | undefined]
   ['no tare', weighed, { tare_weight: '' }, undefined],
   ['an emptied wage', daily, { amount: ' ' }, '请填写有效金额'],
   ['a wage of nothing', daily, { amount: '0' }, undefined],
-])('a correction with %s', (_, record, typed, wrong) => {
+])('validates a correction with %s', (_, record, typed, wrong) => {
   expect(faultIn(wrongInEdit({ ...editOf(record), edit_reason: '数量记错', ...typed }, record))?.text).toBe(
     wrong,
   )
 })
 
-it('sends only what a record of its kind is corrected by', () => {
+it("sends only the fields that apply to the record's kind of pay", () => {
   const sent = (record: IndependentWorkRecord, typed: Partial<RecordEdit> = {}) =>
     bodyOfEdit({ ...editOf(record), edit_reason: ' 记错了 ', ...typed }, record)
   expect(sent(piece, { quantity: '１２' })).toEqual({
@@ -35,7 +35,7 @@ it('sends only what a record of its kind is corrected by', () => {
   expect(sent(daily)).toEqual({ note: '', edit_reason: '记错了', paid_on_workday: 1, amount: 280 })
 })
 
-it('shows a penalty as people say it, and a wage that came in fen only', () => {
+it('shows penalties without a minus sign, and reads amounts given in fen', () => {
   expect(editOf({ id: 4, settlement_mode: 'daily', amount: '-50.00' }).amount).toBe('50.00')
   expect(editOf({ id: 5, settlement_mode: 'daily', amount_cents: 28050 }).amount).toBe('280.5')
 })

@@ -13,7 +13,7 @@ const place = (id: number, status: WorkPlace['status']): WorkPlace => ({
   status,
 })
 
-it('offers the largest debt first, and what has ended only for as long as it owes something', () => {
+it('lists payers by debt, and archived places only while they owe something', () => {
   const places = [place(1, 'active'), place(2, 'ended'), place(3, 'ended'), place(4, 'active')]
   const open = [
     { id: 11, place_id: 2, unpaid_cents: 100 },
@@ -34,12 +34,12 @@ it.each([
   ['12abc', 45_000, '请输入收款金额'],
   ['450.01', 45_000, '超出所选工地未结合计 ¥450.00元，请核对金额或改选工地'],
   ['450.01', undefined, undefined],
-])('an amount of %s where %s fen are owed', (amount, owed, wrong) => {
+])('validates an amount of %s when %s fen are unpaid', (amount, owed, wrong) => {
   const payer = { id: 1, name: '', kind: 'project', owedFen: 0, otherDebts: [] }
   expect(faultIn(wrongInCollection({ ...blankCollection(), amount }, payer, owed))?.text).toBe(wrong)
 })
 
-it('a link to the page brings its place, amount, entry and month along', () => {
+it('keeps place, amount, record and month in a link to the page', () => {
   const before = monthAfter(monthOf(), -1)
   const { query } = linkToCollection({ id: null, month: before, owedFen: 1050, recordId: 9 })
   expect(query).toEqual({ open: '1', place_id: '0', amount: '10.50', record_id: '9', month: before })

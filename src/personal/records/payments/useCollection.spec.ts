@@ -70,7 +70,7 @@ async function type(amount: string, pause = 0) {
   await vi.advanceTimersByTimeAsync(pause)
 }
 
-it('asks for the spread once the typing pauses, and shows none under an amount that it is not for', async () => {
+it('loads the allocation after a pause in typing, and never shows it for another amount', async () => {
   for (const amount of ['6', '60', '600']) await type(amount, 100)
   expect(preview).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(350)
@@ -92,7 +92,7 @@ it('asks for the spread once the typing pauses, and shows none under an amount t
   expect(collection.wrong).toBe('超出所选工地未结合计 ¥600.00元，请核对金额或改选工地')
 })
 
-it('a collection without an answer waits on the phone, and the next one is another', async () => {
+it('queues a payment when the response is lost, and sends the next one as a new payment', async () => {
   const sent = () => create.mock.lastCall![0]
   const outboxItem = { idempotencyKey: 'k', status: 'failed' }
   create.mockRejectedValueOnce(new ApiError('', { httpStatus: 0, outboxItem }))
@@ -115,7 +115,7 @@ it('a collection without an answer waits on the phone, and the next one is anoth
   expect(preview).toHaveBeenCalled()
 })
 
-it('gives up the entry that somebody came for when another place is chosen', async () => {
+it('drops the single record when another place is chosen', async () => {
   collection.form.open({ recordId: 21, amount: '100' })
   await vi.advanceTimersByTimeAsync(400)
   expect(preview.mock.lastCall![0].allocations).toEqual([{ record_id: 21, amount_cents: 10_000 }])
@@ -124,7 +124,7 @@ it('gives up the entry that somebody came for when another place is chosen', asy
   expect(preview.mock.lastCall![0]).toEqual({ amount_cents: 10_000, month: '2027-01', place_id: 8 })
 })
 
-it('leads to the month that owes the money, with place and amount', async () => {
+it('suggests the month that owes the typed amount, and keeps place and amount', async () => {
   const leadsTo = () => collection.better || undefined
   await type('600')
   expect(leadsTo()).toBeUndefined()

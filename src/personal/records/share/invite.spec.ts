@@ -48,7 +48,7 @@ beforeEach(() => {
 const fails = (code: string) => () => Promise.reject(new PluginError(code, code))
 const link = 'https://kelvra.example/share?ref=ME'
 
-describe('an invitation takes the best way that its place has', () => {
+describe('sharing an invitation uses the best way available', () => {
   it.each([
     ["the mini-program's own page, which needs no link", { miniProgram: true }, 'mini-share', ''],
     ['the installed WeChat', { plugin: async () => undefined }, 'shared', link],
@@ -76,12 +76,12 @@ describe('an invitation takes the best way that its place has', () => {
       '无法打开小程序分享页，请重试',
     ],
     ['when WeChat refuses', { plugin: fails('微信分享失败，请重试') }, link, '微信分享失败，请重试'],
-  ])('and says what is wrong %s', async (_, here, url, said) => {
+  ])('shows an error %s', async (_, here, url, said) => {
     Object.assign(place, here)
     await expect(shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).rejects.toThrow(said)
   })
 
-  it('carries its link once', () => {
+  it('adds the link to the text only once', () => {
     expect(joinTextAndLink(' 来记工 ', link)).toBe(`来记工\n${link}`)
     expect(joinTextAndLink(`来 ${link}`, link)).toBe(`来 ${link}`)
     expect([joinTextAndLink('', link), joinTextAndLink('来记工', '')]).toEqual([link, '来记工'])
@@ -90,7 +90,7 @@ describe('an invitation takes the best way that its place has', () => {
 
 const toasted = () => document.querySelector('.toast')?.textContent
 
-it('a factory without a code gets one, and whoever leaves the panel finds the text copied', async () => {
+it('creates a missing invitation code, and copies the text when the user closes the share panel', async () => {
   vi.spyOn(staffApi, 'getInviteCode').mockResolvedValue({ code: '' })
   const generate = vi.spyOn(staffApi, 'generateInviteCode').mockResolvedValue({ codes: [{ code: 'F1' }] })
   const { invitation, send } = useInvitation('factory')
@@ -102,7 +102,7 @@ it('a factory without a code gets one, and whoever leaves the panel finds the te
   expect(place.copied).toContain(`入厂邀请码：F1。\n${location.origin}/register?invite_code=F1`)
 })
 
-it('a recommendation that goes nowhere is not passed over in silence', async () => {
+it('shows an error when a recommendation can be neither shared nor copied', async () => {
   vi.spyOn(independentApi, 'getMiniInviteLink').mockResolvedValue({ url: link })
   const { invitation, send } = useInvitation('personal')
   await vi.waitFor(() => expect(invitation.data).toEqual({ code: 'ME', link }))

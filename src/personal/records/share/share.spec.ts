@@ -31,7 +31,7 @@ describe('recommending the application from a screen', () => {
     intent.mockReset().mockImplementation(async () => ({ token: `t${++tokens}` }))
   })
 
-  it('sends a link that tells whose share it was, once however often the button is pressed', async () => {
+  it("shares a link with the user's code and one token, even if the button is pressed twice", async () => {
     const { share } = useSceneShare(() => 'record')
     await Promise.all([share(), share()])
     expect(nativeShare).toHaveBeenCalledOnce()
@@ -45,14 +45,14 @@ describe('recommending the application from a screen', () => {
     ['unavailable', true, '分享内容已复制'],
     ['failed', true, '分享失败，请重试'],
     ['unavailable', false, 'share unavailable'],
-  ])('with a panel that is %s (a clipboard: %s) says %s', async (end, copies, said) => {
+  ])('when the share panel is %s (clipboard works: %s), shows %s', async (end, copies, said) => {
     nativeShare.mockResolvedValue(end)
     copyText.mockResolvedValue(copies)
     await useSceneShare(() => 'home').share()
     expect(toasted()).toBe(said)
   })
 
-  it('a share that did not go out is tried again at once, under the same token', async () => {
+  it('keeps the token until sharing succeeds', async () => {
     const { share } = useSceneShare(() => 'home')
     nativeShare.mockResolvedValueOnce('failed')
     for (let press = 0; press < 3; press++) await share()
@@ -60,7 +60,7 @@ describe('recommending the application from a screen', () => {
     expect(sent).toEqual(['t1', 't1', 't2'])
   })
 
-  it('says something else each day', () => {
+  it('chooses another text each day', () => {
     expect(sceneText('record', 4)).toBe(
       '今天的工作已经用Kelvra记好了，数量、单价、工资都清清楚楚，分享给你看看。',
     )
@@ -73,7 +73,7 @@ describe('a poster', () => {
   const getInviteCode = vi.spyOn(staffApi, 'getInviteCode')
   beforeEach(() => void getInviteCode.mockReset())
 
-  it("carries the factory's code and a link to join with it", async () => {
+  it("contains the factory's code and a link to join it", async () => {
     getInviteCode.mockResolvedValue({ invite_code: 'F&1' })
     expect(await withInvitation({ amount: '5' }, false)).toEqual({
       amount: '5',
@@ -82,7 +82,7 @@ describe('a poster', () => {
     })
   })
 
-  it('goes without a code when the user belongs to no factory, and never asks for a personal one', async () => {
+  it('has no code for users without a factory, and keeps a personal one', async () => {
     getInviteCode.mockRejectedValue(new Error('非工厂用户'))
     expect(await withInvitation({}, false)).toEqual({
       inviteCode: '',
@@ -96,5 +96,5 @@ describe('a poster', () => {
   it.each([
     [{ productName: '螺丝', quantity: '20', amount: '35.00' }, '螺丝 × 20个 = ¥35.00元'],
     [{ amount: '-5.00' }, '今日收入 -¥5.00元'],
-  ])('tells a report %j as "%s"', (report, text) => expect(buildShareCardData(report).displayText).toBe(text))
+  ])('summarizes %j as "%s"', (report, text) => expect(buildShareCardData(report).displayText).toBe(text))
 })
