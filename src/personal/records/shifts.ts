@@ -14,7 +14,7 @@ export interface ShiftDefinition {
 }
 
 const KEY = 'tlx_shift_config_v1'
-const MOST_SHIFTS = 3
+const MAX_SHIFTS = 3
 const TIME_OF_DAY = /^([01]?\d|2[0-3]):[0-5]\d$/
 
 export const defaultShiftDefinitions: readonly Readonly<ShiftDefinition>[] = Object.freeze([
@@ -46,7 +46,7 @@ export const loadShiftDefinitions = () => normalizeShiftDefinitions(localStore.g
 
 /** Stores at most three shifts, and returns them. */
 export function saveShiftDefinitions(list: unknown): ShiftDefinition[] {
-  const shifts = normalizeShiftDefinitions(list).slice(0, MOST_SHIFTS)
+  const shifts = normalizeShiftDefinitions(list).slice(0, MAX_SHIFTS)
   localStore.setJson(KEY, shifts)
   return shifts
 }

@@ -78,7 +78,7 @@ export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: bo
 }
 
 /** A note for the total if penalties are listed above it, because it doesn't include them. */
-const besideTotal = (rows: readonly { record_type?: string }[]) =>
+const penaltyNote = (rows: readonly { record_type?: string }[]) =>
   rows.some(({ record_type }) => record_type === 'penalty') ? ['罚款只做记录，不抵扣工资'] : []
 
 /** Generated records, such as bonuses, are listed by their own name, as on the page. */
@@ -108,7 +108,7 @@ export function buildPaySummaryRows(
         cellNumber2(row.total_amount),
       ]),
       ...(weight ? [['重量总计', cellNumber2(weight), 'kg', '', '']] : []),
-      ['本月合计', '', '', '', total, ...besideTotal(summary)],
+      ['本月合计', '', '', '', total, ...penaltyNote(summary)],
     ]
   }
   const kinds = groupBy(records, kindOfPay)
@@ -121,7 +121,7 @@ export function buildPaySummaryRows(
           cellNumber2(row.cnt),
           cellNumber2(row.total_amount),
         ])),
-    ['本月合计', '', total, ...besideTotal(records.length ? records : summary)],
+    ['本月合计', '', total, ...penaltyNote(records.length ? records : summary)],
   ]
 }
 
@@ -207,7 +207,7 @@ export function buildRecordFlowRows(records: Records) {
       cellNumber2(record.amount),
       recordSettlementLabel(record),
     ]),
-    ['合计', ...Array<string>(10).fill(''), cellNumber2(wagesOf(records)), ...besideTotal(records)],
+    ['合计', ...Array<string>(10).fill(''), cellNumber2(wagesOf(records)), ...penaltyNote(records)],
   ]
 }
 

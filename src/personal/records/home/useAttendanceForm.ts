@@ -36,7 +36,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
   }
 
   /** The request's body, how to send it, and the message after success. */
-  function write() {
+  function buildRequest() {
     const { record_type, leave_type, note } = entry
     const { work_date } = moment
     if (!record_type) {
@@ -92,7 +92,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
       submit({
         wrong,
         confirm: async () => entry.record_type !== 'leave' || confirmed(leaveQuestion(entry.leave_type)),
-        body: write,
+        body: buildRequest,
         key,
         send: ({ send }, options) => send(options) as Promise<unknown>,
         close() {

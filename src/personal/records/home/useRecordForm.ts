@@ -54,11 +54,13 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
   const key = useWriteKey()
 
   /** The latest records, to suggest a product if this device remembers none. */
-  let recorded: IndependentWorkRecord[] = []
+  let recentRecords: IndependentWorkRecord[] = []
   function likelyProduct(products: IndependentProduct[]) {
     // A suggestion may be loaded late, so it must fit the selected tab and leave the fields as they are.
     const offered = products.filter((each) => isByWeight(each) === (popup.mode.value === 'weight'))
-    const last = recorded.map(({ product_id }) => offered.find(({ id }) => id === product_id)).find(Boolean)
+    const last = recentRecords
+      .map(({ product_id }) => offered.find(({ id }) => id === product_id))
+      .find(Boolean)
     return last ?? (offered.length === 1 ? offered[0] : undefined)
   }
 
@@ -71,7 +73,7 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
   }
 
   async function recallProduct() {
-    recorded = readList(await independentApi.getRecords({ pageSize: 20 }).catch(() => []))
+    recentRecords = readList(await independentApi.getRecords({ pageSize: 20 }).catch(() => []))
     followProducts()
   }
 

@@ -34,7 +34,7 @@ import {
 import type { CollectionLink } from './collectionLink'
 
 const TYPING_PAUSE_MS = 350
-const MONTHS_ASKED = 6
+const MAX_OTHER_MONTHS = 6
 
 interface ShownMonth {
   month: () => string
@@ -58,29 +58,29 @@ export function useCollection(shown: ShownMonth) {
     const booked = shown.payments?.() ?? []
     return kept.value.filter(({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key))
   })
-  const promised = computed(() => waiting.value.flatMap(({ allocations }) => allocations ?? []))
+  const waitingShares = computed(() => waiting.value.flatMap(({ allocations }) => allocations ?? []))
   const payers = computed((): Payer[] | undefined => {
     const open = shown.open()
-    const others = elsewhere.data?.map(({ month, open }) => ({
+    const others = otherUnpaid.data?.map(({ month, open }) => ({
       month,
-      open: owedAfter(promised.value, open),
+      open: owedAfter(waitingShares.value, open),
     }))
-    return places.data && open && payersOf(places.data, owedAfter(promised.value, open), others)
+    return places.data && open && payersOf(places.data, owedAfter(waitingShares.value, open), others)
   })
 
   const entry = reactive(blankCollection())
   const payer = computed(() => payers.value?.find(({ id }) => id === entry.placeId))
-  const question = (): PaymentQuestion => {
+  const buildQuery = (): PaymentQuestion => {
     const amount_cents = readFen(entry.amount) ?? 0
     const { placeId: place_id, recordId: record_id } = entry
     const wished = record_id
       ? [{ record_id, amount_cents }]
-      : (entry.isForTime || promised.value.length > 0) && spreadOver(owing(), amount_cents)
+      : (entry.isForTime || waitingShares.value.length > 0) && spreadOver(unpaidRecords(), amount_cents)
     const wish = wished && { allocations: wished }
     return { amount_cents, month: shown.month(), place_id, ...wish }
   }
   const collection = (): Omit<NewPayment, 'idempotency_key'> => ({
-    ...question(),
+    ...buildQuery(),
     payment_date: entry.date,
     payment_time: `${entry.time}:00`,
     method: entry.method,
@@ -88,14 +88,14 @@ export function useCollection(shown: ShownMonth) {
   })
 
   /** The allocation that the user confirmed. */
-  let agreed: PaymentShare[] = []
+  let confirmedShares: PaymentShare[] = []
 
-  async function agreeOnSpread(): Promise<boolean> {
-    const asked = question()
+  async function confirmAllocation(): Promise<boolean> {
+    const asked = buildQuery()
     const from = payer.value?.name
     try {
       const { allocations } = await independentApi.previewPayment(asked)
-      agreed = allocations.map(({ record_id, allocate_cents }) => ({
+      confirmedShares = allocations.map(({ record_id, allocate_cents }) => ({
         record_id,
         amount_cents: allocate_cents,
       }))
@@ -103,13 +103,13 @@ export function useCollection(shown: ShownMonth) {
       toast.fail(errorText(failure, '分配预览失败，请重试'))
       return false
     }
-    if (!agreed.length) {
+    if (!confirmedShares.length) {
       toast.fail('所选工地没有可抵扣的未结记录')
       return false
     }
     return confirmed({
       title: '确认收款',
-      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${agreed.length} 条记录。确认后不可直接修改（可作废重录）。`,
+      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${confirmedShares.length} 条记录。确认后不可直接修改（可作废重录）。`,
       confirm: '确认收款',
       cancel: '再想想',
     })
@@ -124,11 +124,11 @@ export function useCollection(shown: ShownMonth) {
       return Object.assign(entry, { amount, recordId, isForTime })
     },
     wrong: (): Faults<Collection> => wrongInCollection(entry, payer.value, owed.value),
-    confirm: agreeOnSpread,
+    confirm: confirmAllocation,
     body: collection,
     send: (sent, options) =>
       independentApi.createPayment(
-        { ...sent, allocations: agreed, idempotency_key: options.idempotencyKey! },
+        { ...sent, allocations: confirmedShares, idempotency_key: options.idempotencyKey! },
         { ...options, summary: `${payer.value?.name} · ${fenText(sent.amount_cents)}` },
       ),
     closed() {
@@ -142,8 +142,8 @@ export function useCollection(shown: ShownMonth) {
   })
 
   /** Unpaid records of other months: payments often arrive in the month after the work. */
-  const elsewhere = useLatest(
-    () => (form.isOpen ? shown.otherMonths().slice(0, MONTHS_ASKED) : undefined),
+  const otherUnpaid = useLatest(
+    () => (form.isOpen ? shown.otherMonths().slice(0, MAX_OTHER_MONTHS) : undefined),
     (months) =>
       Promise.all(
         months.map(async (month) => {
@@ -158,20 +158,20 @@ export function useCollection(shown: ShownMonth) {
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
     ['record', 'payment'],
   )
-  const owing = () =>
-    owedAfter(promised.value, open.data ?? []).filter(
+  const unpaidRecords = () =>
+    owedAfter(waitingShares.value, open.data ?? []).filter(
       (record) => !entry.isForTime || !isPieceSettlement(record),
     )
-  const owed = computed(() => open.data && owedFen(owing()))
+  const owed = computed(() => open.data && owedFen(unpaidRecords()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
   /** Undefined while the user is typing, so that no old allocation is shown for a new amount. */
-  const asked = shallowRef<PaymentQuestion>()
-  const preview = useLatest(asked, (question) => independentApi.previewPayment(question))
-  watch([() => JSON.stringify(question()), () => open.data], (_now, _before, onChange) => {
-    asked.value = undefined
+  const previewQuery = shallowRef<PaymentQuestion>()
+  const preview = useLatest(previewQuery, (question) => independentApi.previewPayment(question))
+  watch([() => JSON.stringify(buildQuery()), () => open.data], (_now, _before, onChange) => {
+    previewQuery.value = undefined
     if (!owed.value || isTooMuch.value || !readFen(entry.amount)) return
-    const timer = setTimeout(() => (asked.value = question()), TYPING_PAUSE_MS)
+    const timer = setTimeout(() => (previewQuery.value = buildQuery()), TYPING_PAUSE_MS)
     onChange(() => clearTimeout(timer))
   })
 

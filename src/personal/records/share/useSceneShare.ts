@@ -15,7 +15,7 @@ export function useSceneShare(scene: () => string) {
   /** Kept until sharing succeeds: a retry can't wait for a new one, or the panel wouldn't open. */
   let token = ''
 
-  async function passOn() {
+  async function shareNow() {
     token ||= (await shareApi.createShareIntent(scene())).token
     const [desc, url] = [sceneText(scene()), sceneLink(scene(), token, user.userInfo)]
     const end = await nativeShare({ title: 'Kelvra', desc, url })
@@ -32,7 +32,7 @@ export function useSceneShare(scene: () => string) {
     if (busy.value) return
     busy.value = true
     try {
-      await passOn()
+      await shareNow()
     } catch (failure) {
       toast.fail(errorText(failure, '分享失败'))
     } finally {
