@@ -1,8 +1,8 @@
 type Call = (plugin: string, operation: string, options?: object) => Promise<unknown>
 
 /**
- * Puts on the page what a native shell puts there, so that the application believes it runs inside one. `plugins` names
- * the operations of each plugin. It is also sent to the browser as text: it may use nothing from outside itself.
+ * Makes the application believe that it runs inside a native shell. `plugins` names the operations of each
+ * plugin. The function is also sent to the browser as text, so it can't use anything from outside itself.
  */
 export function installNativeShell(
   page: object,

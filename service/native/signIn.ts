@@ -1,12 +1,12 @@
 import { applePerson, wechatPerson } from '../settings.ts'
 
-/** Who holds the phone, as its WeChat or its system tells; one of their error codes stands for that failure. */
+/** The configured user of WeChat or Apple. If an error code is configured instead, it is thrown. */
 function person(given: string) {
   if (/^[A-Z]+(_[A-Z]+)+$/.test(given)) throw new Error(given)
   return given
 }
 
-/** Stand in for the shell's plugins that sign in through WeChat and Apple. */
+/** Replaces the native shell's plugins for signing in through WeChat and Apple. */
 export const signInPlugins: Record<string, Record<string, () => object>> = {
   WechatLogin: {
     login: () => ({ code: person(wechatPerson()) }),

@@ -14,9 +14,9 @@ interface Options {
 }
 
 /**
- * Stands in for the native shell's encrypted database: the operations that the application calls, over plain SQLite
- * files. Nothing is encrypted here; a file only opens under the secret it was made with, as the real one does, and only
- * what can be opened can be deleted.
+ * Replaces the native shell's encrypted database with plain SQLite files, for the operations that the
+ * application calls. Nothing is encrypted. Like the real one, it opens a file only with the secret that the
+ * file was created with, and deletes only files that it can open.
  */
 export function createNativeSqlite(folder: string) {
   mkdirSync(folder, { recursive: true })
@@ -25,7 +25,7 @@ export function createNativeSqlite(folder: string) {
   const connections = new Map<string, Database.Database | null>()
 
   const isSecretStored = () => existsSync(secretFile)
-  /** A whole number that tells one secret from another, kept where SQLite offers room for one. */
+  /** A number that identifies the secret, stored in SQLite's `user_version`. */
   const secretMark = () =>
     createHash('sha256')
       .update(isSecretStored() ? readFileSync(secretFile) : randomBytes(8))
@@ -63,7 +63,7 @@ export function createNativeSqlite(folder: string) {
     setEncryptionSecret({ passphrase = '' }: Options) {
       if (isSecretStored()) throw new Error('a passphrase has already been set')
       writeFileSync(secretFile, passphrase, { mode: 0o600 })
-      // Complains of every file made under another secret, and keeps the new one all the same.
+      // Like the real plugin, fails if a file was created with another secret, but keeps the new one.
       for (const file of readdirSync(folder).filter((name) => name.endsWith('.db'))) {
         try {
           openFile(basename(file, '.db')).close()
@@ -77,7 +77,7 @@ export function createNativeSqlite(folder: string) {
       connections.clear()
       rmSync(secretFile, { force: true })
     },
-    /** After a reload the page knows none of the connections that the shell still holds. */
+    /** After a reload, the page doesn't know the connections that are still open. */
     checkConnectionsConsistency({ dbNames = [] }: Options) {
       for (const name of connections.keys()) {
         if (dbNames.includes(name)) continue
@@ -120,7 +120,7 @@ export function createNativeSqlite(folder: string) {
       close(options)
       removeFile(options.database)
     },
-    /** Only what the application needs of it: an empty database in the place of whatever is there. */
+    /** Supports only the import that the application uses: replacing a database with an empty one. */
     importFromJson({ jsonstring = '{}' }: Options) {
       const { database, mode, overwrite } = JSON.parse(jsonstring) as Record<string, unknown>
       if (overwrite !== true || mode !== 'full') throw new Error('only a full import that overwrites')

@@ -11,7 +11,7 @@ import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 /** With NATIVE_SHELL=1 the page runs as if inside the native shell. */
 export const isInNativeShell = () => process.env.NATIVE_SHELL === '1'
 
-/** It needs a build for Android, beside the one for browsers. No build holds any of the stand-in itself. */
+/** A separate build for Android, next to the browser's. No build contains any of this stand-in. */
 export const forNativeShell: UserConfig = {
   define: { 'import.meta.env.VITE_BUILD_TARGET': '"android"' },
   build: { outDir: '.data/native-shell' },
@@ -19,7 +19,7 @@ export const forNativeShell: UserConfig = {
 
 const ADDRESS = '/__native/'
 
-/** In the browser: the same calls, sent to this server. */
+/** Runs in the browser: sends the plugin calls to this server. */
 const callServer = `async (plugin, operation, options) => {
   const answer = await fetch('${ADDRESS}' + plugin + '/' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
   const { data, error } = await answer.json()
@@ -27,11 +27,11 @@ const callServer = `async (plugin, operation, options) => {
   return data
 }`
 
-/** It runs any SQL, so it answers only this application's page in a browser on this machine. */
+/** The server runs any SQL, so it only accepts requests from this application's page on this machine. */
 const isOwnPage = ({ headers, socket }: IncomingMessage) =>
   headers['sec-fetch-site'] === 'same-origin' && /^(::1|(::ffff:)?127\.)/.test(socket.remoteAddress ?? '')
 
-/** A device for each service database: what it mirrored of one would be wrong beside another. */
+/** Each service database has its own device, because data copied from one would be wrong with another. */
 function openDevice(root: string, database: string) {
   if (database !== ':memory:')
     return createNativeSqlite(join(root, '.data', `device-${basename(database, '.db')}`))
@@ -52,7 +52,7 @@ const operationsOf = (sqlite: NativeSqlite) => ({
   ),
 })
 
-/** What plays the shell of a page: the script that it begins with, and the plugins behind that. */
+/** The script that a page starts with, and the handler for its plugin calls. */
 export function standInNativeShell(root: string, database: string) {
   const sqlite = openDevice(root, database)
   const answerPlugins: Connect.NextHandleFunction = async (request, response, next) => {

@@ -11,7 +11,7 @@ const ACCOUNTS = [
   ['微信零钱', 'wechat', 9_600],
 ] as const
 
-/** Every so many days: category, account, the least and the most in yuan, and what for. */
+/** Regular entries: interval in days, category, account, lowest and highest amount in yuan, and a note. */
 const HABITS: [
   days: number,
   type: EntryType,
@@ -35,7 +35,7 @@ const BUDGETS = [
   ['居住', 36_000, 'yearly'],
 ] as const
 
-/** The small cash that the boss notes down, of the last three months. */
+/** The small cash that the boss notes by hand, for the last three months. */
 export function seedBossBook(db: Database, boss: Account) {
   const own = { factory_id: boss.factory_id ?? 0 }
   const between = steadyNumbers(41)

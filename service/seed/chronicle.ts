@@ -2,7 +2,7 @@ import { addDays, lastMonths, today } from '../clock'
 import type { Database, Kind, Kinds, Row } from '../database'
 import { steadyNumbers } from './steadyNumbers'
 
-/** The last two months of the demonstration factory: its working days, and the way to write down what happened on them. */
+/** The working days of the demonstration factory's last two months, and functions for adding data to them. */
 export function chronicle(db: Database, factoryId: number) {
   const now = new Date()
   const minute = now.getHours() * 60 + now.getMinutes()
@@ -12,7 +12,7 @@ export function chronicle(db: Database, factoryId: number) {
   for (let day = start; day <= today(); day = addDays(day, 1))
     if (new Date(`${day}T12:00:00`).getDay() !== 0 || day === today()) days.push(day)
   const first = `${days[0]} 08:00:00`
-  /** Nothing has happened yet that lies later today. */
+  /** Whether a time has passed. Nothing may happen in the future. */
   const past = (day: string, minutes: number) => day < today() || minutes <= minute
   return {
     db,
@@ -24,7 +24,7 @@ export function chronicle(db: Database, factoryId: number) {
     past,
     at: (day: string, minutes: number) =>
       `${day} ${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}:00`,
-    /** Some work of today is there at any hour, so that the first screens have something to show. */
+    /** The planned time, or now if that is later today: the first screens always need some work of today. */
     byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
     keep: <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]> =>
       db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),

@@ -6,7 +6,7 @@ import { bookPayment, undoPayment } from '../routes/payments'
 import { recordsOf, unpaidFen } from '../workBook'
 import type { Diary } from './diary'
 
-/** Each month's wages come in the month after, where people pay at all. */
+/** Payments for each month's wages, received in the month after. */
 export function seedCollections(db: Database, worker: Account, months: string[], places: Diary['places']) {
   const records = recordsOf(db, worker.id).reverse()
   function collect(month: string, placeId: number | undefined, payment_date: string, share = 1) {
@@ -40,7 +40,7 @@ export function seedCollections(db: Database, worker: Account, months: string[],
       undoPayment(db, wages.payment, '日期选错了')
       wages.again()
     }
-    // Building sites pay late, and not all of it.
+    // Building sites pay late, and only in part.
     const isLate = month >= months.at(-4)!
     if (!isLate) collect(month, places.school, `${nextMonth}-20`)
     collect(month, places.garden, `${nextMonth}-08`, isLate ? 0.75 : 1)

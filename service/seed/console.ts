@@ -9,7 +9,7 @@ const HOUR = 60
 const DAY = 24 * HOUR
 const ago = (minutes: number) => minutesFromNow(-minutes)
 
-/** source, component, type, message, level, times, first and last seen so many minutes ago, note once mended */
+/** source, component, type, message, level, count, minutes since first and last seen, note if resolved */
 type FaultLine = [string, string, string, string, string, number, number, number, string?]
 const FAULTS: FaultLine[] = [
   ['frontend', 'POST /factory/records', 'ApiError', '服务暂时出错，请稍后重试', 'error', 14, 5 * DAY, 25],
@@ -109,7 +109,7 @@ function seedLetters(db: Database) {
     openTicket({ db, account: writer(phone), body: { rating } }, content)
 }
 
-/** Nothing here sells anything, so the orders that promoters live on are made up. */
+/** This service sells nothing, so the orders behind the commissions are made up. */
 function seedPromoters(db: Database) {
   const [promoter, partner] = ['13800000001', '13900000151'].map((phone) => db.first('account', { phone })!)
   const customers = db.find('account').filter(({ phone }) => /^139000001(1\d|5\d)$/.test(phone ?? ''))
@@ -144,9 +144,9 @@ function seedPromoters(db: Database) {
   })
 }
 
-/** What those who run the service find at their first look: faults, wishes, tickets and promoters. */
+/** Data for the operators' console: errors, feature requests, tickets and promoters. */
 export function seedConsole(db: Database) {
-  // The farther down the list, the longer ago.
+  // The further down the list, the longer ago the last sign-in.
   for (const [place, { id }] of db.find('account').entries())
     if (place < 20) db.insert('sign_in', { user_id: id, signed_in_at: ago(place * place * 4 * HOUR + 7) })
   seedFaults(db)

@@ -12,7 +12,7 @@ const PRODUCTS = [
   { product_name: '铸件打磨', unit: 'kg', unit_price: 1.8, piece_rate_type: 'weight' },
   { product_name: '铜屑分拣', unit: 'kg', unit_price: 0.95, piece_rate_type: 'weight' },
 ] as const
-/** What the first product paid until some months ago: old entries keep that price. */
+/** The first product's price until some months ago. Older records keep it. */
 const FORMER_PRICE = { unit_price: 1.2, daysAgo: 100 }
 
 const PLACES = [
@@ -21,12 +21,12 @@ const PLACES = [
   { kind: 'factory', name: '顺达包装厂', address: '南环路 55 号', contact: '王姐', rate: null },
   { kind: 'project', name: '城南小学教学楼', address: '学府路 3 号', contact: '周工头', rate: 28000 },
 ] as const
-/** The school was finished then; its last wages are still owed. */
+/** The day on which the school was finished. Its last wages are still unpaid. */
 const SCHOOL_ENDED = () => addDays(today(), -40)
 
 export type Entry = Partial<Record<keyof WorkRecordFields, unknown>>
 
-/** What the worker works on and where, and the way to write down an entry of any day. */
+/** The worker's products and places, and a function that adds a record on any day. */
 export function openDiary(db: Database, worker: Account) {
   const own = { user_id: worker.id }
   const products = PRODUCTS.map((product) => ({
@@ -56,10 +56,10 @@ export function openDiary(db: Database, worker: Account) {
     own,
     between: steadyNumbers(20270101),
     places: { lathe, garden, packing, school },
-    /** The building site of that time. */
+    /** The building site on which the worker was at that time. */
     siteOn: (day: string) => (day < SCHOOL_ENDED() ? school : garden),
 
-    /** `product` counts from 0; work by time has none. */
+    /** `product` is an index starting at 0. Records paid by time have none. */
     work(day: string, time: string, entry: Entry, product = -1) {
       const place = places.find(({ id }) => id === entry.place_id)
       const priced = priceEntry(entry, {

@@ -31,7 +31,7 @@ it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
     const workshops = (await boss('GET', '/factory/groups/tree')).data
     expect(workshops.map(({ children }: { children: object[] }) => children.length)).toEqual([2, 2])
 
-    // Wages are what was made, priced and added up.
+    // Piecework wages equal the sum of the output's amounts.
     for (const statement of await all('/factory/salaries')) {
       const paid = records!.filter(
         ({ user_id, work_date }) =>
@@ -40,7 +40,7 @@ it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
       expect(sum(paid, ({ amount }) => fenOf(amount))).toBe(fenOf(statement.piece_amount))
     }
 
-    // Stock is what came in less what went out, at every moment, and no more came in than was made.
+    // Stock always equals receipts minus issues, and never more was received than produced.
     const byItem = groupBy(logs!.toReversed(), ({ material_id }) => material_id)
     for (const { material_id, quantity } of stock!) {
       let held = 0

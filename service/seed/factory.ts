@@ -17,7 +17,7 @@ import { seedPresence } from './presence'
 import { seedQuality } from './quality'
 import { seedNotedDebts, seedTrade } from './trade'
 
-/** The demonstration factory: two months of work that ends today. */
+/** Fills the demonstration factory with two months of work, up to today. */
 export function seedFactory(db: Database, factoryId: number, staff: Account[], password: string) {
   const history = chronicle(db, factoryId)
   const byRole = (role: FactoryRole) => staff.find(({ factory_role }) => factory_role === role)!
@@ -69,7 +69,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedAudit(history, byRole('boss'))
 }
 
-/** What no sale and no purchase tells of, each some days old and as far as it has come. */
+/** Vouchers without a sale or purchase: age in days, text, account, amount and state. */
 const BY_HAND = [
   [9, '支付厂房租金', '6602', 18_000_00, 'posted'],
   [6, '购入冲床模具', '1601', 26_800_00, 'reviewed'],
@@ -77,7 +77,7 @@ const BY_HAND = [
   [1, '办公用纸和墨盒', '6602', 386_00, 'draft'],
 ] as const
 
-/** The accounts, with the last year that can have been closed by now. */
+/** Opens the accounts. Last year is closed from April on. */
 function seedAccounts(books: Books) {
   const ids = new Map(openAccounts(books).map(({ code, id }) => [code, id]))
   const year = Number(addDays(today(), -90).slice(0, 4))
@@ -144,7 +144,7 @@ function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: { id: n
   notice(days.at(-2)!, '上月工资单已生成', '请在「我的工资」核对上月产量和工资，有出入请在三天内找郑敏核实。')
 }
 
-/** What the boss has done so far, in the words in which the service notes it. */
+/** The audit log of the boss's actions, worded as the service does it. */
 function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
   const rows = <K extends Kind>(kind: K) => [...db.each(kind, { factory_id: factoryId } as Where<K>)]
   const done = [

@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import { joinFamily } from '../routes/family'
 import { openOwnBook } from './ownBook'
 
-/** The worker's household: his wife opens her days to the family, her brother no more than his totals. */
+/** The worker's family group. His wife shares her details, her brother only his totals. */
 export function seedFamily(db: Database, [worker, wife, brother]: [Account, Account, Account]) {
   const group = db.insert('family_group', { name: '咱家', type: 'family', tier: 'family' })
   joinFamily(db, group, worker, 'owner')

@@ -6,7 +6,7 @@ import { NEW_MATERIAL } from '../routes/factory/stock/materials'
 import type { Chronicle } from './chronicle'
 import type { Tier } from './people'
 
-/** Name, specification, unit, category, yuan a piece, pieces a day, sales price, and what goes into one. */
+/** Name, specification, unit, category, piece rate, daily output, sales price, materials for one piece. */
 const PRODUCTS: [string, string, string, string, number, number, number, Record<string, number>][] = [
   ['不锈钢合页', '4寸', '个', '合页', 0.32, 620, 3.2, { 不锈钢板: 0.11, 铆钉: 2 }],
   ['不锈钢合页', '5寸', '个', '合页', 0.38, 540, 4.1, { 不锈钢板: 0.16, 铆钉: 2 }],
@@ -21,10 +21,10 @@ const PRODUCTS: [string, string, string, string, number, number, number, Record<
   ['自攻螺丝', 'M4×16', '千克', '紧固件', 0.75, 260, 12.5, { 冷轧钢板: 1.02 }],
   ['螺丝配件包', '合页用', '包', '紧固件', 0.09, 1900, 0.8, { 冷轧钢板: 0.02, 自封袋: 1 }],
 ]
-/** Some hundred pieces of anything fill a carton. */
+/** The part of a carton that one piece of any product needs. */
 const PACKING = { 五层纸箱: 0.005 }
 
-/** Name, specification, unit, category, reference price, alert line, stock. */
+/** Name, specification, unit, category, reference price, minimum stock, initial stock. */
 const MATERIALS: [string, string, string, string, number, number, number][] = [
   ['冷轧钢板', '1.2mm', '千克', '钢材', 5.2, 4000, 26000],
   ['不锈钢板', '201 1.0mm', '千克', '钢材', 9.8, 2000, 15000],
@@ -69,7 +69,7 @@ export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses)
 }
 export type SeededMaterial = ReturnType<typeof seedMaterials>[number]
 
-/** Products with their recipes, and their price in each tier. */
+/** Products with their recipes, and their price in each wage tier. */
 export function seedProducts(
   history: Chronicle,
   tiers: Tier[],
@@ -118,7 +118,7 @@ export function seedProducts(
   }))
 }
 
-/** What comes off beside the products, what vanishes, and the parts that one product takes from another. */
+/** By-products, losses, and a product that is part of another. */
 function seedBesides(
   { keep, days, at, byNow }: Chronicle,
   products: Row<{ name: string }>[],
@@ -177,7 +177,7 @@ function seedBesides(
 }
 export type SeededProduct = ReturnType<typeof seedProducts>[number]
 
-/** What a batch takes and yields, for goods that are made by the batch. */
+/** Recipes for goods that are made in batches. */
 export function seedTemplates(
   { keep }: Chronicle,
   materials: SeededMaterial[],

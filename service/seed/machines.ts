@@ -2,7 +2,7 @@ import type { EquipmentStatus } from '../../src/core/model/stock/equipment'
 import { addDays, today } from '../clock'
 import type { Chronicle } from './chronicle'
 
-/** Name, model, number, years in use, yuan, state, days until somebody has to look after it. */
+/** Name, model, number, age in years, price in yuan, state, days until the next maintenance. */
 const MACHINES: [string, string, string, number, number, EquipmentStatus, number][] = [
   ['冲床 1 号', 'J23-40', 'CC-01', 4, 46_000, '正常', 41],
   ['冲床 2 号', 'J23-63', 'CC-02', 2, 68_000, '正常', -6],
@@ -11,7 +11,7 @@ const MACHINES: [string, string, string, number, number, EquipmentStatus, number
   ['手动剪板机', 'Q01-1', 'JB-01', 9, 5_200, '报废', 0],
 ]
 
-/** The machines, what was repaired on them, and those that tools are handed out for. */
+/** Machines with their repairs, and the list of machines that tools are lent for. */
 export function seedMachines({ keep, days }: Chronicle) {
   for (const [name, model, serial_no, years, price, status, due] of MACHINES) {
     const { id } = keep('equipment', {

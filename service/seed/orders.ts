@@ -8,7 +8,7 @@ import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
 
-/** Work orders in every state; what was done of them is work that was also reported and is paid. */
+/** Work orders in every state. What was done for them is output that was also reported and paid. */
 export function seedOrders(
   { db, keep, days, at, past }: Chronicle,
   workers: Worker[],
@@ -48,14 +48,14 @@ export function seedOrders(
   order(products[1]!, known, 2000, 'accepted', 6)
   order(products[5]!, second, 1200, 'accepted', 1)
   order(products[8]!, third, 400, 'cancelled', 3)
-  // The others have theirs for the whole month.
+  // The orders of the other workers last until the end of the month.
   const rest = daysOfMonth(monthOf(today())).filter((day) => day > today()).length
   for (const [place, worker] of workers.slice(3).entries()) {
     const product = products[place % products.length]!
     order(product, worker, product.daily * 22, 'accepted', rest)
   }
 
-  /** The last reports of a worker about one product become the work done for an order. */
+  /** Assigns the worker's latest output of a product to a new order. */
   const begun = (worker: Worker, rest: number) => {
     const own = output.filter(({ user_id, unit }) => user_id === worker.id && unit === '个')
     const product = products.find(({ id }) => id === own.at(-1)?.product_id)
@@ -95,7 +95,7 @@ export function seedOrders(
       }
 }
 
-/** Tickets for the work of the last days; what was made yesterday is not on paper yet. */
+/** Tickets for the output of the last days. Yesterday's aren't printed yet. */
 export function seedTickets({ db }: Chronicle, output: Row<OutputRecord>[]) {
   const yesterday = addDays(today(), -1)
   for (const { id, work_date } of output)

@@ -9,7 +9,7 @@ import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
 
-/** Who came to work on each day, and what they made. */
+/** Attendance and output of each day. */
 export function seedOutput(
   { keep, between, days, at, past, byNow }: Chronicle,
   workers: Worker[],
@@ -38,7 +38,7 @@ export function seedOutput(
       attendance.push(keep('attendance', punches))
       for (const [half, minutes] of [byNow(day, 690 + between(0, 25)), 1020 + between(0, 25)].entries()) {
         if (!past(day, minutes)) continue
-        // What is made today counts in one unit, so that the day has one total.
+        // Today's output has the same unit everywhere, so that the day has one total.
         const made = day === today() ? products.filter(({ unit }) => unit === '个') : products
         const product = made[(place + half * 4 + between(0, 1) * 4) % made.length]!
         const quantity = Math.round((product.daily * between(42, 58)) / 100)
@@ -78,7 +78,7 @@ export function seedOutput(
   return { output, attendance }
 }
 
-/** Beside what was made: extra pay, and money that was lent until pay day. */
+/** Other income, wage advances and allowances. */
 export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Worker[], boss: Account) {
   const month = today().slice(0, 7)
   const income = (worker: Worker, due: string, amount: number, description: string) =>
@@ -126,7 +126,7 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
   allowance('高温补贴', '12:00', '15:00', 10, 0)
 }
 
-/** The last whole month waits to be approved; what lies before it has been paid. */
+/** Wage statements. The last month's wait for approval; earlier ones are paid. */
 export function seedWages({ db, factoryId, lastMonth, days, at }: Chronicle) {
   const books = { db, factoryId }
   for (const month of monthsBetween(days[0]!, lastMonth).filter((each) => each < lastMonth)) {

@@ -6,7 +6,7 @@ import { categoriesOf } from '../routes/bookCategories'
 import type { BonusFields } from '../workBook'
 import { steadyNumbers } from './steadyNumbers'
 
-/** What a month costs, by day: category, the least and the most in yuan, and what for. */
+/** Monthly expenses: day, category, lowest and highest amount in yuan, and a note. */
 const SPENDING: [day: number, category: string, least: number, most: number, note: string][] = [
   [2, '餐饮', 45, 90, '一周买菜'],
   [3, '居住', 650, 650, '房租'],
@@ -21,7 +21,7 @@ const SPENDING: [day: number, category: string, least: number, most: number, not
   [26, '人情', 100, 300, '随礼'],
 ]
 
-/** Writes into a person's book what came in or went out, unless the day still lies ahead. */
+/** Returns a function that adds an income or expense to a person's ledger, but none in the future. */
 export function openOwnBook(db: Database, userId: number) {
   const categories = categoriesOf(db, userId)
   return (type: EntryType, date: string, name: string, yuan: number, note: string) => {
@@ -44,7 +44,7 @@ export function openOwnBook(db: Database, userId: number) {
   }
 }
 
-/** What the worker writes down beside his wages: spending, side jobs, bonuses and loans. */
+/** The worker's expenses, side jobs, bonuses and loans. */
 export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   const own = { user_id: worker.id }
   const between = steadyNumbers(88)

@@ -12,7 +12,7 @@ const PRODUCTS = [
   { product_name: '铰链组装', unit: '件', unit_price: 0.62, daily: 340 },
 ]
 
-/** The factory where the worker was before he went his own way: eight months of output, wages and praise. */
+/** The factory that the worker left to work independently: eight months of output, wages and rewards. */
 export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: string) {
   const factory = db.insert('factory', {
     name: '永发五金制品厂',

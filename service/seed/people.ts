@@ -41,7 +41,7 @@ export function seedTiers({ keep, days }: Chronicle) {
 }
 export type Tier = ReturnType<typeof seedTiers>[number]
 
-/** Fills the teams: the worker who can sign in, and his colleagues. */
+/** Fills the teams with the worker who can sign in, and colleagues. */
 export function seedWorkers(
   { db, keep, days, first }: Chronicle,
   known: Account,
@@ -68,7 +68,7 @@ export function seedWorkers(
   ].map((worker, index) => ({
     tier: tiers[[2, 1, 1, 3, 0, 2][index % 6]!]!,
     team: teams[index % teams.length]!,
-    // Written down as it has always been; a change would count from today.
+    // Stored directly, because a change through the service would only apply from today.
     ...db.change('account', worker.id, {
       group_id: teams[index % teams.length]!.id,
       joined_at: first,
@@ -83,7 +83,7 @@ export function seedWorkers(
 }
 export type Worker = ReturnType<typeof seedWorkers>[number]
 
-/** Everybody else is paid by the month. */
+/** Monthly salaries for everyone but the workers. */
 export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
   const salaries = {
     boss: null,
@@ -103,7 +103,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
       })
 }
 
-/** One of the packers also checks what leaves the team. */
+/** One of the packers also does quality checks. */
 export function seedRoles({ db, factoryId }: Chronicle, workers: Worker[]) {
   presetRoles(db, factoryId)
   const checks = db.first('role', { factory_id: factoryId, name: '质检员' })!

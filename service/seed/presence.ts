@@ -13,7 +13,7 @@ const REASONS = [
   ['年假', '陪孩子回老家'],
 ] as const
 
-/** Who was off, who stayed away, who is lent to another team, and who has left. */
+/** Leave, absences, secondments, and people who have left. */
 export function seedPresence(
   history: Chronicle,
   workers: Worker[],
@@ -87,7 +87,7 @@ function seedSecondments(
     reason: string,
   ) => {
     const start_date = addDays(today(), from)
-    // To the team beside his own.
+    // To the neighbouring team.
     const target = teams[teams.findIndex(({ id }) => id === worker.group_id) - 1] ?? teams.at(-1)!
     keep('secondment', {
       user_id: worker.id,

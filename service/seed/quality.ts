@@ -4,7 +4,7 @@ import type { Chronicle } from './chronicle'
 const TYPES = ['incoming', 'in_process', 'outgoing'] as const
 const DEFECTS = ['毛刺', '尺寸偏差', '表面划伤', '孔位偏移', '镀层不匀', '铆接松动']
 
-/** An inspection each working day, three today and one that still waits for its result. */
+/** One inspection for each working day, and three more for the last. The final one has no result yet. */
 export function seedQuality(
   { keep, days, between, byNow, at }: Chronicle,
   products: Row<{ name: string }>[],

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-// Last month's bonus of 150 came on the first.
+// Last month's bonus of 150 was paid on the first of the month.
 it.each([
   ['2027-01-01T00:00:10', '501.90'],
   ['2027-03-01T12:00:00', '501.90'],

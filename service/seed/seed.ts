@@ -51,7 +51,7 @@ export function seed(db: Database) {
   seedFactory(db, factory.id, staff, password)
   seedConsole(db)
   seedFamily(db, [people[0]!, people[2]!, people[5]!])
-  // Announcements and reminders interrupt; the first look at the application is left in peace.
+  // Announcements interrupt the user, so this one isn't shown right at the start.
   sendPlatformNotice(
     db,
     db.find('account').map(({ id }) => id),
@@ -62,11 +62,11 @@ export function seed(db: Database) {
     },
     minutesFromNow(10),
   )
-  // No device has seen anything yet, so there is nothing to tell any of them.
+  // No device has loaded any data yet, so none needs these changes.
   db.forgetChanges()
 }
 
-/** The setting may have changed since; whoever never chose a password of his own follows it. */
+/** Applies a changed password setting to all accounts that haven't chosen their own password. */
 function renewPassword(db: Database) {
   const before = db.first('demonstration')
   if (!before || passwordFits(demoPassword(), before.password)) return

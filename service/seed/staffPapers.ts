@@ -4,7 +4,7 @@ import { addDays, today } from '../clock'
 import type { Chronicle } from './chronicle'
 import type { Worker } from './people'
 
-/** Days from today to the end of each contract; none for one without an end. Some end soon, some have ended. */
+/** Days from today until each contract ends; null for permanent contracts. */
 const ENDS = [null, 12, 210, null, 27, -16, 395, 86, null, 3]
 
 export function seedContracts({ keep, at }: Chronicle, workers: Worker[]) {
@@ -34,7 +34,7 @@ const REPORTS = [
   ['progress', 'low', '新来的两位学徒已能独立上岗。', '', 'closed'],
 ] as const
 
-/** What team leaders told of their week, and what became of it. */
+/** Work reports by team leaders, and how they were handled. */
 export function seedWorkReports({ keep, days, at }: Chronicle, workers: Worker[], taker: Account) {
   for (const [place, [category, impact_level, content, recommendation, status]] of [
     ...REPORTS.entries(),

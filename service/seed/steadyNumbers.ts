@@ -1,4 +1,4 @@
-/** Numbers that look like chance and are the same at every start, so that a demonstration can be described beforehand. */
+/** Numbers that look random, but are the same at every start, so that the demonstration is predictable. */
 export function steadyNumbers(seed: number) {
   let state = seed
   return (least: number, most: number) => {

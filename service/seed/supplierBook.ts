@@ -4,12 +4,12 @@ import type { Database } from '../database'
 import { wholeFen } from '../fields'
 import { newDelivery, type RelationFields } from '../routes/supplierBook'
 
-/** The demonstration's factory has handed it out, for whoever wants to be its supplier. */
+/** The demonstration factory's code for a new supplier. */
 export const SUPPLIER_CODE = 'GH7K26'
 
 type Goods = [product: string, spec: string, quantity: number, unit: string, price: number]
 
-/** The worker has a small lathe at home, and turns parts for two workshops and a neighbour. */
+/** The worker's customers and deliveries: he also makes parts on a small lathe at home. */
 export function seedSupplierBook(db: Database, worker: Account) {
   const customer = (name: string, more: Partial<RelationFields>) =>
     db.insert('supplier_relation', {

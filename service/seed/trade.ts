@@ -10,11 +10,11 @@ import type { Chronicle } from './chronicle'
 import type { SeededMaterial, SeededProduct, Warehouses } from './goods'
 
 const CUSTOMERS = ['佳和门业', '东升家具厂', '美居五金批发', '永昌木门', '锦绣衣柜定制']
-/** Some materials run out faster, or last longer, than the recipes say. */
+/** Actual use of some materials, relative to the recipes. */
 const USED_BEYOND_RECIPE: Record<string, number> = { 不锈钢板: 1.08, 铆钉: 1.15, 塑料胶塞: 0.9 }
 const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧固件']
 
-/** Purchases bring in what output takes, sales take out what output brings; the rest is the stock of today. */
+/** Purchases replace what output uses, and sales take what it produces; the difference is today's stock. */
 export function seedTrade(
   { keep, between, days, first, at, past, byNow }: Chronicle,
   output: OutputRecord[],
@@ -22,7 +22,7 @@ export function seedTrade(
   products: SeededProduct[],
   goods: Warehouses['goods'],
 ) {
-  /** What was made since the last time, up to the evening before. */
+  /** Output from the first day up to, but not including, the second. */
   const madeBetween = (from: string, until: string) =>
     output.filter(({ work_date: day }) => day >= from && day < until)
   const party = (kind: 'customer' | 'supplier') => (name: string, index: number) =>
@@ -39,7 +39,7 @@ export function seedTrade(
       address: '佛山市',
       remark: '',
       status: kind === 'customer' ? 1 : 'active',
-      // Some have agreed on terms once and for all.
+      // Some have fixed payment terms.
       default_payment_mode: index % 2 ? 'credit' : undefined,
       default_payment_days: index % 2 ? 30 : undefined,
       default_month_end_settlement: index % 2 ? 0 : undefined,
@@ -80,7 +80,7 @@ export function seedTrade(
       ...more,
     })
 
-  /** Most of what was due has been paid; some of it is late. */
+  /** Pays most of what is due. The rest is overdue. */
   const settle = (
     kind: 'receipt' | 'payment',
     trade: Row<{ payment_mode: string; due_date: string; total: number }>,
@@ -110,7 +110,7 @@ export function seedTrade(
         sum(madeOn.get(day) ?? [], (made) => made.quantity * recipes.get(made.product_id)!) *
           (USED_BEYOND_RECIPE[name] ?? 1),
       )
-    /** Every other week it comes in what will be used until the next time. */
+    /** Each material is bought about every two weeks, in the quantity needed until the next purchase. */
     const comes = (place: number) => place === 0 || place % 13 === index % 13
     let held = stock
     move(material, price, warehouse, stock, held, 'initial_in', first)
@@ -143,7 +143,7 @@ export function seedTrade(
           ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
           production_date: day,
-          // Glue and plastics don't keep for ever.
+          // Plastic plugs have an expiry date.
           ...(name.includes('胶') && { expiry_date: addDays(day, 30) }),
         })
       }
@@ -210,7 +210,7 @@ export function seedTrade(
   }
 }
 
-/** What is owed without a sale or purchase behind it. */
+/** Debts without a sale or purchase. */
 export function seedNotedDebts({ factoryId, keep }: Chronicle) {
   const noted = (
     type: DebtDirection,

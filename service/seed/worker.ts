@@ -9,7 +9,7 @@ import { seedOwnBook } from './ownBook'
 import { seedPastFactory } from './pastFactory'
 import { seedSupplierBook } from './supplierBook'
 
-/** The months that the worker's own book goes back; before them he was in a factory. */
+/** The number of months in the worker's own ledger. Before, he worked in a factory. */
 const MONTHS = 16
 
 export const workerFields: Partial<AccountFields> = {
@@ -20,7 +20,7 @@ export const workerFields: Partial<AccountFields> = {
   skill_tags: ['钻床', '打磨'],
 }
 
-/** More than a year in the life of a piece worker, up to this morning. */
+/** More than a year of a pieceworker's records, up to this morning. */
 export function seedWorker(db: Database, worker: Account) {
   const months = lastMonths(MONTHS)
   const diary = openDiary(db, worker)
@@ -36,7 +36,7 @@ export function seedWorker(db: Database, worker: Account) {
 
 function seedDays(diary: Diary, months: string[]) {
   const { db, own, between, work } = diary
-  // One month he worked for a salary, and only marked his days.
+  // In one month, he had a monthly salary and only marked his attendance.
   const salaried = months.at(-5)!
   db.insert('wage_paid', { ...own, month: salaried })
   db.insert('work_month', {
@@ -62,7 +62,7 @@ function seedDays(diary: Diary, months: string[]) {
   work(addDays(today(), -9), '18:00', mistake)
 }
 
-/** Saturdays go to building sites, or to whoever needs a hand for a day. */
+/** Saturdays are for building sites and one-day jobs. */
 function workOutside({ work, places, siteOn }: Diary, day: string, luck: number) {
   const common = {
     settlement_mode: 'daily',
@@ -104,7 +104,7 @@ function workAtTheMachine({ work, places, between }: Diary, day: string, luck: n
     })
 }
 
-/** What was entered twice or wrongly; the oldest of it can't be brought back any more. */
+/** Records deleted as duplicates or mistakes. The oldest can't be restored any more. */
 function seedRecycleBin({ db, work, places }: Diary) {
   const wrong: [daysAgo: number, entry: Entry, product?: number][] = [
     [20, { record_type: 'overtime', amount_cents: 8000, place_id: places.lathe }],
@@ -118,7 +118,7 @@ function seedRecycleBin({ db, work, places }: Diary) {
   }
 }
 
-/** Some work of today is there at any hour, so that the first screens have something to show. */
+/** Records of today exist at any time of day, so that the first screens have something to show. */
 function seedMorning({ work, places }: Diary) {
   const early = { record_type: 'overtime', amount_cents: 6000, place_id: places.lathe, note: '早到装夹具' }
   const morning: [time: string, entry: Entry, product?: number][] = [
@@ -128,7 +128,7 @@ function seedMorning({ work, places }: Diary) {
     ['11:50', { gross_weight: 38.6, tare_weight: 1.6 }, 3],
   ]
   for (const [index, [planned, entry, product]] of morning.entries()) {
-    // Nobody has worked yet at a time that still lies ahead.
+    // No record may be in the future.
     const latest = minutesFromNow(25 * (index + 1 - morning.length))
     const reached = latest.startsWith(today()) ? latest.slice(11, 16) : '00:00'
     work(today(), planned < reached ? planned : reached, entry, product)
