@@ -14,7 +14,10 @@ import { NO_ACCOUNT_OF_PHONE } from './signIn'
 const setPassword = (db: Database, id: number, typed: unknown) =>
   changeAccount(db, id, { password: hashPassword(newPassword(typed)), need_change_password: false })
 
-/** The answer may get lost: the sign-in that asked for it lives on for as long as somebody presses again. */
+/**
+ * The session that sent the request stays valid this long, so that the request can be repeated if its
+ * response is lost.
+ */
 const REPEAT_MINUTES = 10
 function endSignIns({ db, user, session }: Ask) {
   revokeSessions(db, user.id, session!.id)
@@ -27,7 +30,7 @@ export function needUnusedPhone({ db, user }: Ask, value: unknown) {
   return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
 }
 
-/** Phone, password and devices of the signed-in person. */
+/** Phone number, password and devices of the signed-in person. */
 export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.get('/independent/account-security', ({ db, user }): AllFields<AccountSecurity> => {
     const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)
@@ -35,7 +38,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   })
   api.post('/independent/change-password', (ask) => {
     const { db, user, body } = ask
-    // Whoever never heard that it counts already asks for the same password once more, perhaps from a new page.
+    // If the response was lost, the person sends the same new password again: it is already the current one.
     const isDone = passwordFits(String(body.new_password), user.password)
     secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
     if (isDone && user.need_change_password) refuse('请换一个和原来不同的密码')

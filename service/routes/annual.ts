@@ -9,7 +9,7 @@ import { earnedFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../
 import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
 import { owedFen } from './payments'
 
-/** The year against the one before it; a running year against the same part of that. */
+/** Growth in percent over the previous year. The current year is compared up to the same day. */
 function growth(ask: Ask, year: string, income: number) {
   const before = String(Number(year) - 1)
   const until = year === today().slice(0, 4) ? before + today().slice(4) : `${before}-12-31`
@@ -55,7 +55,7 @@ function settlement(ask: Ask, earnings: Earning[]) {
   return { paid: (total(earnings) - unpaid) / 100, unpaid: unpaid / 100 }
 }
 
-/** What was earned at places of one kind, the best paying first. */
+/** Wages earned at places of one kind, highest first. */
 function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
   const places = db.find('work_place', { user_id: user.id, kind })
   const rows = places.map(({ id, name }) => {
@@ -65,7 +65,7 @@ function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields
   return rows.filter(({ amount }) => amount).sort((a, b) => b.amount - a.amount)
 }
 
-/** The worker's year in sections. One that can't be worked out says so, and leaves the others be. */
+/** The worker's year in sections. If one can't be computed, it is reported as failed. */
 function annualReport(ask: Ask) {
   const { db, user } = ask
   const year = yearAsked(ask.query)
@@ -89,7 +89,7 @@ function annualReport(ask: Ask) {
   } satisfies AllFields<AnnualReport, 'quantity'> & { year: number }
 }
 
-/** The same figures as sheets; a section that failed has none, and is named. */
+/** The annual report as a workbook. Sections that failed are left out and named. */
 function annualWorkbook(ask: Ask) {
   const { year, income: money, work, settlement, by_employer, by_project, meta } = annualReport(ask)
   const places = (name: string, rows: typeof by_project) =>

@@ -8,7 +8,7 @@ import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from 
 import { refuse } from '../refusal'
 import { type WorkDayFields, type WorkMonthFields, recordsOf } from '../workBook'
 
-/** A day has one mark. A new one replaces it, and the leave entry that came with the old one. */
+/** Sets the mark of a day. It replaces the previous mark and its leave record. */
 function markDay(db: Database, fields: WorkDayFields) {
   const day = { user_id: fields.user_id, work_date: fields.work_date }
   unmarkDay(db, day)
@@ -21,7 +21,7 @@ function unmarkDay(db: Database, day: { user_id: number; work_date: string }) {
     db.remove('work_record', leave.id)
 }
 
-/** When each day was last spoken of, by a mark, a leave or a mark taken back. */
+/** When the mark of a day was last set or removed. */
 interface DayWord {
   user_id: number
   work_date: string
@@ -34,7 +34,9 @@ declare module '../database' {
   }
 }
 
-/** Of all that is told about a day the last word counts, in whichever order it arrives. */
+/**
+ * Whether this is the latest change for the day by time of entry. Older ones that arrive late are ignored.
+ */
 function isLastWord({ db, user, enteredMs: entered_ms }: Ask, work_date: string) {
   const word = { user_id: user.id, work_date }
   const last = db.first('day_word', word)
@@ -44,7 +46,7 @@ function isLastWord({ db, user, enteredMs: entered_ms }: Ask, work_date: string)
   return true
 }
 
-/** A day off is marked, and stands among the entries with its reason. */
+/** Marks a day off and adds a leave record with the reason. */
 export function noteLeave(
   db: Database,
   { user_id, work_date, type: work_content, work_time, shift, reason = '' }: DayOff,
@@ -69,12 +71,12 @@ export function noteLeave(
   })
   return mark
 }
-/** One of the days that were sent together. */
+/** One day of a leave request. */
 type DayOff = AllFields<NewLeave, 'start_date' | 'end_date'> & { user_id: number }
 
 function markLeave(ask: Ask) {
   const { db, user, body } = ask
-  // An invitation that comes along here after a registration asks for no leave.
+  // After a registration, clients send an invitation code to this address, without any leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
   ask.needOwnWork()
   const type = text(body.type, 'word') || refuse('请选择假种')

@@ -3,7 +3,7 @@ import { monthAsked, text, typedFen } from '../fields'
 import { type StoredFields, resource } from '../resource'
 import type { BonusFields } from '../workBook'
 
-/** The bonuses that independent workers keep beside their wages. */
+/** Bonuses that independent workers enter themselves. */
 export function answerBonuses(api: Api) {
   resource(api, '/independent/bonuses', 'bonus', {
     of: 'user',

@@ -19,7 +19,7 @@ declare module '../database' {
 
 export type EntryType = 'income' | 'expense'
 
-/** An income or expense that somebody typed in. */
+/** An income or expense that was entered by hand. */
 interface BookEntryFields {
   user_id: number
   type: EntryType
@@ -31,9 +31,9 @@ interface BookEntryFields {
   date: string
   record_time: string
   note: string
-  /** The group that travels together and shares it. */
+  /** The travel group that shares the expense. */
   journey_id: number | null
-  /** By which a phone knows what it could not hear the answer to. */
+  /** By this key a device finds the entry if the response was lost. */
   idempotency_key?: string
 }
 
@@ -44,35 +44,38 @@ export type BookItem = Pick<
   journey_id?: number | null
   id: number
   /**
-   * "work_auto" follows an entry of work, "factory" what a factory owes for it. A marked day's pay counts, but stands
-   * in no list of entries.
+   * "work_auto" is a work record, "factory" a wage from a factory. "attendance" counts in totals, but isn't
+   * listed as an entry.
    */
   source: 'work_auto' | 'factory' | 'attendance' | 'bonus' | 'manual'
   work_record_id?: number
-  /** The factory that owes it. */
+  /** The factory that pays the wage. */
   factory_id?: number
 }
 
-/** A day as it counts in a month: work told late is paid with a later one, and a salary may lie ahead. */
+/**
+ * The day on which work counts in a month. Work reported late may be paid in a later month, and a salary may
+ * be dated in the future.
+ */
 function dayIn(month: string, day: string) {
   const days = daysOfMonth(month)
   const counted = day < days[0]! ? days[0]! : day > days.at(-1)! ? days.at(-1)! : day
   return monthOf(today()) === month && counted > today() ? today() : counted
 }
 
-/** What factories pay a person, by the day of the work and whether or not the money has come; a fine was never got. */
+/** Wages from factories by day of work, whether or not they are paid yet. Fines are expenses. */
 function factoryItems(db: Database, user: Account, period: string) {
   const months = monthsInFactories(db, user).filter(({ month }) => month.startsWith(period.slice(0, 7)))
   return [...groupBy(months, ({ factoryId }) => factoryId)].flatMap(([factoryId, ofFactory]) => {
     const linesOf = linesPaid({ db, factoryId }, user)
     return [...new Set(ofFactory.map(({ month }) => month))].flatMap((month) =>
       linesOf(month)
-        // Work may be paid with the month to come already, whose salary nobody has earned yet.
+        // Work can already be paid with next month's wages. Next month's salary isn't earned yet.
         .filter(({ kind, day }) => kind !== 'advance' && (month <= monthOf(today()) || day <= today()))
         .map(({ day, fen, ahead = 0, source, name, quantity, unit = '' }): BookItem => ({
           id: source,
           type: fen < 0 ? 'expense' : 'income',
-          // A salary grows by the day while its month is under way.
+          // Leaves out the part of the salary for the rest of the month.
           fen: Math.abs(fen - ahead),
           date: dayIn(month, day),
           note: quantity ? `${name} ${quantity}${unit}` : name,
@@ -85,7 +88,7 @@ function factoryItems(db: Database, user: Account, period: string) {
   })
 }
 
-/** A person's own book, all of it or a year's or a month's, latest day first: wages enter it by themselves. */
+/** A person's ledger including wages, latest first: all of it, or a year or month. */
 export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
   const own = { user_id: user.id }
   const wage = { type: 'income' as const, category_name: '工资', category_emoji: '💰' }
@@ -105,7 +108,7 @@ export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
     .sort((a, b) => b.date.localeCompare(a.date) || b.id - a.id)
 }
 
-/** On which somebody punched in or told output, as his payslips count them. */
+/** Days on which a person clocked in or reported output, as payslips count them. */
 function daysInFactory(db: Database, { id: user_id }: Account, period: string) {
   const days = period ? within(period) : since('')
   return [
@@ -114,7 +117,7 @@ function daysInFactory(db: Database, { id: user_id }: Account, period: string) {
   ].map((row) => ('punch_date' in row ? row.punch_date : row.work_date))
 }
 
-/** Everything that somebody has earned by himself or in factories, in one month or ever: one figure, wherever it stands. */
+/** All wages of a person, independent and from factories. Every page calculates its figures from these. */
 export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
   const atFactories = factoryItems(db, user, period).filter(({ type }) => type === 'income')
   return [
@@ -129,7 +132,7 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
   ].filter(({ day }) => day.startsWith(period))
 }
 
-/** What the book adds up to, in yuan: work and side income make the total, and spending leaves the balance. */
+/** Totals of entries in yuan. `total` is work and side income; `balance` also subtracts expenses. */
 export function figuresOf(items: BookItem[]) {
   const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)
   const factory = fen(({ source, type }) => source === 'factory' && type === 'income')

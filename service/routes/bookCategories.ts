@@ -30,7 +30,7 @@ const PRESETS: Record<EntryType, string> = {
   income: '💰工资 🎉奖金 📈投资 💼兼职 📋报销 💵其他收入',
 }
 
-/** Everybody starts with the same categories, and may change their look and order. */
+/** A user's categories. Everyone starts with the same presets, and can change their look and order. */
 export function categoriesOf(db: Database, userId: number) {
   const own = { user_id: userId }
   const found = () => db.find('book_category', own)
@@ -47,7 +47,7 @@ export function categoriesOf(db: Database, userId: number) {
   return found().sort((a, b) => a.type.localeCompare(b.type) || a.sort_order - b.sort_order || a.id - b.id)
 }
 
-/** One of the asker's own; for what has waited on his phone also one that he has deleted since. */
+/** The user's category with this id. For an entry that was queued, it may have been deleted since. */
 export function categoryAsked(ask: Ask, type: EntryType, id: unknown) {
   categoriesOf(ask.db, ask.user.id)
   const category = ask.rowThen('book_category', number(id))

@@ -24,10 +24,10 @@ declare module '../database' {
   }
 }
 
-/** What somebody has lent or borrowed. */
+/** Money lent or borrowed. */
 type Borrowing = StoredForm<NewBorrowing> & {
   user_id: number
-  /** By it the phone knows the entry whose answer got lost. */
+  /** By this key a device finds the entry if the response was lost. */
   idempotency_key?: string
 }
 
@@ -51,13 +51,13 @@ const book = (type: EntryType) => (ask: Ask) => {
   return { ...entry, amount: fen / 100 }
 }
 
-/** What only some entries have comes along with them. */
+/** Some fields are optional, because not every entry has them. */
 type ShownMonth = AllFields<
   BookkeepingMonth,
   'category_id' | 'category_color' | 'work_record_id' | 'idempotency_key'
 >
 
-/** A month day by day; the ledger that people keep by hand leaves the wages out. */
+/** A month's ledger by day. The scope "personal" leaves out wages. */
 function monthOfBook({ db, user, query }: Ask): ShownMonth {
   const items = bookOf(db, user, monthAsked(query)).filter(({ source }) =>
     query.scope === 'personal' ? source === 'manual' : source !== 'attendance',
@@ -92,7 +92,7 @@ function balance({ db, user }: Ask): AllFields<BookkeepingBalance> {
   }
 }
 
-/** A month's spending by category, the largest first. */
+/** Expenses by category, largest first. */
 function spending(items: ReturnType<typeof bookOf>) {
   const spent = items.filter(({ type }) => type === 'expense')
   const names = [...new Set(spent.map(({ category_name }) => category_name))]
@@ -116,7 +116,7 @@ function monthStatistics(ask: Ask) {
   return statistics
 }
 
-/** Income and spending of the last six months, oldest first. */
+/** Income and expenses of the last six months, oldest first. */
 function trend({ db, user }: Ask) {
   const items = bookOf(db, user)
   return lastMonths(6).map((month) => {
@@ -125,7 +125,7 @@ function trend({ db, user }: Ask) {
   })
 }
 
-/** The worker's own reminder that a month was paid. It changes no amount, and leaves nothing to mark. */
+/** The worker's own note that a month's wages were paid. It changes no amount. */
 function answerWagePaid(api: Api) {
   const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
   api.get('/bookkeeping/wage-paid-status', (ask): AllFields<WagePaidStatus> => {
@@ -140,7 +140,7 @@ function answerWagePaid(api: Api) {
   })
 }
 
-/** What of each entry is still to be paid back: what went the other way with the same person settles the oldest first. */
+/** The unpaid part of each loan. Loans in the other direction settle those with the same person. */
 function openFen(rows: Row<Borrowing>[]) {
   const open = new Map<number, number>()
   for (const between of groupBy(rows, ({ counterparty }) => counterparty).values()) {
@@ -158,7 +158,7 @@ function openFen(rows: Row<Borrowing>[]) {
   return open
 }
 
-/** What a person lent and borrowed; only a note, no part of the balance. */
+/** Money that a person lent and borrowed. These are notes only, and not part of the balance. */
 function answerBorrowing(api: Api) {
   const withStatus = ({ db, user }: Ask) => {
     const open = openFen(db.find('borrowing', { user_id: user.id }))
@@ -191,7 +191,7 @@ function answerBorrowing(api: Api) {
   })
 }
 
-/** A person's own income and expenses beside the wages. */
+/** A person's ledger, with its categories and loans. */
 export function answerBookkeeping(api: Api) {
   api.get('/bookkeeping/balance', balance)
   api.get('/bookkeeping/list', monthOfBook)

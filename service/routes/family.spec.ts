@@ -6,7 +6,7 @@ import { type TestRequest, createTestService } from '../testService'
 const service = createTestService()
 afterAll(service.close)
 
-/** Man, wife and brother; what they earn comes from a book of his own, from a factory, and from nowhere. */
+/** An independent worker, his wife who works in a factory, and her brother without income. */
 const [man, wife, brother, stranger] = (await Promise.all(
   ['13800000001', '13800000003', '13800000009', '13800000002'].map((phone) => service.as(phone)),
 )) as [TestRequest, TestRequest, TestRequest, TestRequest]
@@ -98,7 +98,7 @@ it('answers nobody who is no member, or is one no more', async () => {
   for (const ask of [stranger, brother])
     for (const [method, path, body] of asked)
       expect([path, (await ask(method, path, body as Record<string, unknown>)).status]).toEqual([path, 403])
-  // A code from before he left leads nobody back in, and one's own group opens no other.
+  // Codes created before he left are invalid, and membership in another group gives no access.
   expect((await brother('POST', '/family/invites/accept', { code })).status).toBe(400)
   const { groupId: own } = (await stranger('POST', '/family/groups', { tier: 'family', name: '别家' })).data
   expect((await stranger('GET', `/family/members/${id}/daily?groupId=${own}&date=${today()}`)).status).toBe(
@@ -125,7 +125,7 @@ it('shares of a journey what was noted as spent in common, and no wages', async 
     wife('GET', `/family/overview?groupId=${trip}&year=${of.slice(0, 4)}&month=${Number(of.slice(5, 7))}`)
   const [, , { user_id: id, ...sums }] = (await ofTrip(today())).data.members
   expect(sums).toMatchObject({ income: 0, expense: 240 })
-  // Last month's rent was nobody's journey.
+  // Last month's rent was entered for no trip.
   expect((await ofTrip(lastMonth)).data.members[0]).toMatchObject({ income: 0, expense: 0 })
   const { data } = await wife('GET', `/family/members/${id}/daily?groupId=${trip}&date=${today()}`)
   expect(data).toMatchObject({ wageRows: [], bookRows: [{ note: '海鲜', amount: 240 }] })

@@ -26,14 +26,14 @@ declare module '../database' {
   }
 }
 
-/** A household, or people who travel together; these share their expenses and never see a wage. */
+/** A family, or people travelling together. These share expenses, but never wages. */
 interface GroupFields {
   name: string
   type: 'family' | 'event'
   tier: 'family' | 'event_free'
 }
 
-/** What each member lets the others see; his own pages show him the rest. */
+/** What a member shares with the others. */
 interface Switches {
   wage_visible: 0 | 1
   expense_visible: 0 | 1
@@ -46,7 +46,7 @@ interface MemberFields extends Switches {
 }
 type Member = Row<MemberFields>
 
-/** A child or an old person of the family, without an account until there is one. */
+/** A family member without an account, such as a child, who may get one later. */
 interface ManagedFields {
   group_id: number
   name: string
@@ -61,7 +61,7 @@ const nameAsked = (value: unknown, demand: string) => {
 
 const membersOf = (db: Database, groupId: number) => db.find('family_member', { group_id: groupId })
 
-/** The asker's own place in the group that he asks about: nobody else learns anything of it. */
+/** The user's membership in a group. Without one, the request is refused. */
 function membership({ db, user }: Ask, groupId: unknown) {
   const member = db.first('family_member', { group_id: number(groupId) || 0, user_id: user.id })
   return member ?? refuse('你不在这个组里', 403)
@@ -72,7 +72,7 @@ function ownership(ask: Ask, groupId: unknown) {
   return member.role === 'owner' ? member : refuse('只有组长可以这样做', 403)
 }
 
-/** Totals are shared by whoever joins; single rows, and wages among travellers, stay closed until he opens them. */
+/** Adds a member, who at first shares only totals. In travel groups, wages are never shared. */
 export function joinFamily(
   db: Database,
   { id, type }: Row<GroupFields>,
@@ -89,7 +89,10 @@ export function joinFamily(
   })
 }
 
-/** Nobody sees anything of the other any more. The codes end as well, or they would lead back in unasked. */
+/**
+ * Removes a member. Invitation codes are deleted, so that nobody returns uninvited. Another member becomes
+ * the owner.
+ */
 function leave(db: Database, { id, group_id, role }: Member) {
   db.remove('family_member', id)
   for (const invite of db.find('family_invite', { group_id })) db.remove('family_invite', invite.id)
@@ -100,14 +103,14 @@ function leave(db: Database, { id, group_id, role }: Member) {
   db.remove('family_group', group_id)
 }
 
-/** Before an account ends. */
+/** Removes a person from all groups before the account is deleted. */
 export function leaveFamilies(db: Database, userId: number) {
   for (const member of db.find('family_member', { user_id: userId })) leave(db, member)
 }
 
 /**
- * What the group sees of a member's book, the member himself included: it is the same list as on his own pages, without
- * what he keeps closed. Whoever travels spends for himself as well: a journey sees what was noted as its own.
+ * The entries that a member shares with the group, as on the member's own pages. Travel groups only see
+ * expenses entered for that trip.
  */
 function shownOf(db: Database, { id, type }: Row<GroupFields>, member: Member, period: string) {
   const isJourney = type === 'event'
@@ -119,7 +122,7 @@ function shownOf(db: Database, { id, type }: Row<GroupFields>, member: Member, p
   })
 }
 
-/** Wages of several factories in one month count once each of them has settled its part. */
+/** Whether a month with wages from several factories waits for one of them to settle it. */
 function awaitsFactories(db: Database, userId: number, month: string, items: BookItem[]) {
   const factories = new Set(items.flatMap(({ factory_id }) => factory_id ?? []))
   return (
@@ -139,7 +142,7 @@ function monthTotals(
   return { income: total, expense, balance, status }
 }
 
-/** A year as far as it has come. */
+/** A member's totals for a year, and for each of its months so far. */
 function yearTotals(
   db: Database,
   member: Member,
@@ -204,7 +207,7 @@ function memberDay(ask: Ask): FamilyDaily {
       type,
       isWage: source !== 'manual',
       note: note || category_name,
-      // A fine is told with the wages that it is taken off.
+      // Fines are listed with the wages, as negative amounts.
       amount: (source !== 'manual' && type === 'expense' ? -fen : fen) / 100,
     }))
   const told = (isWage: boolean) =>
@@ -281,7 +284,7 @@ function answerManaged(api: Api) {
     const owner = ownership(ask, body.groupId)
     const { group_id } = owner
     const profile = db.first('family_managed', { group_id, id }) ?? refuse('被代记人不存在', 404)
-    // An account comes in by its own consent only: whoever is here, but for the owner, has accepted an invitation.
+    // Only people who accepted an invitation are members, so nobody is added without consent.
     const member = db.first('family_member', { group_id, user_id: number(body.user_id) || 0 })
     if (!member || member.id === owner.id) return refuse('对方还没有接受本组的邀请，请先把邀请码发给TA')
     return described(
@@ -290,7 +293,7 @@ function answerManaged(api: Api) {
   })
 }
 
-/** One account of what the members of a group earn and spend, of which each opens as much as he likes. */
+/** Shared ledgers of families and travel groups. */
 export function answerFamily(api: Api) {
   answerGroups(api)
   api.get('/family/overview', overview)

@@ -29,7 +29,7 @@ function ownProduct({ db, user }: Ask, id: unknown) {
 
 const openSince = () => `${lastMonths(2)[0]}-01`
 
-/** Work of this month and the last that keeps a price which was changed since. What has been paid for stays. */
+/** Unpaid piecework of this month and the last at an earlier price of the product. */
 function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
   const product = ownProduct(ask, asked.product_id)
   const { unit_price: now } = product
@@ -73,7 +73,7 @@ function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
 
 const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
 
-/** The present wage pays those days too, and the entries that were priced by the former one. */
+/** Applies the current wage to the earlier days, and to records calculated with the former one. */
 function replaceWage({ db, user }: Ask, former: FormerWage) {
   const present = ownPayTerms(user)
   replaceFormerWage(db, { user_id: user.id, factory_id: null }, former)
@@ -93,8 +93,8 @@ function replaceWage({ db, user }: Ask, former: FormerWage) {
 }
 
 /**
- * Days of this month and the last that are still paid by another wage than the one agreed on since. Only a wage of the same
- * kind corrects it: a month's salary for days with entries by the day would pay them twice.
+ * Days of this month and the last that are paid at an earlier wage. Only a wage of the same type can correct
+ * them: a monthly salary for days with daily records would pay them twice.
  */
 function formerWagesOf(ask: Ask): Replaceable[] {
   const { db, user } = ask
@@ -119,7 +119,7 @@ function formerWagesOf(ask: Ask): Replaceable[] {
 const found = (ask: Ask, asked: Fields) =>
   asked.of === 'prices' ? formerPrices(ask, asked) : formerWagesOf(ask)
 
-/** An independent worker's new price or wage counts from now on; what it leaves out can be put right with one word. */
+/** Lists earlier work that a new price or wage doesn't apply to, and corrects it on request. */
 export function answerFormerOwnPay(api: Api) {
   api.get('/independent/former-pay', (ask) => {
     const list = found(ask, ask.query)
@@ -129,7 +129,7 @@ export function answerFormerOwnPay(api: Api) {
   })
   api.post('/independent/former-pay/replace', (ask) => {
     const former = found(ask, ask.body).find(({ key }) => key === text(ask.body.key))
-    // Pressed twice, it is done already.
+    // A repeated request finds nothing left to correct.
     if (!former) return { replaced: false }
     if (former.now !== text(ask.body.now)) refuse('刚在别处改过，请核对后再更正')
     former.replace()

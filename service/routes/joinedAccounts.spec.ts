@@ -40,7 +40,7 @@ it.each([
   const [there, here] = [begin('2026-01-01 08:00:00'), begin('2026-05-02 08:00:00')]
   if (monthly_salary) changeAccount(db, there, { salary_type: 'monthly', monthly_salary })
   changeAccount(db, here, { salary_type: 'monthly', monthly_salary: 6200 })
-  // The first of these days lies before the newer account.
+  // The first of these days is before the newer account was created.
   for (const work_date of ['2026-05-01', '2026-05-02'])
     db.insert(anyKind('work_day'), { user_id: here, work_date, status: 'work' })
   joinAccounts(db, here, there)

@@ -25,7 +25,7 @@ const MOVED: Kind[] = [
   'identity',
   'wecom_identity',
 ]
-/** There is one of each for a day or a month: the newer one holds. */
+/** There is only one row of these for a day or month: the newer one is kept. */
 const ONE_EACH = {
   work_day: 'work_date',
   day_word: 'work_date',
@@ -33,7 +33,7 @@ const ONE_EACH = {
   wage_paid: 'month',
 }
 
-/** What a factory has written down names its member, and stays with that account. */
+/** Accounts with a factory can't be merged, because the factory's data refers to them. */
 export function needNoFactory(db: Database, { id, factory_id }: Account) {
   if (factory_id || db.first('exit', { user_id: id }))
     refuse(
@@ -55,7 +55,7 @@ function moveEntries(db: Database, from: number, to: number) {
   }
 }
 
-/** Days that were only marked are paid by what was agreed on. What the newer account says of it holds from its first day. */
+/** Moves the agreed pay for marked days. The newer account's terms apply from the day it was created. */
 function moveOwnPay(db: Database, from: Account, to: Account) {
   const [here, there] = [from, to].map((account) => {
     const whose = { user_id: account.id, factory_id: null }
@@ -72,7 +72,7 @@ function moveOwnPay(db: Database, from: Account, to: Account) {
   db.change('account', to.id, to.factory_id ? { own_pay: present } : present)
 }
 
-/** The families and journeys that somebody shares his spending with, and whom he has invited. */
+/** Moves memberships in family and travel groups, and referred friends. */
 function movePeople(db: Database, from: number, to: number) {
   for (const { id, group_id } of db.find('family_member', { user_id: from }))
     if (!db.first('family_member', { user_id: to, group_id })) db.change('family_member', id, { user_id: to })
@@ -80,10 +80,10 @@ function movePeople(db: Database, from: number, to: number) {
     db.change('account', id, { referred_by: to })
 }
 
-/** Two accounts of one person become one: what was recorded in the first goes on in the other. */
+/** Merges two accounts of one person: everything from the first continues in the second. */
 export function joinAccounts(db: Database, from: number, to: number) {
   const former = db.get('account', from) ?? refuse('账号已合并，请重新登录')
-  // Somebody may have joined a factory since he was asked to confirm.
+  // The person may have joined a factory since the confirmation was requested.
   needNoFactory(db, former)
   for (const kind of MOVED)
     for (const { id } of db.find(anyKind(kind), { user_id: from }))

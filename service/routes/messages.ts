@@ -25,7 +25,7 @@ export interface NotificationFields {
   summary: string
   content: string
   is_read: 0 | 1
-  /** Where an announcement leads; no client follows it yet. */
+  /** The page that an announcement links to. No client uses it yet. */
   target_path?: string
 }
 
@@ -38,7 +38,7 @@ export interface MemoFields {
   is_done: 0 | 1
 }
 
-/** A message to each of these people, from now on. */
+/** Sends a message to each of these people. */
 export function sendMessage(
   db: Database,
   people: { id: number }[],
@@ -59,7 +59,7 @@ export function sendMessage(
   for (const { id } of people) db.insert('notification', { user_id: id, ...fields })
 }
 
-/** What the operators announce to everybody. It interrupts until it has been read, here or in the message centre. */
+/** An announcement to all users, which appears at once until it is read, here or in the message centre. */
 const NOTICE = 'platform_notice'
 
 export function sendPlatformNotice(
@@ -73,11 +73,11 @@ export function sendPlatformNotice(
   for (const user_id of userIds) db.insert('notification', { user_id, ...fields })
 }
 
-/** A message with a date to come waits for it. */
+/** Messages dated in the future aren't delivered yet. */
 const arrived = ({ user }: Ask) => ({ user_id: user.id, created_at: until(now()) })
 const unread = (ask: Ask) => ({ ...arrived(ask), is_read: 0 as const })
 
-/** An invitation is answered once: whoever opens its message again reads what he said. */
+/** The person's response to an invitation, once given. */
 function answerIn({ db, user }: Ask, { type, content }: NotificationFields) {
   if (type !== 'employment_invite') return {}
   const { invite_id } = JSON.parse(content) as { invite_id: number }
@@ -97,7 +97,7 @@ const tagsOf = (memo: MemoFields) =>
     .map((tag) => tag.trim())
     .filter(Boolean)
 
-/** Open memos come with the earliest reminder first, because reminders are looked for among the first fifty only. */
+/** The user's memos. Open ones are sorted by reminder, because clients only check the first fifty. */
 function memos({ db, user, query }: Ask) {
   const rows = db
     .find('memo', { user_id: user.id })
@@ -109,7 +109,7 @@ function memos({ db, user, query }: Ask) {
   return paged(rows, query)
 }
 
-/** How long after the last sign-in somebody counts as active, in days. */
+/** A user counts as active for this many days after signing in. */
 const ACTIVE_DAYS = 30
 
 function audienceOf({ db, body }: Ask) {
@@ -131,7 +131,7 @@ function broadcast(ask: Ask) {
   return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
 }
 
-/** The message centre, memos, and what the operators announce to everybody. */
+/** The message centre, memos, and announcements to all users. */
 export function answerMessages(api: Api) {
   api.get('/notifications', (ask) => {
     const asked = flag(ask.query.unreadOnly) ? unread(ask) : arrived(ask)

@@ -1,4 +1,4 @@
 import { refuse } from '../refusal'
 
-/** Answers that must be worked out by rules which this service does not know yet: a plain no, never a guess. */
+/** Refuses a request whose rules this stand-in doesn't know, instead of guessing a result. */
 export const notAvailable = (what: string) => () => refuse(`${what}尚未开通`, 501)

@@ -14,15 +14,15 @@ import { accountByPhone, arrivesOnce, newAccount, signInReply } from './signIn'
 
 type Maker = IdentityFields['maker']
 
-/** Somebody whom WeChat or Apple knows and this service does not, on the way to an account. */
+/** A person from WeChat or Apple who has no account here yet. */
 interface Newcomer {
   maker: Maker
   subject: string
   referralCode: string
-  /** Proven by its code; it need not be proven again when the person thinks twice. */
+  /** Verified by SMS code, and not asked for again in later steps. */
   phone?: string
   hasArrived?: boolean
-  /** Has begun in an account without a phone, whose records come along. */
+  /** The account without a phone number whose data will be merged. */
   former?: number
 }
 
@@ -33,7 +33,7 @@ const MAKERS = {
 const TYPING_MS = 15 * 60_000
 const EXPIRED = '授权已过期，请关闭窗口后重新登录'
 
-/** The maker's code stands for the person itself, so that every way in can be shown without the maker. */
+/** Uses the code itself as the person's identity, so that sign-in can be tried without WeChat or Apple. */
 const subjectOf = (code: unknown) => text(code) || refuse('授权信息不完整，请重试')
 
 function link(db: Database, maker: Maker, subject: string, userId: number) {
@@ -43,7 +43,7 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
   db.insert('identity', { maker, subject, user_id: userId })
 }
 
-/** Signing in as a person of WeChat or Apple: the first time, a phone number leads to the account. */
+/** Sign-in through WeChat or Apple. The first time, a phone number leads to the account. */
 export function answerOtherMakers(api: Api, secrets: Secrets) {
   const open = { open: true }
   const offered =
@@ -51,7 +51,7 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     (ask) =>
       MAKERS[maker].offered() ? arrivesOnce(handler)(ask) : featureDisabled(MAKERS[maker].capability)
 
-  // Each step hands out the ticket of the next. All of them hold until one has led to an account.
+  // Each step returns a ticket for the next. All stay valid until one has led to an account.
   const binding = oneTimeTickets<Newcomer>(TYPING_MS)
   const choosing = oneTimeTickets<Newcomer>(TYPING_MS)
   const confirming = oneTimeTickets<Newcomer>(TYPING_MS)
@@ -75,7 +75,7 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     return signInReply(ask, account)
   }
 
-  /** The account of the number that the newcomer has just proven to own. */
+  /** The account with the verified phone number, if there is one. */
   function accountOfPhone({ db, body }: Ask, person: Newcomer) {
     const phone = phoneNumber(body.phone)
     if (person.phone !== phone) secrets.checkSmsCode(db, phone, `${person.maker}_bind`, body.sms_code)
@@ -120,7 +120,7 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     offered('wechat', (ask) => {
       const person = newcomer(confirming, ask.body.confirm_ticket, 'wechat')
       const account = accountByPhone(ask.db, person.phone!) ?? refuse(EXPIRED)
-      // A password in use stays, whatever comes along with the confirmation.
+      // An existing password is kept, whatever the request contains.
       if (account.password) return arrive(ask, person, account)
       const password = hashPassword(newPassword(ask.body.new_password))
       return arrive(ask, person, changeAccount(ask.db, account.id, { password }))
@@ -138,13 +138,16 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     open,
   )
 
-  /** The account's first number. Of whoever began without one, as no SMS could be sent, it may have an account already. */
+  /**
+   * Adds the account's first phone number. If another account has it, a user who started without a phone can
+   * merge the two.
+   */
   api.post('/independent/bind-phone', (ask) => {
     const { db, user, body } = ask
     const wechat = user.must_bind_phone && !user.phone ? wechatOf(db, user.id) : undefined
     const owner = wechat && accountByPhone(db, phoneNumber(body.phone))
     const phone = owner ? owner.phone! : needUnusedPhone(ask, body.phone)
-    // The number in use can only be left by showing that it is one's own.
+    // A number in use can only be changed by verifying the old one.
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
     secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
     if (owner) {
@@ -175,7 +178,8 @@ export function answerOtherMakers(api: Api, secrets: Secrets) {
     open,
   )
 
-  // The official account: WeChat's own page stands between these two. Here every browser is a person of its own.
+  // Sign-in through WeChat's official account. WeChat's own page is skipped, and each browser counts as a
+  // person.
   const returning = oneTimeTickets<string>()
   api.get(
     '/independent/wechat-oa/authorize',

@@ -44,13 +44,13 @@ interface WorkPaymentFields {
   allocations: Allocation[]
   voided: boolean
   void_reason: string | null
-  /** By which a phone knows what it could not hear the answer to. */
+  /** By this key a device finds the payment if the response was lost. */
   idempotency_key?: string
 }
 
 type Payment = AllFields<IndependentPayment, 'idempotency_key' | 'place_name'>
 
-/** Entries that money is still owed for, oldest work first; those of one place (0: of none) when one is named. */
+/** A month's unpaid records, oldest first; with a place id only those of the place (0: of none). */
 function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
   const place = placeId == null || placeId === '' ? undefined : number(placeId)
   return recordsOf(db, user.id, month)
@@ -58,7 +58,7 @@ function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
     .reverse()
 }
 
-/** What the asker wants settled, checked against what is open. */
+/** The requested allocation, checked against the unpaid records. */
 function wantedAllocations(wanted: unknown, open: WorkRecord[]) {
   const amounts = new Map<number, number>()
   for (const entry of Array.isArray(wanted) ? (wanted as Partial<Allocation>[]) : []) {
@@ -77,7 +77,7 @@ const isStillOpen = (wanted: unknown, open: WorkRecord[]) =>
     open.some((record) => record.id === entry?.record_id && Number(entry.amount_cents) <= unpaidFen(record)),
   )
 
-/** Uses the money up on the given entries, one after another. */
+/** Allocates an amount to the records in their order. */
 function spreadOver(records: WorkRecord[], amount: number) {
   const amounts = new Map<number, number>()
   let left = amount
@@ -89,14 +89,15 @@ function spreadOver(records: WorkRecord[], amount: number) {
   return amounts
 }
 
-/** Spreads a collection over the place's open entries: as the worker saw it beforehand, else oldest work first. */
+/** Allocates a payment to the place's unpaid records: as the worker confirmed it, or oldest first. */
 function allocate(ask: Ask) {
   const { body } = ask
   const amount = amountFen(body.amount_cents, '请输入收款金额')
   const open = openRecords(ask, monthAsked({ month: text(body.month) }), body.place_id ?? 0)
   const openTotal = sum(open, unpaidFen)
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${fenText(openTotal)}，请核对金额或改选工地`)
-  // Other money may have come in for the same work while this waited: then it settles what is left.
+  // While the payment was queued, another one may have settled the same records. Then it settles the
+  // remaining ones.
   const isOutdated = ask.hasWaited && !isStillOpen(body.allocations, open)
   const wanted = wantedAllocations(isOutdated ? undefined : body.allocations, open)
   if (wanted.size && sum(wanted.values(), (part) => part) !== amount)
@@ -104,7 +105,7 @@ function allocate(ask: Ask) {
   return { amount, open, amounts: wanted.size ? wanted : spreadOver(open, amount) }
 }
 
-/** Notes down money that came in, and what it has settled. */
+/** Stores a payment, and adds its shares to the paid amounts of the records. */
 export function bookPayment(
   db: Database,
   payment: Omit<WorkPaymentFields, 'allocations' | 'voided' | 'void_reason'>,
@@ -146,7 +147,7 @@ function voidPayment({ db, user, id, body }: Ask) {
   return undoPayment(db, payment, text(body.void_reason) || refuse('作废原因必填'))
 }
 
-/** The money has not come after all: what it had settled is owed again. */
+/** Voids a payment. The wages it settled are unpaid again. */
 export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reason: string) {
   if (payment.voided) refuse('这笔收款已作废')
   for (const { record_id: recordId, amount_cents: part } of payment.allocations) {
@@ -161,7 +162,7 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
   })
 }
 
-/** What has not come yet. For a marked day no money is collected: it has come when its month is marked as paid. */
+/** Unpaid wages. Bonuses count as paid, and marked days do once their month is marked as paid. */
 export function owedFen({ db, user }: Ask, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
   return sum(earnings, ({ record, isHere, day, fen }) => {
@@ -171,7 +172,7 @@ export function owedFen({ db, user }: Ask, earnings: Earning[]) {
 }
 
 export function answerPayments(api: Api) {
-  // A collection belongs to the month whose work it paid for, whenever the money came.
+  // A payment belongs to the month of the work, not the month in which it was received.
   api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => {
     const rows = db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse()
     const places = new Map(db.find('work_place', { user_id: user.id }).map((place) => [place.id, place]))
@@ -199,7 +200,7 @@ export function answerPayments(api: Api) {
       settled_view: settledView(earned, paid),
       record_count: records.length,
       marked_cents: owedFen(ask, months.get(month) ?? []) - earned + paid,
-      // The newest first: people look for what they are owed, whichever month it is of.
+      // Latest first, and independent of the requested month.
       open_months: [...months]
         .map(([month, ofMonth]) => ({ month, unpaid_cents: owedFen(ask, ofMonth) }))
         .filter(({ unpaid_cents }) => unpaid_cents > 0)

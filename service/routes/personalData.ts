@@ -4,7 +4,7 @@ import { anyKind, type Database, type Kind } from '../database'
 import { without } from '../fields'
 import { leaveFamilies } from './family'
 
-/** Wages and money must be kept, also when the account they belong to is gone and nobody is named by them. */
+/** Wages and money records must be kept after the account is deleted, without naming the person. */
 const KEPT_KINDS: Kind[] = [
   'work_record',
   'work_product',
@@ -38,7 +38,7 @@ const FORGOTTEN_KINDS: Kind[] = [
   'family_member',
   'tutorial_session',
 ]
-/** What a factory has written down about its member stays with the factory. */
+/** Data about members that belongs to the factory. */
 const FACTORY_KINDS: Kind[] = [
   'output',
   'attendance',
@@ -53,21 +53,21 @@ const FACTORY_KINDS: Kind[] = [
   'reward',
 ]
 
-/** Takes the person out of what stays. */
+/** Deletes an account and all personal data. */
 export function forgetPerson(db: Database, userId: number) {
   leaveFamilies(db, userId)
   for (const kind of FORGOTTEN_KINDS)
     for (const row of db.find(anyKind(kind), { user_id: userId })) db.remove(anyKind(kind), row.id)
   for (const { id } of db.find('work_place', { user_id: userId }))
     db.change('work_place', id, { address: '', contact: '' })
-  // Money that is still on its way has to find its account.
+  // A withdrawal in progress still needs its account details.
   for (const { id, status } of db.find('withdrawal', { user_id: userId }))
     if (status !== 'pending' && status !== 'approved')
       db.change('withdrawal', id, { account: '', account_name: '' })
   db.remove('account', userId)
 }
 
-/** All that is stored about the asker, but nothing that opens his account, nor what the operators note for themselves. */
+/** All data stored about the user, without secrets and the operators' own notes. */
 function personalData({ db, user }: Ask) {
   const rows = (kind: string) =>
     db

@@ -13,7 +13,7 @@ import {
   unpaidFen,
 } from '../workBook'
 
-/** What is owed for time and overtime is the ledger's; piece work and penalties are only mentioned beside it. */
+/** The ledger covers time-based work and overtime. Piecework and penalties are only mentioned separately. */
 const inLedger = (record: WorkRecord) => earnedFen(record) > 0 && !isPiece(record)
 const groupKey = (record: WorkRecord) => (record.place_id ? `place-${record.place_id}` : 'none')
 const days = (records: WorkRecord[]) => new Set(records.map((record) => record.work_date)).size

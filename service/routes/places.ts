@@ -8,7 +8,7 @@ import type { WorkPlaceFields, WorkProduct } from '../workBook'
 
 const MOST_DAILY_FEN = 10_000_000
 
-/** Piece products and work places: what an independent worker's entries refer to. */
+/** Products and work places, to which an independent worker's records refer. */
 export function answerPlacesAndProducts(api: Api) {
   resource(api, '/independent/products', 'work_product', {
     of: 'user',
@@ -41,7 +41,7 @@ export function answerPlacesAndProducts(api: Api) {
         contact: text(fields.contact),
         default_daily_rate_cents:
           rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),
-        // Ended by mistake, it is taken up again.
+        // An archived place can be restored.
         ...(body.status === 'active' || !before
           ? { status: 'active', archived_at: null }
           : { status: before.status, archived_at: before.archived_at }),

@@ -16,7 +16,7 @@ import { refuse } from '../refusal'
 import { idLevel } from './factory/base/roster'
 import { wagesOf } from './book'
 
-/** What is not spoken of stays as it was. */
+/** The requested pay settings. Missing fields keep their values. */
 function payAsked(body: Fields, before: PayTerms): PayTerms {
   const rate = (field: 'daily_salary' | 'monthly_salary' | 'hourly_rate') =>
     text(body[field]) ? wageRate(body[field]) : before[field]
@@ -51,7 +51,7 @@ function describeSalary(account: AccountFields): AllFields<SalarySettings> {
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
 
-/** What a person's work has paid, in factories and on his own, by the month, and in the last year in which he worked. */
+/** A person's wages from all sources, by month and for the last year with work. */
 function salaryStatsOf(db: Database, user: Account): AllFields<SalaryStats> {
   const wages = wagesOf(db, user)
   const monthly = [...new Set(wages.map(({ day }) => monthOf(day)))]
@@ -99,13 +99,13 @@ function skillTags(value: unknown) {
   try {
     if (typeof value === 'string') tags = JSON.parse(value)
   } catch {
-    // refused below
+    // Rejected below.
   }
   if (!Array.isArray(tags)) return refuse('技能标签格式不正确')
   return [...new Set(tags.map((tag) => text(tag, 'word')).filter(Boolean))]
 }
 
-/** Name, pay settings, work file and referral code of the signed-in person. */
+/** Name, pay settings, work profile and referral code of the signed-in person. */
 export function answerProfile(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }): AllFields<WorkProfileStats> => {

@@ -33,7 +33,7 @@ function changeableRecord(ask: Ask) {
 
 const DAYS_AFTER_ARCHIVING = 7
 
-/** Where the work was done. A place that has ended still takes what was forgotten, for some days. */
+/** The place of the record. An archived place accepts forgotten records for some days. */
 function placeAsked(ask: Ask) {
   const { db, user, body } = ask
   if (!text(body.place_id) || number(body.place_id) === 0) return undefined
@@ -45,19 +45,19 @@ function placeAsked(ask: Ask) {
   return place
 }
 
-/** The product as it was when the work was entered, also one that has been deleted since. */
+/** The product as it was when the record was entered, even if it was deleted since. */
 function productThen(ask: Ask, id: number) {
   const product = ask.rowThen('work_product', id)
   return product?.user_id === ask.user.id ? product : undefined
 }
 
-/** What this worker has agreed on for the product and the place of the entry. */
+/** The worker's own rates for the record's product and place. */
 function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
   const { db, user, body } = ask
   const own = { user_id: user.id }
   const place = placeAsked(ask)
   const present = ownPayTerms(user)
-  // Where nothing had been agreed on by then, the first rate since holds.
+  // If no pay was agreed by then, the first later rate applies.
   const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
     ? (productThen(ask, number(body.product_id)) ?? refuse('产品不存在或已删除'))
@@ -78,7 +78,7 @@ function moment(value: unknown, day: string) {
     : null
 }
 
-/** A month is paid by its day marks or by a salary written down for it, never by both. */
+/** A month is paid either by marked days or by a salary record, never by both. */
 function needUnmarkedMonth({ db, user }: Ask, mode: unknown, day: string) {
   const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
   if (mode === 'monthly' && db.first('work_month', agreed))
@@ -113,14 +113,14 @@ function createRecord(ask: Ask) {
   return show(ask, record)
 }
 
-/** The amount typed for a wage or a penalty. A penalty stays below zero, whichever way it was typed. */
+/** The corrected amount of a wage or penalty. Penalties become negative, with or without a minus sign. */
 function correctedFen(typed: unknown, isPenalty: boolean) {
   const fen = isPenalty ? Math.abs(fenOf(typed)) : fenOf(typed)
   if (Number.isNaN(number(typed)) || fen < 0 || fen > MOST_FEN) refuse('请填写有效金额')
   return isPenalty ? 0 - fen : fen
 }
 
-/** A piece entry keeps the price of its day; a wage is corrected by its amount. */
+/** The corrected pay. Piecework keeps its original price; for other records, the amount itself is changed. */
 function corrected(record: WorkRecord, body: Fields): Partial<WorkRecordFields> {
   if (isPiece(record)) {
     const entry = { ...record, ...body }
@@ -166,7 +166,7 @@ function deleteRecord(ask: Ask) {
   return { id: record.id }
 }
 
-/** Days left to bring a deleted record back: a week, or a month for members of a factory. */
+/** Days left to restore a deleted record: a week in total, or a month for members of a factory. */
 const daysLeft = (record: WorkRecord, inFactory: boolean) => {
   const lastDay = addDays(record.deleted_at!.slice(0, 10), inFactory ? 30 : 7)
   return Math.max(0, Math.round((Date.parse(lastDay) - Date.parse(today())) / 86_400_000))

@@ -15,7 +15,7 @@ import { dayAsked, monthAsked, sum, roundQuantity, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, unitOf, type WorkRecord } from '../workBook'
 
-/** A report lists the penalties that were noted down beside the wages, and takes them off none. */
+/** Reports list penalties next to the wages, but don't deduct them. */
 type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
 
 function linesOf({ db, user }: Ask, month = ''): Line[] {
@@ -41,7 +41,7 @@ const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly' | 'factory'>, 
   bonus: '奖金',
   penalty: '罚款',
 }
-/** Types that clients know by a word of their own; any other they show as it comes. */
+/** Types for which clients have their own labels. Others are shown as they are. */
 const TYPES = new Map([
   ['加班', 'overtime'],
   ['小时工', 'hourly'],
@@ -55,7 +55,7 @@ function nameOf({ kind, record, factory }: Line) {
   return NAMES[kind]
 }
 
-/** The month by product and price, and by kind of pay for what is not paid by the piece, the largest first. */
+/** The month by product and price, or by kind of pay, highest amount first. */
 function monthSummary(ask: Ask): AllFields<MonthlySummaryRow>[] {
   const groups = new Map<string, Line[]>()
   for (const line of linesOf(ask, monthAsked(ask.query))) {
@@ -79,13 +79,13 @@ function monthSummary(ask: Ask): AllFields<MonthlySummaryRow>[] {
   return rows.sort((a, b) => b.total_amount - a.total_amount)
 }
 
-/** The last six months, oldest first. */
+/** Wages of the last six months, oldest first. */
 function trend(ask: Ask): AllFields<MonthlyTrendRow>[] {
   const lines = linesOf(ask)
   return lastMonths(6).map((month) => ({ month, total_amount: wages(on(lines, month)) }))
 }
 
-/** Every day of the month, also those without work, and the month as a whole. */
+/** Each day of the month, including days without work, and the totals. */
 function dayRows(ask: Ask): AllFields<DailyReport> {
   const month = monthAsked(ask.query)
   const lines = linesOf(ask, month)
@@ -108,7 +108,7 @@ function dayRows(ask: Ask): AllFields<DailyReport> {
   return { days, totals: { ...figures(month), work_days: daysWorked(wagesOf(ask.db, ask.user, month)) } }
 }
 
-/** Pay that has no entry of its own, such as a marked day's, as the entry it would be. */
+/** Wages without a record, such as those for marked days, in the form of a record. */
 const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
   ({
     id: -index - 1,
@@ -118,14 +118,14 @@ const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
     work_date: day,
     amount: yuan(fen),
     amount_cents: fen,
-    // Collections are for entries of work.
+    // Payments are only registered for actual records.
     paid_cents: 0,
     unpaid_cents: 0,
     place_name: null,
     place_kind: null,
   }) satisfies IndependentWorkRecord
 
-/** The entries of a day or a month, latest first, and what else was earned then: together they make its total. */
+/** Records of a day or month and its other wages, latest first. They add up to the total. */
 function entries({ db, user, query }: Ask, period: string): RecordsReport & { total: number } {
   const pay = during(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
@@ -139,7 +139,7 @@ function entries({ db, user, query }: Ask, period: string): RecordsReport & { to
   return { records: list, total }
 }
 
-/** A worker's month, told in several ways that all add up to the same. */
+/** Reports on a worker's month. All have the same total. */
 export function answerReports(api: Api) {
   api.get('/independent/reports', (ask) => {
     switch (ask.query.type) {

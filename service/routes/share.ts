@@ -8,7 +8,7 @@ declare module '../database' {
   }
 }
 
-/** Links that invite others. Each carries a token of its own, so that a visit tells whose link it was. */
+/** Links for inviting others. A token identifies whose link was opened. */
 export function answerShare(api: Api) {
   api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
   api.post('/share/intent', ({ db, user, body }) => {

@@ -28,7 +28,7 @@ declare module '../database' {
 }
 
 export const accountByPhone = (db: Database, phone: string) => db.first('account', { phone })
-/** Whoever has taken his number off the account would find an empty book behind a new registration. */
+/** Mentions other ways to sign in, because users who removed their number must not register again. */
 export const NO_ACCOUNT_OF_PHONE = '没有账号绑定这个手机号。已有账号请用工号和密码登录，第一次用请先注册'
 const byName = (db: Database, username: string) => db.first('account', { username })
 
@@ -45,14 +45,14 @@ export function signInReply({ db, body, headers }: Ask, account: Account) {
   } satisfies Pick<SignInReply, 'token' | 'user'>
 }
 
-/** A first sign-in, by the write that led to it. */
+/** A first sign-in, with the request that caused it. */
 interface Arrival {
   write_digest: string
   user_id: number
 }
 const ARRIVAL_MINUTES = 60
 
-/** Whoever sends his first sign-in again, because its answer got lost, comes into the account that it made. */
+/** A first sign-in that is repeated because its response was lost returns the same account. */
 export const arrivesOnce =
   (handler: Handler): Handler =>
   (ask) => {
@@ -67,7 +67,7 @@ export const arrivesOnce =
     return answer
   }
 
-/** Who invited this person: by a code typed now, or by a link that the phone was proven for before. */
+/** The user who referred this person, by a typed code or a link for which the phone number was verified. */
 function referrerOf(db: Database, code: string, phone?: string | null) {
   const referrer = code && db.first('account', { share_code: code.toUpperCase() })
   if (referrer || !phone) return referrer || undefined
@@ -75,7 +75,7 @@ function referrerOf(db: Database, code: string, phone?: string | null) {
   return invited && invited.expires_at > now() ? { id: invited.user_id } : undefined
 }
 
-/** A number proven under a friend's link: the friendship waits for its registration. */
+/** A phone number that was verified through a friend's link, before its owner registers. */
 interface InvitedPhone {
   phone: string
   user_id: number
@@ -83,7 +83,7 @@ interface InvitedPhone {
 }
 const INVITED_DAYS = 30
 
-/** A name can be chosen later by whoever came without filling in a form. */
+/** Creates an account. Without a name, it gets one that can be changed later. */
 export function newAccount(db: Database, fields: Partial<AccountFields>, referralCode = '') {
   const code = newShareCode(db)
   const username = fields.username ?? `工友${code}`
@@ -97,7 +97,7 @@ export function newAccount(db: Database, fields: Partial<AccountFields>, referra
   })
 }
 
-/** What registering takes, whoever it is for: a free phone number, proven by its code, and a password. */
+/** Checks what every registration needs: an unused phone number, its SMS code, and a password. */
 function registeredWith({ db, body }: Ask, secrets: Secrets) {
   const phone = phoneNumber(body.phone)
   const password = registrationPassword(body.password)
@@ -106,7 +106,7 @@ function registeredWith({ db, body }: Ask, secrets: Secrets) {
   return { phone, password: hashPassword(password) }
 }
 
-/** A new boss together with the new factory. */
+/** Registers a boss together with a new factory. */
 function registerFactory(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const name = text(body.name, 'word') || refuse('请输入姓名')
@@ -129,7 +129,7 @@ function registerFactory(ask: Ask, secrets: Secrets) {
   return signInReply(ask, newAccount(db, { username: name, ...credentials, ...membership }))
 }
 
-/** Whoever registers with a factory's invitation code starts as its worker. */
+/** Registers a worker. With a factory's invitation code, the worker joins it. */
 function register(ask: Ask, secrets: Secrets) {
   const { db, body } = ask
   const username = text(body.username, 'word') || refuse('请输入显示名')
@@ -150,7 +150,7 @@ function register(ask: Ask, secrets: Secrets) {
   )
 }
 
-/** All ways into an account. None of them looks at the sign-in that a request may still carry. */
+/** All ways to sign in or register. They ignore the session that a request may contain. */
 export function answerSignIn(api: Api, secrets: Secrets) {
   const open = { open: true }
 
@@ -236,7 +236,7 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   api.get('/independent/wechat-app/status', () => ({ enabled: offersWechat() }), open)
   api.get('/independent/wechat-oa/status', () => ({ enabled: offersWechat() }), open)
   api.get('/independent/apple-app/status', () => ({ enabled: offersApple() }), open)
-  // A mini-program hands its sign-in over to the page it opens: by a ticket that works once.
+  // A mini-program passes its session to the page it opens, by a ticket that can be used once.
   const tickets = oneTimeTickets<number>()
   api.post('/independent/mp-session/create', ({ user }) => ({ ticket: tickets.issue(user.id) }))
   api.post(

@@ -15,13 +15,13 @@ import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
 
-/** Of one day, out of its month alone: the book grows with the years. */
+/** The wages of a day. Only its month is read, because the ledger grows every year. */
 const dayWage = ({ db, user }: Ask, day: string, ofMonth = wagesOf(db, user, monthOf(day))) =>
   total(during(ofMonth, day))
 
 /**
- * Today's output in one line. Pieces and kilograms don't add up, so only the unit with the most entries is summed;
- * whatever is counted differently stands before it with its own quantity.
+ * Today's output in one line. Pieces and kilograms can't be added up, so only the most frequent unit is;
+ * other output is listed before it with its own quantity.
  */
 function todaysOutput(records: WorkRecord[]) {
   const outputs = records.map(workDone)
@@ -32,7 +32,7 @@ function todaysOutput(records: WorkRecord[]) {
     const key = `${one.name} ${one.unit}`
     quantities.set(key, { ...one, quantity: one.quantity + (quantities.get(key)?.quantity ?? 0) })
   }
-  // However many entries of day work it has, a day is one.
+  // Several records of daily work still make one day.
   const all = [...quantities.values()].map((one) =>
     one.unit === '天' ? { ...one, quantity: Math.min(1, one.quantity) } : one,
   )
@@ -124,7 +124,7 @@ const actionType = (record: WorkRecord) =>
       ? 'production'
       : record.settlement_mode
 
-/** Today's figures and what was done last. */
+/** Today's figures and the latest records. */
 function workbench(ask: Ask): AllFields<WorkbenchSummary> {
   const { db, user } = ask
   const records = recordsOf(db, user.id)

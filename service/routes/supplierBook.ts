@@ -23,7 +23,7 @@ declare module '../database' {
   }
 }
 
-/** A factory hands it out; the supplier who types it in is bound to that factory, once. */
+/** A factory's code for a supplier. Entering it connects the supplier to the factory; it works once. */
 interface SupplierInvite {
   factory_id: number
   code: string
@@ -91,7 +91,7 @@ const withFactoryName = <T extends { factory_id: number | null }>({ db }: Ask, r
 const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?: string) =>
   mentions(word, row.entity_name, row.contact_name, row.contact_phone, row.address, row.factory_name_linked)
 
-/** What was delivered, each line to the fen; something may come along for nothing. */
+/** The delivered goods, each amount rounded to the fen. A price of 0 is allowed. */
 const goodsIn = (body: Fields) =>
   listOf(body.items).map((line, index): GoodsFields => {
     const [quantity, price] = [number(line.quantity), number(line.unit_price ?? 0)]
@@ -111,7 +111,7 @@ const goodsIn = (body: Fields) =>
     }
   })
 
-/** A delivery is what is owed for it, from the day on which it is written down. */
+/** A new, unpaid delivery. The payment term starts on the given day. */
 export function newDelivery(
   customer: RelationFields & { id?: number },
   items: DeliveryFields['items'],
@@ -160,7 +160,7 @@ const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_
 const ownDelivery = ({ db, user, id }: Ask) =>
   db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
-/** An invitation that still binds. Guessing is slowed. */
+/** A valid invitation code with its factory. Repeated wrong codes are slowed down. */
 function openInvite({ db, user }: Ask, secrets: Secrets, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
   const holds = invite && invite.expires_at >= now()
@@ -194,7 +194,7 @@ function sums(ask: Ask): AllFields<SupplierPaymentStats> {
   }
 }
 
-/** What an independent worker supplies to whom, and the money owed for it. */
+/** An independent worker's customers and deliveries, and the money owed for them. */
 export function answerSupplierBook(api: Api, secrets: Secrets) {
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()

@@ -24,17 +24,17 @@ import { type Stock, warehousesInReach } from './factory/stock/stock'
 import { stockView } from './factory/stock/inventory'
 import { outputInSight, outputView } from './factory/work/output'
 
-/** What this asker's device may hold of a row; nothing when the row is not for him. */
+/** The part of a row that the user's device may store; undefined if the user may not see the row. */
 type View = (row: Row<Fields>) => object | undefined
 interface Table {
   layer: string
   kind: Kind
   view: (ask: Ask) => View
-  /** It grows with every working day: whose rows the asker may see, and the field that tells how old each is. */
+  /** Set for tables that grow daily: the people whose rows the user may see, and the field with the date. */
   history?: { whose: (ask: Ask) => ReturnType<typeof visiblePeople>; day: string }
 }
 
-/** Reads rows of one kind as what they are; the database keeps them all alike. */
+/** Adapts a view of one kind of row to the general type. */
 const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
 const held = (right: Right) => (ask: Ask) => (row: Row<Fields>) => (ask.may(right) ? row : undefined)
 const trades = (right: Right) => (ask: Ask) =>
@@ -126,10 +126,10 @@ const TABLES: Record<string, Table> = {
 }
 const SCHEMA = 1
 
-/** By these rights devices hold rows about people. */
+/** Rights that decide which people's rows a device stores. */
 const LOOKS_INTO: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
 
-/** Another one whenever the asker may see other people or things than before: his device then copies all of it anew. */
+/** Changes when the user may see other people or data than before. The device then loads everything again. */
 function permissionVersion(ask: Ask) {
   const { user, db } = ask
   const people = LOOKS_INTO.map((right) => visiblePeople(ask, right).rows().user_id ?? 'all')
@@ -145,20 +145,20 @@ const rowsInSight = (ask: Ask, { history }: Table) => ({
   ...history?.whose(ask).rows(),
 })
 
-/** Of a day or a month on. */
+/** The condition for rows from a day or month on. */
 const from = (field: string, day: string) => ({
   [field]: since(field.endsWith('_month') ? day.slice(0, 7) : day),
 })
-/** The first day after a day, a moment or a month. */
+/** The first day after a day, timestamp or month. */
 const dayAfter = (value: string) =>
   value.length === 7 ? `${monthAfter(value)}-01` : addDays(value.slice(0, 10), 1)
 
-/** A device holds no more rows of a table. */
+/** The maximum number of rows of a table that a device stores. */
 const MOST_HELD = 10_000
 
 /**
- * From which day on a device copies a history: as it asks, or later, where that would be more than it can hold. None:
- * it gets all there is.
+ * The first day of a table's history to load: the requested day, or a later one if there would be too many
+ * rows. Empty if all rows are loaded.
  */
 function firstDayOf(ask: Ask, table: Table, asked = '') {
   const day = table.history?.day
@@ -169,7 +169,7 @@ function firstDayOf(ask: Ask, table: Table, asked = '') {
   return ask.db.count(kind, { ...where, ...from(day, first) }) < ask.db.count(kind, where) ? first : ''
 }
 
-/** What the asker's device may hold of a table, from a row on, read as far as it is asked for. */
+/** The rows that the user's device may store, from a row id on. They are read only as needed. */
 function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
   const { kind, view, history } = table
   const show = view(ask)
@@ -194,11 +194,11 @@ export function answerSync(api: Api) {
       show: undefined as View | undefined,
     }))
     const rows: object[] = []
-    // A device that begins its copy now needs none of the changes that led here.
+    // A device that starts with a new copy doesn't need earlier changes.
     let cursor = query.from === 'now' ? db.lastChange(factoryId) : Number(query.cursor) || 0
     for (const { seq, kind, row_id } of db.changesAfter(factoryId, cursor)) {
       const tables = views.filter((each) => each.kind === kind)
-      // A page is cut short only by its limit: devices take a shorter one for the last.
+      // Only the limit ends a page early, because devices take a shorter page for the last one.
       if (rows.length >= limit) break
       cursor = seq
       const row = tables.length ? db.first(anyKind(kind), { id: row_id, factory_id: factoryId }) : undefined
@@ -235,7 +235,7 @@ export function answerSync(api: Api) {
         error: 'table_missing',
       }
     const limit = within(query.limit, 200, 1000)
-    // Whoever asks for the next page quotes the day that the first one gave.
+    // Requests for further pages contain the first day that the first page returned.
     const since_day = after_id ? (query.since_day ?? '') : firstDayOf(ask, known, query.since_day)
     const rows: { id: number }[] = []
     let has_more = false

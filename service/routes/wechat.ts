@@ -13,7 +13,7 @@ declare module '../database' {
   }
 }
 
-/** WeChat's rule: these four in this order, hashed; the address without its fragment. */
+/** Signs a page address by WeChat's rules: four values in this order, the address without its fragment. */
 function signatureOf(address: string) {
   const [url] = address.split('#')
   const { appId, ticket } = wechatAccount()
@@ -25,7 +25,7 @@ function signatureOf(address: string) {
   return { configured: true, appId, nonceStr, timestamp, signature }
 }
 
-/** What pages opened in WeChat and WeCom ask for. */
+/** Requests from pages opened in WeChat and WeCom. */
 export function answerWechat(api: Api) {
   const open = { open: true }
   api.get('/wechat/signature', ({ query }) => signatureOf(query.url ?? ''), open)
@@ -38,7 +38,7 @@ export function answerWechat(api: Api) {
     open,
   )
 
-  // The authorisation code itself stands for the WeCom identity, so that both ways can be shown.
+  // Uses the authorisation code itself as the identity, so that both ways of signing in can be tried.
   const tickets = oneTimeTickets<string>()
   api.get(
     '/wecom/oauth-login',

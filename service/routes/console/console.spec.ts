@@ -59,7 +59,7 @@ describe('rights', () => {
 
     vi.stubEnv('OPERATOR_PHONE', '13700000001')
     expect((await operator('GET', '/admin/stats')).status).toBe(403)
-    // A number that a factory types in is proven by nobody.
+    // A phone number entered by a factory isn't verified.
     const phone = operatorPhone()
     expect((await boss('POST', '/factory/staff', { name: '小高', phone })).status).toBe(400)
     expect((await boss('PUT', `/factory/staff/${added.id}`, { phone })).status).toBe(400)

@@ -14,7 +14,7 @@ declare module '../../database' {
   }
 }
 
-/** One thing that goes wrong, however often and with however many people. */
+/** An error, with the number of times it occurred. */
 export interface Fault {
   source: string
   component: string
@@ -33,7 +33,7 @@ export interface Fault {
   resolution_note?: string
 }
 
-/** How much went wrong in ten minutes. */
+/** The number of errors within ten minutes. */
 interface FaultTally {
   at: string
   count: number
@@ -43,7 +43,7 @@ const SOURCES = ['frontend', 'backend', 'agent', 'guardian']
 const DIAGNOSTIC_FIELDS = `target buildMode buildId sourceDigest page arkWebVersion deviceModel osFullName
   displayVersion requestId endpoint httpStatus bridgeVersion sdkApiVersion`.split(/\s+/)
 
-/** "2027-01-31 08:0" */
+/** The ten minutes that a timestamp is in, such as "2027-01-31 08:0". */
 const tenMinutesOf = (moment: string) => moment.slice(0, 15)
 
 export function countFaults(db: Database, moment = now(), count = 1) {
@@ -53,10 +53,10 @@ export function countFaults(db: Database, moment = now(), count = 1) {
   else db.insert('fault_tally', { at, count })
 }
 
-/** What a machine says has no reader who would miss its end. */
+/** Shortens a text sent by a device. */
 const told = (value: unknown, longest = 200) => plain(value).slice(0, longest)
 
-/** Anybody may tell of a fault. One that was thought to be mended is open again when it comes back. */
+/** Stores an error report. Anyone may send one. A resolved error is reopened when it occurs again. */
 function report({ db, body }: Ask) {
   const { error, extra } = body as { error?: Fields; extra?: Fields }
   const fault = {
@@ -81,7 +81,6 @@ function report({ db, body }: Ask) {
   countFaults(db)
 }
 
-/** The Monday of this week. */
 const weekStart = () => mondayOf(today())
 
 const SINCE = new Map([
@@ -135,7 +134,7 @@ function resolve(db: Database, ids: unknown[], note?: string) {
   return faults.map(({ id }) => db.change('fault', id, mended))
 }
 
-/** Whether the service can be reached, and what went wrong on people's devices and elsewhere. */
+/** Health check and error reports. */
 export function answerFaults(api: Api) {
   api.get('/health', () => ({ status: 'ok' }), { open: true })
   api.post('/logs/report', report, { open: true })

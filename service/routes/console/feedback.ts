@@ -15,16 +15,16 @@ declare module '../../database' {
   }
 }
 
-/** What several people wish for in the same words. */
+/** A feature that one or more users asked for. */
 export interface FeatureRequest {
   category: string | null
   user_input: string
-  /** The words without what doesn't change their meaning; like wishes have the same. */
+  /** The text without case, spaces and punctuation. Requests with the same words are merged. */
   words: string
   status: string
   last_seen: string
 }
-/** One person who asked for it, once. */
+/** A user's request for a feature. */
 interface FeatureWish {
   request_id: number
   user_id: number | null
@@ -71,13 +71,13 @@ export function addFeatureWish(
   return id
 }
 
-/** By when somebody has to look after it, in hours. */
+/** Hours until a ticket is due, by priority. */
 const HOURS = { urgent: 4, high: 24, normal: 72 }
 
-/** Whoever is least content is answered first. */
+/** The lower the rating, the higher the priority. */
 const priorityOf = (stars: number) => (stars === 1 ? 'urgent' : stars === 2 ? 'high' : 'normal')
 
-/** The console shows no other contact than what stands in the description. */
+/** Creates a ticket. Contact details are part of the description, because the console shows no others. */
 export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | 'body'>, content: string) {
   const stars = Math.trunc(number(body.rating)) || 0
   const priority = priorityOf(stars)
@@ -99,7 +99,7 @@ export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | '
   })
 }
 
-/** Wishes are gathered; whatever else people write is a ticket, or nobody would read it. */
+/** Feature requests are merged. All other feedback becomes a ticket, so that someone reads it. */
 function feedback(ask: Ask) {
   const content = contentOf(ask)
   if (ask.body.feedback_type === 'feature') addFeatureWish(ask.db, content, ask.account?.id ?? null)
@@ -112,7 +112,7 @@ const TICKET_STATES = ['open', 'in_progress', 'pending_customer', 'resolved', 'c
 const stateAsked = ({ body }: Ask, states: string[]) =>
   states.find((state) => state === body.status) ?? refuse('状态不正确')
 
-/** The newest wishes first, and whole: a page of twenty would hide the others for good. */
+/** All feature requests, latest first. They aren't paged, because the console shows only one page. */
 function featureRequests({ db }: Ask) {
   const wishes = groupBy(db.find('feature_wish'), ({ request_id }) => request_id)
   const list = db.find('feature_request').map((request) => {
@@ -129,12 +129,12 @@ function featureRequests({ db }: Ask) {
 
 const isOver = ({ status }: SupportTicket) => status === 'resolved' || status === 'closed'
 
-/** What is due first stands first; what is done stands below. */
+/** Sorts open tickets by due time, and closed ones below them. */
 const inTurn = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
   Number(isOver(one)) - Number(isOver(other)) ||
   (isOver(one) ? other.id - one.id : one.sla_due_at.localeCompare(other.sla_due_at))
 
-/** What people wish for and where they need help. */
+/** Feature requests and support tickets. */
 export function answerWishes(api: Api) {
   api.post('/independent/feedback', feedback, { open: true })
   api.post('/independent/feedback/ticket', (ask) => ({

@@ -4,7 +4,7 @@ import { answerPlatform } from './platform'
 import { answerPromoters } from './promoters'
 import { answerWishes } from './feedback'
 
-/** What the people who run the service look after, and the addresses by which others reach them. */
+/** The operators' console, and the routes by which users send it errors, feedback and withdrawals. */
 export function answerConsole(api: Api) {
   answerFaults(api)
   answerPlatform(api)

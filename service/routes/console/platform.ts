@@ -14,10 +14,10 @@ import { fenOf, plain, roundQuantity } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
 
-/** What counts as work of somebody's own; leave and penalties stand among the same entries. */
+/** Records of work. The same table also contains leave and penalties. */
 const WORK = { record_type: oneOf(['normal', 'overtime']), deleted_at: null }
 
-/** Goods are sold and bought by documents that nobody has reversed. */
+/** Number and amount of sales or purchases, without reversed ones. */
 function tradeOf(db: Database, side: 'sale' | 'purchase') {
   const valid = { status: 'active' }
   const yuan = db.sum(side, valid, 'total') - db.sum(side, valid, 'refunded')
@@ -27,7 +27,7 @@ function tradeOf(db: Database, side: 'sale' | 'purchase') {
 function stats({ db }: Ask): AllFields<PlatformStats> {
   const registered = { created_at: since(today()) }
   const independent = {
-    // What was weighed counts its kilograms.
+    // Weighed work counts in kilograms.
     total_quantity: roundQuantity(
       db.sum('work_record', { ...WORK, net_weight: null }, 'quantity') +
         db.sum('work_record', WORK, 'net_weight'),
@@ -66,7 +66,7 @@ function stats({ db }: Ask): AllFields<PlatformStats> {
 
 const DAYS = 30
 
-/** The last thirty days, also those on which nothing happened. */
+/** Figures for each of the last thirty days, including days with none. */
 function daily({ db }: Ask) {
   const days = Array.from({ length: DAYS }, (_, index) => addDays(today(), index + 1 - DAYS))
   const first = since(days[0]!)
@@ -111,7 +111,7 @@ function userDetail({ db, id }: Ask): AdminUserDetail {
   return {
     ...listed(account),
     user_type: isOwner ? 'factory_owner' : factory_id ? 'worker' : 'individual',
-    // The friend's code under which this person came.
+    // The code of the user who referred this person.
     referral_code: (referred_by && db.get('account', referred_by)?.share_code) || null,
     independent_record_count: db.count('work_record', { ...WORK, user_id: id }),
     factory_record_count: db.count('output', { user_id: id }),
@@ -121,7 +121,7 @@ function userDetail({ db, id }: Ask): AdminUserDetail {
   }
 }
 
-/** How the platform is used, and by whom. */
+/** Usage statistics, and the list of users. */
 export function answerPlatform(api: Api) {
   api.get('/admin/stats', stats)
   api.get('/admin/daily', daily)

@@ -33,22 +33,22 @@ declare module '../../database' {
 
 interface Programme {
   activity_active: boolean
-  /** Local moments, kept as they were typed: "2027-01-31T08:00", or empty. */
+  /** Local times as typed, "2027-01-31T08:00", or empty. */
   activity_start_at: string
   activity_end_at: string
-  /** 0.3 is 30 %. */
+  /** A fraction: 0.3 means 30 %. */
   commission_rate: number
   monthly_order_threshold: number
 }
 
-/** What one promoter gets in place of the programme's rate. */
+/** A promoter's own rate, instead of the programme's. */
 interface PromoterRate {
   user_id: number
   commission_rate: number
   effective_at: string
 }
 
-/** Whether somebody brought enough orders in a month. */
+/** Whether a promoter brought enough orders in a month. */
 interface Review {
   user_id: number
   review_month: string
@@ -116,7 +116,7 @@ const customersOf = (db: Database, userId: number) => db.find('account', { refer
 const reviewOf = (db: Database, userId: number) => db.find('promoter_review', { user_id: userId }).at(-1)
 const isPartner = (db: Database, userId: number) => reviewOf(db, userId)?.outcome !== 'missed'
 
-/** Whoever has brought somebody is a promoter. */
+/** All users who have referred others. */
 function promoters(db: Database) {
   const ids = new Set(db.find('account', { referred_by: not(null) }).map(({ referred_by }) => referred_by!))
   return [...ids].flatMap((id) => db.get('account', id) ?? [])
@@ -134,7 +134,7 @@ const describePromoter = (db: Database, { id, nickname, phone }: Account): AllFi
   }
 }
 
-/** Orders that came before keep the commission that they were booked with. */
+/** Changes a promoter's rate. Commissions already recorded stay the same. */
 function changeRate({ db, id, body }: Ask) {
   const promoter = promoters(db).find((each) => each.id === id) ?? refuse('推广员不存在', 404)
   const rate = {
@@ -148,7 +148,7 @@ function changeRate({ db, id, body }: Ask) {
   return describePromoter(db, promoter)
 }
 
-/** Of what was settled, what nobody has asked to be paid yet. */
+/** Settled commissions minus withdrawals. */
 function balanceFen(db: Database, user_id: number) {
   const settled = db.sum('commission', { user_id, status: 'settled' }, 'fen')
   const paid = db.find('withdrawal', { user_id }).filter(({ status }) => status !== 'rejected')
@@ -183,7 +183,7 @@ function team({ db, user, query }: Ask) {
   return paged(list.filter(({ relation_type }) => !wanted || relation_type === wanted).reverse(), query, 20)
 }
 
-/** With the sums of this month, whatever the list is filtered by. */
+/** A page of commissions. The totals are always for the current month, regardless of filters. */
 function commissions({ db, user, query }: Ask) {
   const { type, start_date } = query
   const where = {
@@ -214,7 +214,7 @@ function commissions({ db, user, query }: Ask) {
 const LEAST_FEN = 5000
 
 function withdraw({ db, user, body }: Ask) {
-  // The amount comes as it was typed, and is judged as that text.
+  // Only text is accepted, because the amount is checked exactly as typed.
   const typed = typeof body.amount === 'string' ? body.amount : ''
   const fen = exactFen(typed) ?? refuse('请输入最多两位小数的有效金额')
   if (fen < LEAST_FEN) refuse('最低提现金额50元')
@@ -233,7 +233,7 @@ function withdraw({ db, user, body }: Ask) {
   return { id }
 }
 
-/** Who brings new users, what it earns them, and the terms on which it does. */
+/** Promoters with their customers, commissions and withdrawals, and the terms of the programme. */
 export function answerPromoters(api: Api) {
   api.get('/admin/promoter/activity-settings', ({ db }) => programmeOf(db))
   api.put('/admin/promoter/activity-settings', changeProgramme)

@@ -5,13 +5,13 @@ import { recordsOf } from '../../workBook'
 import { ownRows } from '../factory/base/shared'
 import { leaveToDecide } from '../factory/people/leave'
 
-/** One thing to learn by doing it. It counts as done when what it leads to can be found in the books. */
+/** A step of a tutorial. It is done when the data that it leads to exists. */
 export interface Lesson {
   key: string
   action: string
-  /** What is missing, in words for the learner; nothing when the step has been done. */
+  /** What is missing, as a text for the user; false or undefined if the step is done. */
   missing?: (ask: Ask, relationId: number) => string | false
-  /** Not every workshop has it: whoever goes on without it comes to the end all the same. */
+  /** Optional, because not every workshop needs it. */
   isExtra?: boolean
 }
 
@@ -23,11 +23,11 @@ const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesso
 
 const extra = (...told: Parameters<typeof lesson>): Lesson => ({ ...lesson(...told), isExtra: true })
 
-/** Whether the factory has any such row. */
+/** Whether the factory has such a row. */
 const has = <K extends Kind>(ask: Ask, kind: K, where?: Where<K>) =>
   ask.db.count(anyKind(kind), { factory_id: ask.factoryId, ...where }) > 0
 
-/** The demand stands until the factory has such a row. */
+/** A step that is done once the factory has such a row. Until then, `demand` is shown. */
 const needs =
   <K extends Kind>(kind: K, demand: string, where?: (ask: Ask) => Where<K>): Lesson['missing'] =>
   (ask) =>
@@ -39,7 +39,7 @@ const MINE = ({ user }: Ask) => ({ user_id: user.id, quantity: above(0) })
 const hasDebt = (ask: Ask) =>
   has(ask, 'sale', { payment_mode: 'credit' }) || has(ask, 'purchase', { payment_mode: 'credit' })
 
-/** What each kind of people learns, in this order. */
+/** The steps for each role, in order. */
 export const CATALOGUES: Record<string, Lesson[]> = {
   freelancer: [
     lesson('welcome', 'tutorial.welcome'),
@@ -59,7 +59,7 @@ export const CATALOGUES: Record<string, Lesson[]> = {
       ({ db, user }) => !recordsOf(db, user.id).length && '还没有个人记工记录，请先记一笔',
     ),
   ],
-  // People, products, prices, the first report and its pay; then what makes more of it.
+  // People, products, prices, the first report and its wages come first; optional steps follow.
   boss: [
     lesson('factory-ready', 'factory.ensure'),
     lesson(
@@ -103,7 +103,7 @@ export const CATALOGUES: Record<string, Lesson[]> = {
         ownRows(ask, 'group').every(({ product_ids }) => !product_ids?.length) && '还没有把产品分配给班组',
     ),
     extra('create-warehouse', 'factory.warehouse.create', needs('warehouse', '工厂还没有仓库')),
-    // A recipe is written with its product, or on the page of recipes.
+    // A recipe can be entered with its product or on the recipe page.
     extra(
       'configure-product-structure',
       'factory.product.structure.configure',
@@ -113,7 +113,7 @@ export const CATALOGUES: Record<string, Lesson[]> = {
   ],
   worker: [
     lesson('welcome', 'factory.worker.ready'),
-    // A team may have products of its own; without one, everything the factory makes can be reported.
+    // A team may have its own products; otherwise, all products can be reported.
     lesson(
       'view-my-products',
       'factory.worker.products.view',
@@ -148,7 +148,7 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     ),
   ],
   manager: [
-    // A small workshop has people, and no teams.
+    // A small workshop has people, but no teams.
     lesson(
       'team-ready',
       'team.exists',
@@ -157,7 +157,8 @@ export const CATALOGUES: Record<string, Lesson[]> = {
         !has(ask, 'account', { id: not(ask.user.id), factory_role: not('boss') }) &&
         '还没有班组，也没有员工加入，请先在人员管理里建立或邀请',
     ),
-    // Whether anybody reports or asks for leave is not for the learner to say: he looks, and decides what there is.
+    // Whether there are reports or leave requests doesn't depend on the user: if there are none, the step is
+    // done.
     lesson('review-work-report', 'work_report.review'),
     lesson(
       'handle-approval',

@@ -22,7 +22,7 @@ interface Scope {
   tutorial_available: boolean
 }
 
-/** How far somebody has come in one tutorial. */
+/** A user's progress in one tutorial. */
 interface TutorialSession extends Omit<Scope, 'tutorial_available'> {
   user_id: number
   tutorial_key: string
@@ -33,7 +33,7 @@ interface TutorialSession extends Omit<Scope, 'tutorial_available'> {
   failed: string[]
 }
 
-/** Where the asker can learn: the entries of a tutorial go to the account or factory that is theirs now. */
+/** The account, factory or customers for which the user can do a tutorial, entering real data. */
 function scopesOf({ db, user }: Ask): Scope[] {
   const scope = (scope_type: string, id: number, role: string) => ({
     scope_type,
@@ -66,7 +66,7 @@ const headOf = ({ scope_type, scope_id, role }: Scope) => ({
   role,
 })
 
-/** Each lesson builds on the one before, and none on what not every workshop has. */
+/** The previous mandatory step, which has to be done first. */
 const neededFor = (lessons: Lesson[], place: number) =>
   lessons
     .slice(0, place)
@@ -119,13 +119,13 @@ const progressOf = ({ done, failed }: TutorialSession) => [
   ...failed.map((step_key) => ({ step_key, status: 'failed' })),
 ]
 
-/** What follows when a step has been found done; after the last one that everybody needs the tutorial is over. */
+/** Marks a step as done and selects the next. The tutorial ends when only optional steps are left. */
 function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
   const lessons = CATALOGUES[session.role]!
   const done = [...session.done, key]
   const open = lessons.filter((lesson) => !done.includes(lesson.key))
   const isOver = open.every(({ isExtra }) => isExtra)
-  // Whoever has passed over something goes on behind it.
+  // Steps that were skipped come after the remaining ones.
   const place = lessons.findIndex((lesson) => lesson.key === key)
   const next = open.find((lesson) => lessons.indexOf(lesson) > place) ?? open[0]
   return ask.db.change('tutorial_session', session.id, {
@@ -147,11 +147,11 @@ function complete(ask: Ask) {
   const missing = session.mode === 'live' && lesson.missing?.(ask, Number(scope_id))
   if (!missing) return settle(ask, session, lesson.key)
   ask.db.change('tutorial_session', session.id, { failed: [...new Set([...session.failed, lesson.key])] })
-  // A refusal that is thrown would take that note back.
+  // Throwing an error would roll back the change above.
   return Response.json({ code: 400, message: missing, data: null }, { status: 400 })
 }
 
-/** Learning by doing: what a tutorial has people enter is real, and is found again in the books. */
+/** Tutorials with real data. A step is done when the database contains what the user was to enter. */
 export function answerTutorials(api: Api) {
   api.get('/tutorials/catalog', listScopes)
   api.post('/tutorial/sessions', begin)
@@ -161,7 +161,7 @@ export function answerTutorials(api: Api) {
   })
   api.post('/tutorial/sessions/:id/steps/:step/complete', complete)
 
-  // What the last lessons show.
+  // Shown in the last steps.
   api.get('/factory/reports/summary', report(overview))
   api.get(
     '/factory/reports/salary',

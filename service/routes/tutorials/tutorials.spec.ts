@@ -9,7 +9,7 @@ afterEach(() => {
   service = createTestService()
 })
 
-/** Begins the first tutorial that the service offers. */
+/** Starts the first tutorial that the service offers. */
 async function begin(ask: TestRequest, scope?: Fields) {
   const { scopes } = (await ask('GET', '/tutorials/catalog')).data
   const { scope_type, scope_id } = scope ?? scopes[0]
@@ -50,7 +50,7 @@ it('takes a step for done when its data is there, and says what is missing', asy
   await ask('POST', '/independent/records', { product_id, quantity: 2, work_date: today() })
   await complete(ask, session.id, 'open-personal-record')
   expect(await progress(ask, session.id)).toMatchObject({ status: 'completed', current_step: '' })
-  // Whoever comes back goes on where he stood.
+  // Starting again continues the same session.
   expect((await begin(ask)).session.id).toBe(session.id)
 })
 
