@@ -33,7 +33,7 @@ const idOf = async (ask: TestRequest) =>
 const show = (ask: TestRequest, switches: object, id = groupId) =>
   ask('PATCH', '/family/members/visibility', { groupId: id, ...switches })
 
-it('adds up what each member’s own pages say, to the fen', async () => {
+it("shows the same totals as the members' own pages", async () => {
   const rows = await monthOfGroup(brother)
   for (const [index, person] of [man, wife].entries()) {
     const { breakdown } = (await person('GET', `/bookkeeping/stats?month=${lastMonth}`)).data
@@ -51,7 +51,7 @@ it('adds up what each member’s own pages say, to the fen', async () => {
   expect(now.members[0].months).toHaveLength(Number(monthOf(today()).slice(5)))
 })
 
-it('shows nobody what a member keeps closed', async () => {
+it('hides what a member does not share', async () => {
   const [{ user_id: id, income, expense }] = await monthOfGroup(wife)
   const day = (date: string, ask = wife) =>
     ask('GET', `/family/members/${id}/daily?groupId=${groupId}&date=${date}`)
@@ -79,7 +79,7 @@ it('shows nobody what a member keeps closed', async () => {
   expect((await day(`${lastMonth}-03`)).data).toEqual({ wageRows: [], bookRows: [] })
 })
 
-it('answers nobody who is no member, or is one no more', async () => {
+it('refuses access to non-members and former members', async () => {
   const id = (await monthOfGroup(man))[1].user_id
   await show(wife, { detail_visible: 1 })
   const asked: [string, string, object?][] = [
@@ -107,7 +107,7 @@ it('answers nobody who is no member, or is one no more', async () => {
   expect(await monthOfGroup(man)).toHaveLength(2)
 })
 
-it('shares of a journey what was noted as spent in common, and no wages', async () => {
+it('shows in a travel group only expenses entered for that trip, and no wages', async () => {
   const trip = await found('event_free')
   await show(brother, { wage_visible: 1, detail_visible: 1 }, trip)
   const { data: categories } = await brother('GET', '/bookkeeping/categories')
@@ -131,7 +131,7 @@ it('shares of a journey what was noted as spent in common, and no wages', async 
   expect(data).toMatchObject({ wageRows: [], bookRows: [{ note: '海鲜', amount: 240 }] })
 })
 
-it('makes a member of nobody without his consent, and leaves no group without a leader', async () => {
+it('adds no member without their consent, and passes the group on when its owner leaves', async () => {
   const { data: child } = await wife('POST', '/family/managed', { groupId, name: ' 小宝 ' })
   const promote = (ask: TestRequest, user_id: unknown) =>
     ask('POST', `/family/managed/${child.id}/promote`, { groupId, user_id })
@@ -148,7 +148,7 @@ it('makes a member of nobody without his consent, and leaves no group without a 
   expect(groups.at(-1)).toMatchObject({ id: groupId, name: '我家', role: 'member' })
 })
 
-it('counts a month in two factories once both have settled it', async () => {
+it('counts a month with two factories only after both have settled it', async () => {
   const db = openDatabase(service.copy())
   const { id: user_id } = db.first('account', { phone: '13800000003' })!
   const there = { user_id, factory_id: db.insert('factory', { name: '永发五金' }).id }

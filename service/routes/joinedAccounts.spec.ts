@@ -5,7 +5,7 @@ import { earningsOf, total } from '../earnings'
 import { joinFamily } from './family'
 import { joinAccounts } from './joinedAccounts'
 
-it('makes one book of two: the newer word of a day holds, and no category stands there twice', () => {
+it('keeps the latest mark of a day and merges equal categories', () => {
   const db = openDatabase(':memory:')
   const [here, there] = ['新', '旧'].map((nickname) => db.insert('account', { ...NEW_ACCOUNT, nickname }).id)
   const day = (user_id: number, work_date: string, status: string, created_at: string) =>
@@ -34,7 +34,7 @@ it('makes one book of two: the newer word of a day holds, and no category stands
 it.each([
   ['agreed on nothing', null, 6200],
   ['had another salary', 3100, 6100],
-])('pays days that were only marked as before, where the account %s', (_, monthly_salary, earned) => {
+])('keeps the pay for marked days when the other account %s', (_, monthly_salary, earned) => {
   const db = openDatabase(':memory:')
   const begin = (created_at: string) => db.insert('account', { ...NEW_ACCOUNT, created_at }).id
   const [there, here] = [begin('2026-01-01 08:00:00'), begin('2026-05-02 08:00:00')]
@@ -48,7 +48,7 @@ it.each([
   expect([account.monthly_salary, total(earningsOf(db, account, '2026-05')) / 100]).toEqual([6200, earned])
 })
 
-it('keeps the journeys whose costs somebody shares, and the friends whom he invited', () => {
+it('keeps travel groups and referred friends', () => {
   const db = openDatabase(':memory:')
   const begin = (fields = {}) => db.insert('account', { ...NEW_ACCOUNT, ...fields }).id
   const [there, here] = [begin(), begin()]
@@ -63,7 +63,7 @@ it('keeps the journeys whose costs somebody shares, and the friends whom he invi
   expect(db.get('account', friend)!.referred_by).toBe(there)
 })
 
-it('leaves an account alone that has joined a factory since: its wages would lose their person', () => {
+it('refuses to merge an account that has joined a factory since', () => {
   const db = openDatabase(':memory:')
   const begin = (fields = {}) => db.insert('account', { ...NEW_ACCOUNT, ...fields }).id
   const [there, here] = [begin(), begin({ factory_id: 7 })]

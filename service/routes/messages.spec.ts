@@ -8,7 +8,7 @@ const [worker, operator] = [as('13800000001'), as('13800000009')]
 const unreadNotices = async (ask: TestRequest) => (await ask('GET', '/platform-notices/unread')).data.list
 const unreadCount = async (ask: TestRequest) => (await ask('GET', '/notifications/unread-count')).data.count
 
-it('keeps one read state of an announcement for each person, in the message centre and out of it', async () => {
+it('shares the read state of an announcement between the notice and the message centre, for each user', async () => {
   const notice = { title: '今晚维护', content: '22点起停用半小时。' }
   expect((await worker('POST', '/admin/notifications/broadcast', notice)).status).toBe(403)
   const { data: delivery } = await operator('POST', '/admin/notifications/broadcast', notice)
@@ -27,7 +27,7 @@ it('keeps one read state of an announcement for each person, in the message cent
   expect(await unreadNotices(operator)).toEqual([])
 })
 
-it('gives open memos with the earliest reminder first and changes only what is given', async () => {
+it('lists open memos by reminder, and updates only the given fields', async () => {
   const inMinutes = (minutes: number) => minutesFromNow(minutes).slice(0, 16)
   await worker('POST', '/memos', { content: '没有提醒' })
   const { data: late } = await worker('POST', '/memos', { content: '晚', remind_at: inMinutes(5) })
@@ -43,7 +43,7 @@ it('gives open memos with the earliest reminder first and changes only what is g
     expect((await worker('POST', '/memos', { content: '试', remind_at })).status).toBe(400)
 })
 
-it('takes the first answer to an invitation, from the invited person only', async () => {
+it('keeps the first response to an invitation, and only from the invited person', async () => {
   const worker = as('13800000001')
   const messages = (await worker('GET', '/notifications?unreadOnly=1')).data.list as {
     id: number

@@ -4,7 +4,7 @@ import { anyKind, openDatabase } from '../database'
 import { createTestService } from '../testService'
 import { forgetPerson } from './personalData'
 
-it('gives a person everything that is stored about him, and no secret with it', async () => {
+it('exports all data about a person, without passwords and tokens', async () => {
   const service = createTestService()
   const worker = await service.as('13800000001')
   const { data } = await worker('GET', '/independent/export-personal-data')
@@ -19,7 +19,7 @@ it('gives a person everything that is stored about him, and no secret with it', 
   service.close()
 })
 
-it('keeps the wages of an account that was ended, but nothing that names the person', () => {
+it('keeps the wages of a deleted account, but no personal data', () => {
   const db = openDatabase(':memory:')
   const { id: user_id } = db.insert('account', { ...NEW_ACCOUNT, nickname: '小钱', phone: '13911112222' })
   db.insert(anyKind('work_record'), { user_id, amount_cents: 12300 })

@@ -5,7 +5,7 @@ import { serveTests } from '../testService'
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 
-it('the work file of somebody who has left a factory keeps the months that he earned there', async () => {
+it('keeps the wages earned in a factory in the profile after the worker has left', async () => {
   const list = (await boss('GET', '/factory/staff?pageSize=100')).data.list as Fields[]
   const person = list.find(({ phone }) => phone === '13800000003')!
   const months = (await worker('GET', '/salary/my-salary')).data.list as Fields[]

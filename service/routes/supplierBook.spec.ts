@@ -9,7 +9,7 @@ const supplier = as('13800000001')
 const sums = async () => (await supplier('GET', '/independent/supplier/payments/stats')).data
 const deliver = (body: object) => supplier('POST', '/independent/supplier/deliveries', { ...body })
 
-it('a factory’s code binds one supplier, once', async () => {
+it("accepts a factory's code from one supplier, once", async () => {
   const bind = (ask: TestRequest) =>
     ask('POST', '/independent/supplier/relations/invite', { code: SUPPLIER_CODE.toLowerCase() })
   const preview = await supplier('GET', `/independent/supplier/relations/by-code?code=${SUPPLIER_CODE}`)
@@ -22,7 +22,7 @@ it('a factory’s code binds one supplier, once', async () => {
   expect(list[0].factory_name_linked).toBe('宏达五金厂')
 })
 
-it('the boss hands out codes for a day, and takes back those that nobody has used', async () => {
+it('lets the boss create codes, and delete unused ones', async () => {
   const boss = as('13800000002')
   const path = '/factory/supplier-invite-codes'
   const make = async () => (await boss('POST', `${path}/generate`, { count: 1 })).data.codes[0].code as string
@@ -37,7 +37,7 @@ it('the boss hands out codes for a day, and takes back those that nobody has use
   expect((await manager('POST', `${path}/generate`, {})).status).toBe(403)
 })
 
-it('a delivery is owed to the fen by its customer’s terms, until its money is received once', async () => {
+it("calculates the amount and due date by the customer's terms, and marks it as paid once", async () => {
   const before = await sums()
   const terms = { payment_mode: 'credit', payment_days: 15 }
   const { data: customer } = await supplier('POST', '/independent/supplier/relations/manual', {
@@ -62,7 +62,7 @@ it('a delivery is owed to the fen by its customer’s terms, until its money is 
   expect((await stranger('POST', `/independent/supplier/payments/${delivery.id}/confirm`)).status).toBe(404)
 })
 
-it('somebody new needs no more than a name or a phone, but one of them', async () => {
+it('accepts a new customer with only a name or a phone number', async () => {
   const items = [{ product_name: '门轴', quantity: 2, unit_price: 35 }]
   expect((await deliver({ items, address: '河西路 8 号' })).status).toBe(400)
   const cash = await deliver({ items, contact_phone: '13900007788' })

@@ -18,8 +18,8 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-describe('rights', () => {
-  it('let nobody but the operator ask what the console asks, whatever they send', async () => {
+describe('operator rights', () => {
+  it('refuses all console requests from anyone but the operator, whatever they contain', async () => {
     const asked: [string, string][] = []
     for (const method of ['get', 'post', 'put', 'patch'] as const)
       vi.spyOn(httpClient, method).mockImplementation(
@@ -42,7 +42,7 @@ describe('rights', () => {
     }
   })
 
-  it('of an operator come from the setting alone', async () => {
+  it('depend only on the setting', async () => {
     const claim = { admin_role: 'super_admin' }
     const boss = await service.as('13800000002')
     const { data: added } = await boss('POST', '/factory/staff', { ...claim, name: '小新' })
@@ -70,13 +70,13 @@ describe('rights', () => {
     expect((await (await service.as(phone, person.password))('GET', '/admin/stats')).status).toBe(200)
   })
 
-  it('never reach an account that a factory has opened', async () => {
+  it('are refused to accounts created by a factory', async () => {
     vi.stubEnv('OPERATOR_PHONE', '13800000003')
     expect((await (await service.as(operatorPhone()))('GET', '/admin/stats')).status).toBe(403)
   })
 })
 
-it('counts a fault that comes again, and opens it when it was thought to be mended', async () => {
+it('counts repeated errors, and reopens a resolved one', async () => {
   const error = { name: 'TypeError', message: '<b>读不到单价</b>' }
   const report = (component = 'render') =>
     service.request('POST', '/logs/report', {
@@ -108,7 +108,7 @@ it('counts a fault that comes again, and opens it when it was thought to be mend
   expect(await found('&resolved=0')).toEqual([])
 })
 
-it('gathers like wishes, and makes a ticket of whatever else people write', async () => {
+it('merges equal feature requests, and creates tickets from other feedback', async () => {
   const content = '想要 语音播报！'
   const feedback = { content, feedback_type: 'feature' }
   await worker('POST', '/independent/feedback', feedback)
@@ -130,7 +130,7 @@ it('gathers like wishes, and makes a ticket of whatever else people write', asyn
   expect((await worker('POST', '/independent/feedback/ticket', { content: ' ' })).status).toBe(400)
 })
 
-it('announces to everybody, or to those who were here in the last thirty days, and once for each key', async () => {
+it('sends an announcement to all or to active users, once for each idempotency key', async () => {
   const notice = { title: '今晚维护', content: '22点起', target_path: '/reports' }
   const path = '/admin/notifications/broadcast'
   const all = await operator('POST', path, { ...notice, audience: 'all' }, { 'idempotency-key': 'a' })
@@ -149,7 +149,7 @@ it('announces to everybody, or to those who were here in the last thirty days, a
 })
 
 describe('the promoter programme', () => {
-  it('keeps its terms as they were typed, and refuses a rate beyond the whole', async () => {
+  it('stores its terms as typed, and rejects rates outside 0 to 1', async () => {
     const path = '/admin/promoter/activity-settings'
     const terms = {
       activity_active: true,
@@ -174,7 +174,7 @@ describe('the promoter programme', () => {
     expect(await earned()).toEqual(before)
   })
 
-  it('pays nobody more than what was settled for him', async () => {
+  it('pays out no more than the settled commission', async () => {
     const balance = async () => (await worker('GET', '/promoter/info')).data.balance
     const ask = { payment_method: 'wechat', account: 'xiaoman', account_name: '林小满' }
     const withdraw = (amount: unknown) => worker('POST', '/promoter/withdraw', { ...ask, amount })
@@ -195,7 +195,7 @@ describe('the promoter programme', () => {
   })
 })
 
-it('adds up the whole platform, without what was reversed, for every one of thirty days', async () => {
+it('counts sales without reversed ones, and lists all of the last thirty days', async () => {
   const stats = async () => (await operator('GET', '/admin/stats')).data
   const before = await stats()
   const boss = await service.as('13800000002')

@@ -25,7 +25,7 @@ const progress = async (ask: TestRequest, id: number) => {
   return { ...session, steps: Object.fromEntries(steps.map((step: Fields) => [step.step_key, step.status])) }
 }
 
-it('takes a step for done when its data is there, and says what is missing', async () => {
+it('completes a step only when its data exists, and names what is missing', async () => {
   const phone = '13912345678'
   const sms_code = await service.smsCode(phone, 'register')
   const form = { username: '新人', phone, password: 'abcd1234', sms_code, salary_type: 'piece' }
@@ -54,7 +54,7 @@ it('takes a step for done when its data is there, and says what is missing', asy
   expect((await begin(ask)).session.id).toBe(session.id)
 })
 
-it('shows nobody the tutorial of others, and none without a yes to real data', async () => {
+it("refuses access to other users' tutorials, and needs consent to use real data", async () => {
   const boss = await service.as('13800000002')
   const worker = await service.as('13800000003')
   const { session, catalog } = await begin(boss)
@@ -71,7 +71,7 @@ it('shows nobody the tutorial of others, and none without a yes to real data', a
   expect(refused.status).toBe(400)
 })
 
-it('books work by the name of its product, and none that nobody knows', async () => {
+it('books work by product name, and rejects unknown products', async () => {
   const worker = await service.as('13800000003')
   const { list } = (await worker('GET', '/factory/products')).data
   const isWeighed = ({ price_mode }: Fields) => price_mode === 'per_weight'
@@ -84,7 +84,7 @@ it('books work by the name of its product, and none that nobody knows', async ()
   expect((await report(list.find(isWeighed).name, '千克')).message).toContain('报 工')
 })
 
-it('a manager of a workshop without teams learns with the people who have joined', async () => {
+it('lets a manager without teams continue once people have joined', async () => {
   const phone = '13912345679'
   const sms_code = await service.smsCode(phone, 'register')
   const form = { name: '老陈', factory_name: '小作坊', phone, password: 'abcd1234', sms_code }
