@@ -4,6 +4,7 @@ import type { UserInfo } from '@/core/model/user'
 import { forgetStores } from '@/core/stores/defineStore'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
+import { typing } from '@/core/typing'
 import { guardNavigation } from './guards'
 import { shouldShowFactoryBack, tabsForUser } from './navigation'
 import { appRoutes } from './routes'
@@ -165,6 +166,19 @@ it.each([
     expect(seen).toEqual([home, home, '/help'])
   },
 )
+
+it('closes a page whose right was taken away only once nothing typed is lost by it', async () => {
+  const { router, store } = enter({ user: member('manager') })
+  await router.push('/factory/dashboard')
+  let finishTyping = () => {}
+  const afterwards = vi.spyOn(typing, 'afterwards').mockImplementation((act) => void (finishTyping = act))
+  store.setFactoryInfo({ id: 1, role: 'worker' })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(router.currentRoute.value.path).toBe('/factory/dashboard')
+  finishTyping()
+  await vi.waitFor(() => expect(router.currentRoute.value.path).toBe('/factory/worker-home'))
+  afterwards.mockRestore()
+})
 
 it('replaces the history entry also when a guard redirects', async () => {
   const { router } = enter({ user: member('inspector') })

@@ -2,6 +2,7 @@ import { nextTick, watch } from 'vue'
 import type { RouteLocationNormalized, Router } from 'vue-router'
 import { isDegraded } from '@/core/http/degraded'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
+import { typing } from '@/core/typing'
 import { toast } from '@/ui/overlays/toast'
 import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
 import {
@@ -175,7 +176,8 @@ function recheckOnChanges(router: Router) {
   const user = useUserStore()
   watch(
     () => `${roleOf(user)} ${user.permissions.join()}`,
-    () => leaveClosedPage(router, user),
+    // An open form stays: what was typed would be lost.
+    () => typing.afterwards(() => void leaveClosedPage(router, user)),
     // The rights may have changed while the page was loading.
     { immediate: true },
   )
