@@ -33,7 +33,7 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   await field(page, '验证码').fill('000000')
   await field(page, '密码').fill(NEW_PASSWORD)
   const register = button(page, '创建账号')
-  // A page that has just opened scrolls to its top once more, away from a hand as quick as this.
+  // A page scrolls to its top shortly after opening, which a click as early as this would miss.
   await register.dispatchEvent('click')
   await waitForToast(page, '请先阅读并同意隐私政策和用户协议')
   await page.getByLabel(/我已阅读并同意/).check()
@@ -77,7 +77,7 @@ it('whoever has an account already is told to sign in', async () => {
 
 it('a forgotten password gives way to a new one, and the other device is signed out', async () => {
   const other = (await app.open('/home', { as: people.worker })).context()
-  // Put away meanwhile: an open page finds out by itself, at a moment of its own.
+  // Closed, because an open page would notice the sign-out by itself at some point.
   await other.pages()[0]!.close()
   const page = await app.open('/login')
   await page.getByLabel('工号 / 手机号').fill(people.worker)
@@ -133,7 +133,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   await waitForToast(page, '请先修改默认密码')
   await page.waitForURL('**/account-security*')
   await field(page, '旧密码').waitFor()
-  // Whoever puts it off is asked again wherever they go.
+  // If the user doesn't change it, every page asks again.
   await page.goto(`${app.url}/home`)
   await field(page, '旧密码').fill('nicht2027')
   for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
@@ -154,7 +154,7 @@ it('an account that lacks its phone opens once one is bound, and not before', as
   const sheet = page.getByRole('dialog', { name: '请绑定手机号' })
   await sheet.waitFor()
   await page.keyboard.press('Escape')
-  // Whoever shares the phone gets at it all the same.
+  // Signing out is possible without it, because others may share the phone.
   await signOut(page)
   await page.waitForURL('**/login')
   await signIn(page, DEMO_WITHOUT_PHONE.id, PASSWORD)
@@ -167,7 +167,7 @@ it('an account that lacks its phone opens once one is bound, and not before', as
   await waitForToast(page, '该手机号已绑定其他账号')
   expect(await sheet.isVisible()).toBe(true)
 
-  // The next code would have to wait for a minute.
+  // Another SMS code could only be requested after a minute.
   await page.reload()
   await field(page, '手机号').fill('13911113333')
   await receiveCode(page)
@@ -183,7 +183,7 @@ it('whoever takes the phone off the account is told the number that signs in fro
   await button(page, /^手机号/).click()
   await button(page, '解绑手机号').click()
   await page.getByRole('dialog', { name: '解绑手机号' }).getByText(number).waitFor()
-  // The answer gets lost, and the press is repeated.
+  // The response is lost, and the user presses again.
   await loseResponse(page, '**/independent/unbind-phone')
   await button(page, '记下了，解绑').click()
   await waitForToast(page, '网络错误')

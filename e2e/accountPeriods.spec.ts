@@ -68,7 +68,7 @@ it('a purchase is paid where its due date stands, what was mistyped is taken bac
   const paidMore = async () =>
     (await items('payable')).find(({ id }) => id === late.id)!.paid_amount - late.paid_amount
   expect(await paidMore()).toBeCloseTo(12.34)
-  // Mistyped, it is taken back where it was typed.
+  // A wrong payment can be cancelled on the same page.
   await page.locator('.row', { hasText: '¥12.34元' }).getByRole('button', { name: '撤回' }).click()
   await page.getByRole('dialog', { name: '撤回这笔付款' }).getByRole('button', { name: '撤回' }).click()
   await waitForToast(page, '已撤回')

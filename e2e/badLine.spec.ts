@@ -12,14 +12,14 @@ import {
   writeUrlPattern,
 } from './support'
 
-/** What lies between the phone and the service here; each journey finds a good line at first. */
+/** Handles requests between the phone and the service. At first, it passes them all on. */
 let onTheWay: Connect.NextHandleFunction
 beforeEach(() => {
   onTheWay = (_request, _response, next) => next()
 })
 
 const app = useApp({ onTheWay: (...exchange) => onTheWay(...exchange) })
-/** Here the page cache takes part. */
+/** Allows the service worker, and with it the page cache. */
 const context = { serviceWorkers: 'allow' } as const
 
 const untilCacheTakesPart = (page: Page) =>
@@ -56,7 +56,7 @@ it('a Wi-Fi portal that answers for everything takes neither the application nor
   await expect.poll(() => wagesToday(page)).toBe(lastKnown)
 })
 
-/** A page whose figures were kept while the line was good. */
+/** Opens a page whose figures were cached while there was a connection. */
 async function openKept(path: string) {
   const page = await app.open(path, { as: people.worker, context })
   await untilCacheTakesPart(page)
@@ -120,7 +120,7 @@ it('figures that arrive after signing out stay with nobody', async () => {
   expect(late).not.toHaveLength(0)
   await Promise.all(late.map((answer) => answer()))
 
-  // Once this file is stored, so is whatever came before it.
+  // Once this file is cached, so are all earlier ones.
   const isStored = () =>
     page.evaluate(async () => {
       await fetch('/manifest-boss.json')
@@ -173,7 +173,7 @@ it.each([
     await waitForToast(page, '正在打开，请稍等')
     await expect.poll(() => hanging.length).toBeGreaterThan(0)
 
-    // The line that hangs is lost for good, then there is one again.
+    // The pending requests fail, then the connection works again.
     await page.context().setOffline(true)
     hanging.forEach((lose) => lose())
     onTheWay = (_request, _response, next) => next()
@@ -187,7 +187,7 @@ it('whoever goes back from home is asked once before signing out, also where the
   const opener = await app.open('/help', { as: people.worker })
   const late: (() => void)[] = []
   onTheWay = ({ url }, _response, next) => void (url?.includes('/assets/controls') ? late.push(next) : next())
-  // Only a window of its own has no page behind this one.
+  // Only a new window has no page to go back to.
   const opened = opener.waitForEvent('popup')
   await opener.evaluate(() => void window.open('/home'))
   const page = await opened
@@ -277,7 +277,7 @@ it.each([
     page.on('requestfailed', (request) => (inVain++, underWay.delete(request)))
     await enter(page)
     await waitForToast(page, done)
-    // The page looks for what has changed.
+    // The page checks for changes.
     await expect.poll(() => inVain > 0 && !underWay.size).toBe(true)
 
     isLost = false

@@ -49,7 +49,7 @@ it('a transfer whose answer is lost moves the money once, and says so', async ()
     工行对公卡: before.工行对公卡! - 1000,
   })
 
-  // What waits to leave an account can't leave it a second time.
+  // Money of a transfer that waits to be uploaded can't be transferred again.
   await page.context().setOffline(true)
   await openTransfer()
   await sheet.getByLabel('转账金额').fill(String(before.工行对公卡! - 1000))

@@ -17,7 +17,7 @@ const payments = async () =>
 
 const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
 
-/** Two days' work at a new site, that nobody has paid for yet. */
+/** Adds two days of unpaid work at a new site. */
 async function owe600(name: string, work_date = todayIsoDate()) {
   const site = await post<{ id: number }>('places', { kind: 'project', name })
   const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 30_000, place_id: site.id }
@@ -31,7 +31,7 @@ async function owe600(name: string, work_date = todayIsoDate()) {
 const sheet = (page: Page) => page.getByRole('dialog', { name: '登记收款' })
 const confirmSheet = (page: Page) => page.getByRole('dialog', { name: '确认收款' })
 const card = (page: Page) => page.getByRole('region', { name: '本月结算' })
-/** The month's figures, as the page shows them once they have followed. */
+/** Waits until the page shows this unpaid amount for the month. */
 const showsUnpaid = (page: Page, fen: number) =>
   card(page)
     .locator('.money', { hasText: fenText(fen) })
@@ -153,7 +153,7 @@ it('the debt that a site’s ledger shows is the one that a collection from ther
   const site = await post<{ id: number }>('places', { kind: 'project', name: '南门工地' })
   const product = await post<{ id: number }>('products', { product_name: '砌砖', price: 2, unit: '块' })
   const at = { work_date: todayIsoDate(), place_id: site.id }
-  // Oldest first, the piece work would be settled before the day's.
+  // The piecework is older, so it would be settled first otherwise.
   const pieces = await post<{ id: number }>('records', { ...at, product_id: product.id, quantity: 100 })
   const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 28_000 }
   await post('records', { ...at, ...day })

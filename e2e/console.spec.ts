@@ -59,7 +59,8 @@ it('each answer to a ticket is kept, also a second one in the same state', async
     expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
   }
 
-  // The list doesn't know of a note whose answer got lost: opened again, the old one would take its place.
+  // After a lost response, the list still has the old note, which would replace the new one when opened
+  // again.
   const last = '已和您通过电话'
   await sheet.getByLabel('处理说明').fill(last)
   await loseResponse(page, '**/api/support-tickets/*')
@@ -76,7 +77,7 @@ it('each answer to a ticket is kept, also a second one in the same state', async
 it('an announcement whose answer got lost reaches everybody once', async () => {
   const page = await app.open('/admin', { as: people.operator, width: 1280 })
   await tab(page, '通知公告')
-  // The operator reads it as well, sometimes before he knows that it went out.
+  // The operator also receives the announcement, sometimes before the request has finished.
   const own = page.getByRole('dialog', { name: '平台公告' })
   await page.addLocatorHandler(own, () => button(page, '知道了').click())
   await page.getByLabel('标题').fill('今晚维护')

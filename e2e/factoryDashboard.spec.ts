@@ -12,7 +12,7 @@ import {
 
 const app = useApp()
 
-/** A worker who can't sign in: nobody else books for him here. */
+/** A worker who can't sign in, so that no other test data is created for him. */
 const WORKER = '王大勇'
 const recordsOf = async (quantity: number) => {
   const { list } = await app.ask<{ list: { user_name: string; quantity: number }[] }>(
@@ -72,7 +72,7 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   expect(summaries).toBe(0)
   await button(page, '提交产量').click()
   await waitForToast(page, '录入成功')
-  // The day's list has the new entry without anybody asking for it.
+  // The day's list includes the new record by itself.
   await page.getByRole('cell', { name: '246 个' }).waitFor()
 })
 

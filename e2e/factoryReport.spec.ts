@@ -12,7 +12,7 @@ interface Product {
 const products = async () =>
   (await app.ask<{ list: Product[] }>(people.factoryWorker, '/worker/products')).list
 
-/** The boss's figures of today. */
+/** The boss's figures for today. */
 const boss = () => app.ask<{ today_quantity: number; today_value: number }>(people.boss, '/factory/dashboard')
 
 const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
@@ -68,7 +68,7 @@ it('a report that waits is booked after the boss has given the worker another pa
   await backOnline(page)
   await signIn(given)
   await page.getByLabel('旧密码').waitFor()
-  // The service refuses everything until the password is changed.
+  // The service refuses all other requests until the password is changed.
   await Promise.all([page.getByRole('status').filter({ hasText: '待同步' }).waitFor(), backOnline(page)])
   await page.getByLabel('旧密码').fill(given)
   await page.getByLabel('新密码', { exact: true }).fill(own)
@@ -122,7 +122,7 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
   const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const others = staff.filter((person) => person.factory_role === 'worker' && person.group_id !== group_id)
-  /** With whoever is lent to it. */
+  /** Includes people seconded to the team. */
   const size = async () =>
     (await app.ask<{ roster: object[] }>(people.factoryWorker, `/factory/group-roster/${group_id}`)).roster
       .length
@@ -197,7 +197,7 @@ it('whoever reports for his team what a colleague has reported already is asked 
   const colleague = staff.find(({ id }) => id === roster.find(({ role }) => role !== 'leader')!.id)!
   const page = await app.open(`/factory/group-report?product_id=${product!.id}`, { as: people.factoryWorker })
   await page.getByLabel('总数量').fill('100')
-  // While the form stands open here, the colleague is faster.
+  // The colleague reports while this form is open.
   await app.ask(colleague.phone, '/factory/records/group-report', {
     group_id,
     product_id: product!.id,

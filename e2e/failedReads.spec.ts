@@ -9,7 +9,7 @@ const MAIN_PAGES = {
   factoryWorker: '/factory/worker-home /factory/worker-attendance /factory/worker-salary',
   boss: '/factory/dashboard /factory/boss-finance /factory/other-income /factory/sales /factory/warehouse /factory/contracts /factory/bookkeeping',
 }
-/** The frame asks for these around every page. */
+/** Requests that the layout sends on every page. */
 const OF_FRAME =
   /^(logs|memos|platform-notices)|auth-status|permissions\/effective|unread-count|factory\/config$/
 /** 其他收入 doesn't show the first; the second only decides whether to create the first warehouses. */
@@ -18,7 +18,7 @@ const BESIDE = ['factory/retro-permissions', 'factory/multi-warehouse/list']
 const MESSAGE = /没有加载出来|加载失败|网络不稳|网络错误|没有网络/
 const addressOf = (url: string) => new URL(url).pathname.replace('/api/', '')
 
-/** What a page asks for by itself. */
+/** The requests that a page sends on opening. */
 async function readsOf(page: Page, path: string) {
   const asked = new Set<string>()
   await page.goto('about:blank')
@@ -36,7 +36,7 @@ it('says on each main page that something is missing, whichever of its reads fai
     const page = await app.open('/help', {
       as: people[who],
       async before(page) {
-        // What is fetched for later belongs to no page.
+        // Data that is loaded in advance belongs to no page.
         await page.route('**/assets/dayAhead*', (route) => route.abort())
         await page.route('**/api/**', (route) =>
           addressOf(route.request().url()) === failing ? route.abort() : route.fallback(),

@@ -25,7 +25,8 @@ it('two people found a family, and each sees of the other what he has opened', a
   const his = await app.open('/family', { as: people.finance })
   await his.getByLabel('组名').fill('小金库')
   await his.getByRole('tab', { name: '家庭组' }).click()
-  // The group is founded, but he doesn't hear of it, and presses again, unless the page has learned of it by then.
+  // The group is created, but the response is lost. He presses again, unless the page has reloaded the group
+  // by then.
   await loseResponse(his, '**/api/family/groups')
   await button(his, '建组').click()
   await waitForToast(his, '网络错误，请检查网络后重试')
@@ -70,7 +71,7 @@ it('two people found a family, and each sees of the other what he has opened', a
   await button(his, '退出一键').click()
   await button(his, '确认退出').click()
   await his.getByText('还没有家庭组，建一个吧').waitFor()
-  // The way back leads to the family as it is by now.
+  // Going back shows the family's current members.
   await hers.goBack()
   await row(hers, '郑敏').waitFor({ state: 'detached' })
   await row(hers, '吴志强').waitFor()
@@ -95,7 +96,7 @@ it('a family of three sees only what each has opened, and one member’s days ne
   await page.getByText('房租').waitFor()
   expect(await page.getByRole('region', { name: '当日流水' }).textContent()).not.toContain('拉丝')
 
-  // His own days are closed for the others, and not for himself.
+  // He hides his own days from the others, but still sees them himself.
   await page.goBack()
   await page.getByRole('heading', { name: '林小满 · 成员总账' }).waitFor()
   await page.goBack()
@@ -108,7 +109,7 @@ it('a family of three sees only what each has opened, and one member’s days ne
   await row(page, '林小满').click()
   await button(page, `${lastMonth}-03 查看`).click()
 
-  // "Back" leads up step by step, and out of the page only from its top.
+  // "Back" leads up one level at a time, and only leaves the page from the top.
   for (const title of ['林小满 · 成员总账', `${year}年${month}月 · 月总账`, '家庭总账本']) {
     await page.goBack()
     await page.getByRole('heading', { name: title }).waitFor()

@@ -1,6 +1,6 @@
 const [WIDTH, HEIGHT] = [640, 480]
 
-/** What a camera sees for as long as it is on: one frame of uncompressed video, from black (0) to white (255). */
+/** One frame of uncompressed video for a simulated camera. Shades range from black (0) to white (255). */
 export function filmOf(shadeAt: (x: number, y: number) => number): Buffer {
   const picture = Buffer.alloc(WIDTH * HEIGHT)
   for (let y = 0; y < HEIGHT; y++)
@@ -10,7 +10,7 @@ export function filmOf(shadeAt: (x: number, y: number) => number): Buffer {
   return Buffer.concat([Buffer.from(header), picture, noColour])
 }
 
-/** The camera of a browser that is started with these switches. */
+/** Browser switches that replace the camera with a film. */
 export const cameraShowing = (film: string) => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-video-capture=${film}`,

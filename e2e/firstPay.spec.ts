@@ -3,7 +3,7 @@ import { it } from 'vitest'
 import { currentSalaryMonth } from '../src/core/format/salaryMonth'
 import { button, PASSWORD, people, waitForToast, useApp } from './support'
 
-/** From the first page to the first money: what each kind of people must manage without anybody's help. */
+/** From the first page to the first wages: each kind of user must manage this without help. */
 const app = useApp()
 type Rows = { list: Record<string, unknown>[] }
 
@@ -59,7 +59,7 @@ it('a new boss is led from registration to the first wages, past what the worksh
   await button(boss, '确认并添加').click()
   await heading(boss, '设置有效工价')
   await done()
-  // What is missing is said, and the step stays.
+  // The page names what is missing, and stays on the step.
   await boss.getByText('还没有产品定了大于 0 的工价').first().waitFor()
   await goAndReturn('打开产品和工价', async () => {
     await field(boss, '塑料盒').fill('0.6')
@@ -96,7 +96,7 @@ it('a new boss is led from registration to the first wages, past what the worksh
   await pass()
   await heading(boss, '建立一个仓库')
   await pass()
-  // The template has written a recipe, and the page of recipes shows it.
+  // The template has created a recipe, which the recipe page shows.
   await heading(boss, '添加材料和产品结构')
   await goAndReturn('打开配方', () => boss.getByText('产品A').first().waitFor())
   await heading(boss, '查看经营结果')
@@ -117,7 +117,7 @@ it('a new worker follows the invitation and the lesson, and finds the wage that 
   await heading(page, '查看我的岗位和可报产品')
   await button(page, '打开报工页面').click()
   await page.getByText('今日工资').first().waitFor()
-  // Its tab leads there too, and so the way back is the phone's own.
+  // The page is also a tab, so it has no back button of its own.
   await page.goBack()
   await button(page, '确认我已完成').click()
   await heading(page, '提交第一次报工')
@@ -157,7 +157,7 @@ it('a new independent worker follows the lesson from registration to the first m
   await button(page, '查看记工流水').click()
   await page.getByRole('link', { name: '收款' }).click()
   await button(page, /^登记收款/).click()
-  // The one who owes something is chosen already.
+  // The only place that owes wages is selected.
   await field(page, '收款金额(元)').fill('100')
   await button(page, '确认收款').click()
   await page.getByRole('dialog', { name: '确认收款' }).getByRole('button', { name: '确认收款' }).click()

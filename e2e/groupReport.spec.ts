@@ -10,7 +10,7 @@ interface Person {
   phone: string
 }
 
-/** A product that the team makes for 2 yuan apiece, on the phones of two members. */
+/** Opens the report form on two members' phones, for a product with a piece rate of 2 yuan. */
 async function openTeam() {
   const { group_id } = await app.ask<{ group_id: number }>(
     people.factoryWorker,
@@ -34,7 +34,7 @@ async function openTeam() {
   return {
     phones: [await open(people.factoryWorker), await open(mate.phone)] as const,
     size: roster.length,
-    /** What the product has earned each member. */
+    /** What each member has earned with the product. */
     async owed() {
       const { list } = await app.ask<{ list: { amount: number }[] }>(
         people.boss,
@@ -55,7 +55,7 @@ const success = (page: Page) => page.getByRole('dialog', { name: '集体上报�
 it('pays a team once when two members report the same output in the same second', async () => {
   const { phones, owed } = await openTeam()
   await Promise.all(phones.map((page) => page.getByLabel('总数量').fill('100')))
-  // The list of earlier reports doesn't arrive in time.
+  // The list of earlier reports doesn't load in time.
   for (const page of phones) await page.route(/\/api\/factory\/records\?/, (route) => route.abort())
   await Promise.all(phones.map((page) => button(page, '提交集体上报').click()))
   const later = await Promise.race(
@@ -84,7 +84,7 @@ it('keeps a report that was made offline until its member says whether it is ano
   await report(offline, '100')
   await waitForToast(offline, KEPT_OFFLINE_TEXT)
 
-  // The response to the colleague's report is lost. Sent again, it is the same report.
+  // The response to the colleague's report is lost. Sent again, it is still the same report.
   await loseResponse(online, `**/api${GROUP_REPORT}`)
   await report(online, '100')
   await waitForToast(online, KEPT_OFFLINE_TEXT)

@@ -11,7 +11,7 @@ import { people, signOut, useApp } from './support'
 
 const app = useApp()
 
-/** Asks for the path as it stands; a browser would tidy it up first. */
+/** Requests the path unchanged; a browser would normalize it first. */
 const ask = (path: string) =>
   new Promise<{ status?: number; text: string }>((resolve, reject) => {
     const { hostname, port } = new URL(app.url)

@@ -19,7 +19,7 @@ it('a worker accepts the invitation of a factory and goes on in there', async ()
   await page.getByRole('link', { name: /^消息中心/ }).click()
   await button(page, /宏达五金厂邀请您加入/).click()
   await button(page, '确认加入').click()
-  // The own book closes then: what is still owed is told before.
+  // The worker's own records can't be opened any more then, so unpaid wages are shown first.
   await page.getByText(/工钱还有 ¥[\d,.]+ 没收/).waitFor()
   await button(page, '知道了，继续').click()
   await page.waitForURL('**/factory/worker-home')
@@ -45,7 +45,7 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   await button(page, '确认加入').click()
   const goOn = button(page, '知道了，继续')
   await goOn.waitFor()
-  // Any other answer would tell him that he has joined.
+  // Any other response would show that he has joined.
   await page.route('**/api/**', (route) => route.abort())
   await loseResponse(page, '**/invite-codes/redeem')
   await goOn.click()

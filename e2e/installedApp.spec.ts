@@ -10,22 +10,22 @@ import { button, KEPT_OFFLINE_TEXT, PASSWORD, people, signOut, waitForToast, use
 
 const OFFLINE = '当前无网络，恢复后将自动上传'
 
-/** A copy of the build, since one journey publishes a new release. */
+/** A copy of the build, because one test publishes a new release. */
 const outDir = mkdtempSync(join(tmpdir(), 'kelvra-installed-'))
 cpSync('dist', outDir, { recursive: true })
 afterAll(() => rmSync(outDir, { recursive: true, force: true }))
 
 const app = useApp({ outDir })
-/** Here the page cache takes part. */
+/** Allows the service worker, and with it the page cache. */
 const context = { serviceWorkers: 'allow' } as const
 
-/** A page loaded before there was a page cache left nothing in it; the next one does. */
+/** Reloads the page, because one loaded before the service worker started isn't cached. */
 async function fillPageCache(page: Page) {
   await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
   await page.reload({ waitUntil: 'networkidle' })
 }
 
-/** The browser forgets that it reports no connection when a page is loaded anew; a phone does not. */
+/** Emulated browsers report a connection again after a reload; real phones don't. */
 async function loseConnection(phone: BrowserContext) {
   await phone.addInitScript(() => Object.defineProperty(navigator, 'onLine', { value: false }))
   await phone.setOffline(true)
@@ -63,7 +63,7 @@ it('starts without a connection where the person was, with the last known figure
 interface Day {
   who: keyof typeof people
   record: (page: Page) => Promise<void>
-  /** Who sees what was booked, and where. */
+  /** Who sees the record, and on which page. */
   seen: { by: string; at: string }
 }
 const days: Day[] = [
@@ -261,7 +261,7 @@ it('shows the next person on the phone nothing of the last one', async () => {
   expect(kept).not.toContain(people.worker)
 })
 
-/** What a mini-program hands over for whoever is signed in there; it works once. */
+/** A one-time ticket that a mini-program passes to the page for its signed-in user. */
 async function ticketOf(phone: string) {
   const { token } = await app.signIn(phone)
   const created = await fetch(`${app.url}/api/independent/mp-session/create`, {
@@ -271,7 +271,7 @@ async function ticketOf(phone: string) {
   return ((await created.json()) as { data: { ticket: string } }).data.ticket
 }
 
-/** A first start from inside a mini-program. */
+/** Opens the application for the first time, from inside a mini-program. */
 async function openWithTicket(ticket: string) {
   const page = await app.open(`/login?mp_env=1&mp_ticket=${ticket}`, { consent: false })
   await page.getByRole('button', { name: '同意并继续' }).click()
@@ -294,7 +294,7 @@ it('shows nothing of whoever was signed in before, while a ticket brings another
   const { user } = await app.signIn(people.operator)
   await page.getByText(String(user.nickname)).waitFor()
 
-  // The mini-program itself can't be reached here.
+  // The mini-program itself isn't available here.
   await tab(page, '我的').click()
   await signOut(page)
   await page.waitForURL('**/login')
@@ -328,7 +328,7 @@ it('drops a spent ticket from the address for good', async () => {
   await page.waitForURL(`${app.url}/login`)
 })
 
-/** The application once more, under new addresses; the old ones are gone. */
+/** Publishes the same application under new file names, and removes the old files. */
 function publishRelease() {
   renameSync(join(outDir, 'assets'), join(outDir, 'release2'))
   const texts = readdirSync(outDir, { recursive: true, encoding: 'utf8' }).filter((file) =>
@@ -337,7 +337,7 @@ function publishRelease() {
   for (const file of texts) {
     const path = join(outDir, file)
     const text = readFileSync(path, 'utf8').replaceAll('assets/', 'release2/')
-    // The hashes in the former policy are those of the former scripts.
+    // The old policy contains the hashes of the old scripts.
     const page = text.replace(/<meta http-equiv="Content-Security-Policy"[^>]*>/, '')
     writeFileSync(path, file.endsWith('.html') ? addPolicy(page) : text)
   }

@@ -42,7 +42,7 @@ it('a team report that was kept while its product was stopped and its team chang
   await button(page, /^产品/).click()
   await button(page, product!.name).click()
   await page.getByLabel('总数量').fill('4321')
-  // The form has asked how this factory pays for defective output.
+  // The form has loaded how this factory pays for defective output.
   await page.waitForLoadState('networkidle')
   await page.route('**/api/**', (route) => route.abort())
   await button(page, '提交集体上报').click()
@@ -246,7 +246,7 @@ it('asks once before an unsent entry is left behind on a shared phone', async ()
   await question.getByRole('button', { name: '先不退出' }).click()
   await question.waitFor({ state: 'hidden' })
 
-  // The question about this device tells of the entry as well.
+  // Signing out this device on the devices page mentions the entry in the same question.
   await page.goto(`${app.url}/devices`)
   await button(page, '退出登录').click()
   await page.getByRole('dialog', { name: '踢出设备' }).getByText('还有 1 条记录没有上传').waitFor()

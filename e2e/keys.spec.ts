@@ -4,7 +4,7 @@ import { button, people, useApp } from './support'
 
 const app = useApp()
 
-/** Where the keys are, and whether that can be seen. */
+/** The focused element, and whether the focus is visible. */
 const focused = (page: Page) =>
   page.evaluate(() => {
     const element = document.activeElement!

@@ -7,13 +7,13 @@ import { button, PASSWORD, waitForToast, useApp } from './support'
 const app = useApp()
 afterEach(() => vi.useRealTimers())
 
-/** Any month will do: a whole one pays a whole salary. */
+/** Any month works: a full one pays the full salary. */
 const MONTH = monthAfter(monthOf())
 const clock = (day: number, time: string) =>
   vi.setSystemTime(new Date(`${MONTH}-${String(day).padStart(2, '0')}T${time}`))
 
 const BOSS = '13911112220'
-/** Each kind of pay with the slip of the first day, and what was meant. */
+/** One person of each kind of pay, with the wage mistyped on the first day and the intended one. */
 const GUARD = { name: '门卫老田', phone: '13911112221', wage: '月薪', slip: '48000', meant: '4800' }
 const PACKER = { name: '包装小何', phone: '13911112222', wage: '日薪', slip: '2000', meant: '200' }
 const HELPER = { name: '帮工小姜', phone: '13911112223', wage: '时薪', slip: '250', meant: '25' }
@@ -65,7 +65,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   const products = await app.open('/factory/products', { as: BOSS })
   await typePrice(products, '3.58')
 
-  // Everybody works: ten hours, and 1000 pieces.
+  // All work ten hours, or make 1000 pieces.
   const { list } = await app.ask<{ list: { id: number }[] }>(PRESSER.phone, '/worker/products')
   const report = (quantity: number) =>
     app.ask(PRESSER.phone, '/factory/records', { product_id: list[0]!.id, quantity })
@@ -77,7 +77,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   await punch('out', PACKER, HELPER)
   await report(1000)
 
-  // The next morning the boss sees what he has done. Each is put right with one tap, also for the day before.
+  // The next morning, the boss notices the mistakes, and corrects each with one tap, also for the day before.
   clock(2, '07:00')
   const office = await app.open('/factory/staff/employees', { as: BOSS })
   for (const person of BY_TIME) {
@@ -95,11 +95,11 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
 
   clock(2, '08:00')
   await punch('in', PACKER, HELPER)
-  // Whoever forgets to punch out has worked until five.
+  // Without clocking out, work counts until five.
   clock(2, '19:00')
   await report(500)
 
-  // The guard reads what the whole month will pay him, the same twice.
+  // The guard sees his pay for the whole month, the same amount in both places.
   const advance = await app.ask<{ id: number }>(GUARD.phone, '/factory/borrowing-requests', { amount: 500 })
   await app.ask(BOSS, `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
   const wages = await app.open('/factory/worker-salary', { as: GUARD.phone })
@@ -123,7 +123,7 @@ it('a new boss pays one person of each kind, though every wage was typed wrong o
   await waitForToast(payroll, `${MONTH} 已发放`)
 
   const byHand = [
-    // The whole month, less the advance.
+    // The full salary minus the advance.
     [GUARD, 4800 - 500],
     // Two days.
     [PACKER, 2 * 200],

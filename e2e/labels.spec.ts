@@ -13,7 +13,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const app = useApp({ args: cameraShowing(film) })
 
-/** The page as it goes on paper. */
+/** Shows the page as it is printed. */
 async function print(page: Page) {
   await page.evaluate(() => (window.print = () => document.body.classList.add('printed')))
   await button(page, '打印').click()
@@ -21,7 +21,7 @@ async function print(page: Page) {
   await page.emulateMedia({ media: 'print' })
 }
 
-/** The pixels of something on the page. */
+/** The pixels of an element on the page. */
 async function photograph(subject: Locator) {
   const png = (await subject.screenshot()).toString('base64')
   const { pixels, ...size } = await subject.page().evaluate(async (png) => {
@@ -46,14 +46,14 @@ it('the label of a new product, once printed, is read by the camera of the worke
   await button(boss, '完成保存').click()
   await waitForToast(boss, '产品创建成功')
   await boss.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('圆桌腿')
-  // The list has found it, and nothing else.
+  // The search has finished, with one result.
   await expect.poll(() => boss.getByRole('checkbox', { name: /^选择 / }).count()).toBe(1)
   await boss.getByRole('checkbox', { name: '选择 圆桌腿' }).check()
   await button(boss, '打印标签（1）').click()
   await print(boss)
 
   const { pixels, width } = await photograph(boss.locator('.paper').getByRole('img', { name: /^TLX:P:/ }))
-  // Held before the camera at twice its size.
+  // The label in front of the camera, at twice its size.
   const seen = filmOf((x, y) => {
     const [column, row] = [Math.floor((x + width) / 2), Math.floor((y + width) / 2)]
     const isOnLabel = Math.min(column, row) >= 0 && Math.max(column, row) < width

@@ -46,7 +46,7 @@ it('a day of work, wages, a purchase and an inspection stands in the month, in i
   await costs.getByText(yuan(after.materialCost)).waitFor()
   await costs.getByText(yuan(after.laborCost)).waitFor()
 
-  // The documents come to the figure above them.
+  // The documents add up to the figure above them.
   await button(page, /^看来源/).click()
   const drawer = page.getByRole('dialog', { name: '利润数字来源' })
   await drawer.getByRole('button', { name: '查看来源 机油' }).getByText('-¥90.00元').waitFor()

@@ -35,7 +35,7 @@ const fen = (yuan: number) => Math.round(yuan * 100)
 const byPerson = (rows: { user_id: number }[], figure: string) =>
   Object.fromEntries(rows.map((row) => [row.user_id, fen((row as never as Record<string, number>)[figure]!)]))
 
-/** So many more people of one team, who have worked in the month before. */
+/** Adds this many people to a team, each with output in the previous month. */
 async function hire(count: number) {
   const { list: groups } = await app.ask<{ list: { id: number; parent_id?: number }[] }>(
     people.boss,
@@ -86,12 +86,12 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   await approve(page)
   await waitForToast(page, `${LAST} 已批准 ${due.list.length} 条`)
 
-  // Told too late for this month: it changes nothing here any more.
+  // Output reported after approval doesn't change this month.
   const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
   const booked = await app.ask<{ amount: number }>(people.factoryWorker, '/factory/records', late)
   expect(booked.amount).toBeGreaterThan(0)
 
-  // The service pays, and its answer gets lost: pressing again pays nobody twice.
+  // The service pays, but the response is lost. Pressing again pays no one twice.
   await loseResponse(page, '**/api/salary/report/pay')
   await pay(page)
   await page.getByText(/\d 发放/).waitFor()
@@ -124,7 +124,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
     await net.getByText(yuanText(person.actual), { exact: true }).waitFor()
   }
 
-  // What was booked late is paid with the next month, once.
+  // Late output is paid once, with the next month.
   await button(page, '下个月').click()
   const next = await report(THIS)
   const worker = next.list.find(({ phone }) => phone === people.factoryWorker)!
@@ -171,7 +171,7 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await page.context().setOffline(false)
   await approve(page)
   await button(page, '标记已发放').waitFor()
-  // A price that was changed in a tunnel.
+  // A price was changed without a connection.
   await page.route(writeUrlPattern('/factory/*/salary-tiers/*/prices'), (route) =>
     route.request().method() === 'PUT' ? route.abort() : route.fallback(),
   )
@@ -202,7 +202,7 @@ it.each([390, 1280])('300 people stand on the page after a second of its work, a
   await page.route('**/api/salary/report?*', (route) =>
     route.fulfill({ json: { code: 0, data: { ...answer, list } } }),
   )
-  // The processor's time, which a crowded machine doesn't lengthen.
+  // Processor time, which doesn't grow on a busy machine.
   const measure = await page.context().newCDPSession(page)
   await measure.send('Performance.enable', { timeDomain: 'threadTicks' })
   const worked = async () => {

@@ -15,7 +15,7 @@ import {
 
 const app = useApp({ native: true })
 
-/** Runs the application's own code in the page, where no screen does it yet: `call` is done with the module. */
+/** Runs the application's own code in the page. `call` is an expression on the imported module. */
 const inPage = <T>(page: Page, module: string, call: string) =>
   page.evaluate<T>(`import('/src/core/${module}.ts').then((module) => module.${call})`)
 
@@ -27,7 +27,7 @@ const products = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactor
 const staff = (page: Page) => inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchStaff()')
 
 const OLD = /网络不稳，这是 .* 的数据/
-/** The service is gone; the shell and the page itself are still there. */
+/** Cuts off the service; the shell and the page itself keep working. */
 const loseService = (page: Page) => page.route(`${app.url}/api/**`, (route) => route.abort())
 
 it('lists open without the service, and follow what others changed there', async () => {
@@ -173,7 +173,7 @@ it('a report that waits outlives the phone’s database', async () => {
   await button(page, '提交报工').click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 
-  // Without its secret nobody can read that file again.
+  // Without the secret, the file can't be read any more.
   await page.evaluate("Capacitor.nativePromise('CapacitorSQLite', 'clearEncryptionSecret')")
   await page.unroute(`${app.url}/api/**`)
   await page.reload()
@@ -201,7 +201,7 @@ it('a keeper takes out of the same stock again and again, and still sees it with
     await button(page, '确认出库').click()
     await expect.poll(held).toBe(left)
   }
-  // The phone's own copy follows behind.
+  // The phone's own copy is updated later.
   const kept = (table: string) =>
     inPage<{ quantity?: number }[]>(page, 'mirror/lists/local', `readLocalTable('${table}')`)
   for (const table of ['factory_products', 'warehouses'])
@@ -218,7 +218,7 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
   let prepared: Promise<unknown> | undefined
   const page = await app.open('/factory/worker-home', {
     as: people.factoryWorker,
-    // The last thing that the phone asks of the evening before: whether it holds all of his records.
+    // The last request when preparing the phone: it checks that all records are stored.
     before: async (page) => void (prepared = page.waitForResponse('**/api/sync/verify')),
   })
   const wage = page.getByRole('region', { name: '我的工资' })

@@ -5,7 +5,7 @@ import { waitForClosedOverlay, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-/** Where the application runs in the page. */
+/** The element in which the application runs. */
 interface Root {
   __vue_app__: {
     config: {
@@ -15,7 +15,7 @@ interface Root {
 }
 
 const pathOf = (page: Page) => new URL(page.url()).pathname
-/** The page itself is there: on a step back, its address comes first. */
+/** Waits for the page itself; after going back, its address changes first. */
 const arrives = (page: Page, path: string) =>
   page.waitForFunction((wanted) => {
     const root = document.getElementById('app') as Partial<Root> | null
@@ -23,10 +23,10 @@ const arrives = (page: Page, path: string) =>
     return shown === wanted && location.pathname === wanted
   }, path)
 const back = (page: Page) => page.getByRole('button', { name: '返回' })
-/** How many pages of the application lie behind this one. */
+/** The number of the application's pages before this one. */
 const depth = (page: Page) => page.evaluate(() => history.state.position as number)
 
-/** Follows a link, also one on a page that is still to come. */
+/** Opens a link, also on a page that is still loading. */
 async function follow(page: Page, path: string) {
   await page.evaluate((to) => {
     const root = document.getElementById('app') as unknown as Root
@@ -157,13 +157,13 @@ describe('back with an open sheet', () => {
     await arrives(page, '/mine')
     expect(await page.getByRole('dialog').count()).toBe(0)
 
-    // Browsers skip a page on which nobody has touched anything yet: that closes no more than the sheet either.
+    // Browsers skip pages without user input. That closes only the sheet, too.
     await showAccount()
     await page.evaluate(() => history.go(-2))
     await sheet(page, '用户信息').waitFor({ state: 'detached' })
     await page.waitForFunction(() => location.pathname === '/mine' && !history.state.overlay)
 
-    // Closed by its own button, and after a reload, it leaves nothing behind either.
+    // Closing it with its own button, also after a reload, leaves no step in the history.
     await showAccount()
     await sheet(page, '用户信息').getByRole('button', { name: '关闭' }).first().click()
     await sheet(page, '用户信息').waitFor({ state: 'detached' })
@@ -186,7 +186,7 @@ describe('back with an open sheet', () => {
     await page.goBack()
     await arrives(page, '/mine')
 
-    // One sheet gives way to the next.
+    // One sheet replaces another.
     await showAccount()
     await page.getByRole('button', { name: /^薪资方式/ }).click()
     await sheet(page, '用户信息').waitFor({ state: 'detached' })
@@ -201,7 +201,9 @@ describe('back with an open sheet', () => {
   })
 })
 
-/** As inside the Android shell: its back key, and how often the application asked to be closed. */
+/**
+ * Opens the page as in the Android shell, with its back key, and counts requests to close the application.
+ */
 async function openInShell(path: string, as: string) {
   const page = await app.open('/help', { as })
   await page.addInitScript(() => {
@@ -235,7 +237,7 @@ it('the back key closes what lies on top, then the page, then the application', 
   await press()
   await closed.waitFor()
 
-  // An inspector's home is no other's: there is nothing further back.
+  // An inspector's home page has no page to go back to.
   const inspector = await openInShell('/factory/work', people.inspector)
   await inspector.press()
   await inspector.page.getByText('[closed]').waitFor()
@@ -393,7 +395,7 @@ it('at a desk the same page pressed again shows what a colleague has added, and 
     await page.getByText('共 1 条记录').waitFor()
     await page.getByRole('button', { name: `编辑 ${name}` }).waitFor()
   }
-  // A manager of some teams may not open the roster: he finds the person among his own people.
+  // A manager without access to the roster finds the person among the people he manages.
   const his = await app.open('/factory/work', { as: people.manager, width: 1280 })
   await his.getByRole('searchbox', { name: /^搜索员工\/产品/ }).fill('陈阿秀')
   await his.getByRole('option').filter({ hasText: '员工' }).first().click()

@@ -5,7 +5,7 @@ import { button, people, waitForToast, useApp } from './support'
 const app = useApp()
 const KEEPER = '13900000110'
 
-/** Opens what the start page offers under "更多功能". */
+/** Opens a link under "更多功能" on the start page. */
 async function openFromHome(page: Page, name: string) {
   await button(page, /^更多功能/).click()
   await button(page, new RegExp(`${name}$`)).click()
@@ -74,7 +74,7 @@ it('a manager who is made a worker is led from the open dashboard to his new hom
   await page.getByText('今日总产量').first().waitFor()
   const { user } = await app.signIn(people.manager)
   await app.ask(people.boss, `/factory/staff/${String(user.id)}`, { factory_role: 'worker' }, 'PUT')
-  // He puts the phone away for a minute.
+  // The phone is locked for a minute.
   await page.evaluate(() => {
     const turn = (hidden: boolean) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })

@@ -21,7 +21,7 @@ interface Person {
 }
 const FIXED = '**/fixed-salary-employees/*'
 
-/** Something between here and there answers in the service's place. */
+/** A proxy responds with an error instead of the service. */
 const failAt = (page: Page, address: string) =>
   page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>Bad Gateway</h1>' }))
 
@@ -82,11 +82,11 @@ it('a decision whose answer was lost stands on its request, and the same request
   const open = page.getByRole('region', { name: '待批金额' })
   await open.getByText(yuanText(pendingAmount - 600)).waitFor()
 
-  // In the office the answer was no meanwhile.
+  // The request was rejected on another device meanwhile.
   await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
   await page.unroute(APPROVE)
   await backOnline(page)
-  // The boss may have handed the money over: nothing else would tell him that no wage will pay it back.
+  // The boss may have paid out the money already: only this tells him that no wage will repay it.
   await page.getByRole('status').getByText('查看未入账').click()
   await page.getByText('已在别处驳回，您的「通过」没有生效').waitFor()
   await button(page, '知道了').click()
@@ -219,7 +219,7 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   await wage.blur()
   await waitForToast(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
   await expect.poll(() => wage.inputValue()).toBe('9200')
-  // Whoever corrects himself at once overtakes nobody.
+  // Two quick changes by the same user are no conflict.
   for (const typed of ['8800', '8900']) {
     await wage.fill(typed)
     await wage.blur()

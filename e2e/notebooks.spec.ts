@@ -73,7 +73,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await card.getByText('1,200.50').waitFor()
   expect(await loansWith('小李')).toMatchObject([{ type: '借出', amount: 1200.5 }])
 
-  // What comes back settles it.
+  // A repayment settles it.
   await button(page, '新增记录').click()
   await form.getByRole('tab', { name: /^借入/ }).click()
   await form.getByLabel('对方').fill('小李')
@@ -81,7 +81,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await form.getByRole('button', { name: '保存' }).click()
   await expect.poll(() => card.getByText('已结清').count()).toBe(2)
 
-  // One whose answer got lost stands in the list as soon as that is read again, and waits no more.
+  // After a lost response, the loan appears once the list is reloaded, and no longer as waiting.
   await button(page, '新增记录').click()
   await form.getByLabel('对方').fill('阿强')
   await form.getByLabel('金额').fill('300')
@@ -108,7 +108,7 @@ it('a bonus whose answer got lost counts once in the month, until it is deleted'
   await sum.getByText('共 2 条记录').waitFor()
   await sum.getByText('350.00').waitFor()
 
-  // The next one is asked for its type again.
+  // The next bonus needs a new type.
   await button(page, '添加奖金').click()
   await form.getByLabel('金额（元）').fill('1000')
   await form.getByRole('button', { name: '添加', exact: true }).click()

@@ -29,7 +29,7 @@ it('a notice is shown once and stays read', async () => {
     const { day } = JSON.parse(localStorage.brand_splash_v1) as { day: string }
     localStorage.brand_splash_v1 = JSON.stringify({ day, count: 2 })
   })
-  // The day's last brand page, which here ends only by hand.
+  // Keeps the last splash screen of the day open until it is closed by hand.
   await page.addInitScript(() => {
     const start = setTimeout
     const patient = (act: () => void, ms?: number) => start(act, ms === 5000 ? 3_600_000 : ms)
@@ -48,7 +48,7 @@ it('a notice is shown once and stays read', async () => {
   await understood(page)
   await notice(page).getByRole('heading', { name: '放假安排' }).waitFor()
 
-  // Read without a connection: nobody else knows of it, so it comes once more.
+  // Marked as read offline, so it appears again elsewhere.
   await page.context().setOffline(true)
   await understood(page)
   await notice(page).waitFor({ state: 'detached' })
@@ -90,7 +90,7 @@ it('a notice waits behind the form that somebody is in, and comes once that is c
   expect(await notice(page).count()).toBe(0)
   await form.getByRole('textbox', { name: '数量' }).fill('12')
   await form.getByRole('button', { name: '关闭' }).click()
-  // Its question about what was typed is no reason to come either.
+  // The question about unsaved text doesn't trigger it either.
   await page.getByRole('button', { name: '放弃' }).click()
   await notice(page).getByText('十点起。').waitFor()
 })
@@ -153,7 +153,7 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await page.waitForURL('**/memo?tab=done')
   expect(await isDone(second)).toBe(1)
 
-  // Ticked off, and then moved to another day: it is open again, and reminds of that one.
+  // A completed memo that gets a new reminder is open again.
   await button(page, /^还工具/).click()
   await button(page, /^提醒/).click()
   await button(page, '下一步').click()
@@ -184,7 +184,7 @@ it('the chosen look and silence outlast a reload', async () => {
   expect(await background()).toBe(dark)
   expect(await size()).toBeGreaterThanOrEqual(18)
 
-  /** How many notes a tap plays. */
+  /** The number of notes that a tap plays. */
   const tap = async () => {
     await page.evaluate(() => delete document.body.dataset.notes)
     await page.getByRole('link', { name: '记工' }).click()
@@ -201,7 +201,7 @@ it('the chosen look and silence outlast a reload', async () => {
       }
     })
   }
-  // What plays the sound comes behind the page.
+  // The sound is loaded after the page.
   await reloadWith('true')
   await expect.poll(tap).toBe(2)
   await reloadWith('false')

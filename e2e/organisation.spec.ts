@@ -23,7 +23,7 @@ it('somebody lent across the tree comes to the new team with all records and wag
   await tree.getByRole('button', { name: /^冲压一组/ }).click()
   await button(page, '陈阿秀').click()
   await button(page, '借调到「包装组」').click()
-  // Without the tiers nothing can be sent, or the person would have no prices.
+  // Without the tiers, nothing can be submitted: the person would have no prices.
   await page.route('**/api/salary-rate/tiers', (route) => route.abort(), { times: 1 })
   await button(page, '确认借调').click()
 
@@ -31,7 +31,7 @@ it('somebody lent across the tree comes to the new team with all records and wag
   await wizard.getByText('档位和产品加载失败').waitFor()
   expect(await button(page, '确认档位').isDisabled()).toBe(true)
   await button(page, '重新加载').click()
-  // Another team is no other wage: the own tier is chosen.
+  // A new team doesn't change the wage, so the current tier is selected.
   await wizard.getByRole('radio', { checked: true }).waitFor({ state: 'attached' })
   await wizard.getByText('大师傅').click()
   await button(page, '确认档位').click()
@@ -66,7 +66,7 @@ it('a team deleted on the phone leaves its people to be placed anew, and its wor
   await button(page, '仍关闭').click()
   await button(page, name).waitFor()
 
-  // A new workshop stands beside the first, whatever that one holds.
+  // A new workshop is on the same level as the first.
   await button(page, '组织架构').click()
   await button(page, '添加分支').click()
   await page.getByLabel('名称').fill('喷涂车间')

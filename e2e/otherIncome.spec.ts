@@ -31,7 +31,7 @@ it('extra pay for a team goes into the month that was on screen, once, also when
   await loseResponse(page, '**/api/salary/other-income/batch')
   await enter('88.8')
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  // The form is empty, and the page may be closed.
+  // The form is empty, and the page can be closed.
   await page.getByRole('button', { name: '确认发放（0人' }).waitFor()
   await page.reload()
   await waitForToast(page, '已入账')

@@ -18,9 +18,9 @@ import {
   writeUrlPattern,
 } from './support'
 
-/** All that the client may send along; a browser asks for leave before anything else goes out. */
+/** The headers that the client may send. A browser checks these first with a preflight request. */
 const ALLOWED = 'authorization, content-type, idempotency-key, x-client-platform, x-client-target'
-/** What only the stand-in knows of entries that have waited. */
+/** Parameters of queued entries that only this stand-in supports. */
 const OWN_WORDS = /[?&]entered_(at|for)=[^&]*/g
 
 const outDir = mkdtempSync(join(tmpdir(), 'kelvra-other-origin-'))
@@ -64,7 +64,7 @@ afterAll(() => {
 const app = useApp({ outDir })
 afterEach(() => void vi.useRealTimers())
 
-/** The phone loses the line for these writes, and has it again a little later. */
+/** Makes these requests fail at first, and succeed a little later. */
 async function enterWithoutLine(page: Page, address: string, enter: () => Promise<unknown>) {
   const isCut = writeUrlPattern(address)
   await page.route(isCut, (route) => route.abort())

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { people, useApp } from './support'
 
-/** The live service may send the same content in other shapes than the stand-in does. */
+/** The live service may send the same content in other forms than this stand-in. */
 const app = useApp()
 
 /** Fields that may have another name. */
@@ -13,10 +13,10 @@ const OTHER_NAMES: Record<string, string> = {
   salary_stats: 'salaryStats',
 }
 
-/** Numbers and flags as text, days with a time, null for an empty list, lists without their sums. */
+/** Turns numbers and flags into text, adds times to dates, sends empty lists as null, removes totals. */
 function reshape(value: unknown, name = ''): unknown {
   if (typeof value === 'number') return String(value)
-  // This one alone has to be a real boolean.
+  // Only this one must be a real boolean.
   if (typeof value === 'boolean') return name === 'tutorial_available' ? value : String(Number(value))
   if (typeof value === 'string') return /^\d{4}-\d\d-\d\d$/.test(value) ? `${value}T00:00:00` : value
   if (Array.isArray(value)) return value.length ? value.map((each) => reshape(each)) : null
@@ -27,7 +27,7 @@ function reshape(value: unknown, name = ''): unknown {
   return Object.fromEntries(fields.map(([name, inner]) => [OTHER_NAMES[name] ?? name, reshape(inner, name)]))
 }
 
-/** Reshapes what is read, and wraps it once more in `data`. */
+/** Changes the form of all responses, and wraps them in another `data`. */
 const reshapeResponses = (page: Page) =>
   page.route('**/api/**', async (route) => {
     if (route.request().method() !== 'GET') return route.continue()

@@ -13,7 +13,7 @@ const categoryNames = async () =>
     .filter(({ type }) => type === 'expense')
     .map(({ name }) => name)
 
-/** A finger rests for a moment, then pushes. */
+/** Rests on a category briefly, then drags it. */
 async function drag(page: Page, name: string, by: number) {
   const box = (await page.getByRole('listitem').filter({ hasText: name }).boundingBox())!
   const finger = await page.context().newCDPSession(page)
@@ -91,7 +91,7 @@ it('five expenses, one of them without a connection, add up in ledger, bill and 
   await sheet.getByLabel('金额').fill('12.35')
   await sheet.getByRole('button', { name: '确认记支出' }).click()
   await sheet.waitFor({ state: 'hidden' })
-  // What comes every day needs no more than the amount: its category is chosen already.
+  // Daily expenses only need an amount, because the category is selected.
   await book('0.1')
   await book('0.2')
   await page.context().setOffline(true)
@@ -126,7 +126,7 @@ it('an expense whose answer got lost stands there once; a refused one stays in s
   await loseResponse(page, '**/api/bookkeeping/expense')
   await book('33.21')
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  // Whatever the page asks next may bring the entry, long before it is sent again.
+  // Any reload may show the entry long before it is sent again.
   await button(page, '上一月').click()
   await button(page, '下一月').click()
   await page.getByText('-¥33.21元').waitFor()

@@ -6,9 +6,9 @@ const app = useApp()
 
 const bar = (page: Page, text: string) => page.getByRole('status').filter({ hasText: text })
 
-/** The boss's dashboard on a device where an earlier visit without a connection left a write. */
+/** Opens the boss's dashboard on a device with a queued entry from an earlier offline visit. */
 async function openWithWrite(domain: string, payload: { method: string; url: string; data: object }) {
-  // No application runs here yet that could find the write before its time.
+  // The application doesn't run on this page, so it can't process the entry too early.
   const page = await app.open('/user-agreement.html', { as: people.boss })
   await page.evaluate(
     ({ domain, payload }) => {
@@ -45,7 +45,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   await page.route(address, (route) => route.abort())
   await enterOvertime(page)
   await bar(page, '待同步').waitFor()
-  // Seven more attempts would take hours.
+  // Skips the hours that seven more attempts would take.
   await page.evaluate(() => {
     const key = Object.keys(localStorage).find((name) => name.includes(':sync_outbox:'))!
     localStorage[key] = JSON.stringify({ ...JSON.parse(localStorage[key]), status: 'dead', retries: 8 })

@@ -28,7 +28,7 @@ async function bindPeople(page: Page) {
   await page.getByText('成本快照').waitFor()
 }
 
-/** The help centre's pictures of the finished screens, by the names under which its manual shows them. */
+/** Screenshots for the help centre, by the file names that the manual uses. */
 const PICTURES: Record<string, [person: string, path: string, until?: (page: Page) => Promise<unknown>]> = {
   '03-home': [people.worker, '/home'],
   '06-records': [people.worker, '/records'],
@@ -64,7 +64,7 @@ it.each(Object.entries(PICTURES))('%s', async (name, [as, path, until]) => {
   await page.waitForLoadState('networkidle')
   await until?.(page)
   await page.waitForLoadState('networkidle')
-  // Tips and messages would lie over what the picture is about.
+  // Hides tips and messages that would cover the page.
   await page.addStyleTag({
     content:
       '.tip.bottom, .toast { display: none !important } *, ::before, ::after { animation: none !important; transition: none !important; caret-color: transparent }',

@@ -135,7 +135,7 @@ it('a price that waited for the connection never comes back after a newer one', 
   await page.getByLabel('单价(元)').fill('0.7')
   await button(page, '保存').click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  // What waits stands in the form as if it had arrived.
+  // The form shows the queued price as if it were saved.
   await page.getByRole('button', { name }).click()
   await button(page, '编辑').click()
   await expect.poll(() => page.getByLabel('单价(元)').inputValue()).toBe('0.7')

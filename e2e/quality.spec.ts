@@ -14,7 +14,7 @@ it('a batch is opened, gets its result and a defect, and shows on the board', as
   await button(page, '创建').click()
   await waitForToast(page, '创建成功')
 
-  // The new batch comes first, once the list has it.
+  // The new batch is the first after the list has reloaded.
   const first = page.getByRole('article').first()
   await first.filter({ hasText: '加厚角码 30×30' }).getByText('10', { exact: true }).waitFor()
   await first.getByText('待检验').waitFor()

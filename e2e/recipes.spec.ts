@@ -26,7 +26,7 @@ it('a batch whose answer is lost moves the stock once', async () => {
   await button(page, '确认生产报工').click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await waitForClosedOverlay(page)
-  // The page may go: the batch stays.
+  // The queued batch is kept after a reload.
   await page.reload()
   await waitForToast(page, '已入账')
   expect(await steel()).toBe(before - 2 * 62)
@@ -45,7 +45,7 @@ it('a material that is missing in a new recipe is made on the spot', async () =>
   await button(page, '消耗料：不锈钢带').waitFor()
   await page.getByLabel('消耗数量').fill('6')
   await button(page, '+ 添加').click()
-  // What is missing is marked in its line, and the keys stand there.
+  // Missing values are marked in their line, which gets the focus.
   await button(page, '创建配方').click()
   const product = page.getByRole('region', { name: '产出 1' }).getByRole('button', { name: /^产品/ })
   await expect.poll(() => product.getAttribute('aria-invalid')).toBe('true')

@@ -20,7 +20,7 @@ const app = useApp()
 const monthWage = async () =>
   Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
 
-/** What is written on canvases from now on. */
+/** Collects all texts that are drawn on canvases from now on. */
 async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
   const painted = await page.evaluateHandle(() => {
     const texts: string[] = []
@@ -124,7 +124,7 @@ it('a long month is drawn down to its first day, though never all at once', asyn
   await page.getByText(monthText(month)).waitFor()
   const cards = page.getByRole('article')
   await cards.filter({ hasText: list[0]!.work_date }).first().waitFor()
-  // A page that has just opened returns to its top once more.
+  // A page scrolls to its top once more shortly after opening.
   const firstDay = cards.filter({ hasText: list.at(-1)!.work_date })
   await expect
     .poll(async () => {
@@ -148,7 +148,7 @@ it('one kind of pay is picked out of a month', async () => {
   await page.getByRole('group', { name: '记录类型' }).getByRole('button', { name: '加班' }).click()
   await cards.filter({ hasNotText: '加班' }).first().waitFor({ state: 'detached' })
   expect(await cards.count()).toBe(overtime.length)
-  // What the month came to stays.
+  // The month's total stays the same.
   await page.getByText(`记工合计 · ${list.length} 笔`).waitFor()
 })
 

@@ -18,7 +18,7 @@ const RECORDS = '**/api/independent/records'
 const app = useApp()
 
 const sheet = (page: Page) => page.getByRole('dialog', { name: /^记录/ })
-/** Shown for two seconds: waited for from before the step that brings it. */
+/** Waits for a message that is shown for two seconds. Call it before the step that triggers it. */
 const accepted = (page: Page) => waitForToast(page, '已入账')
 
 interface Today {
@@ -32,7 +32,7 @@ async function choose(page: Page, field: RegExp, option: string) {
   await button(page, option).click()
 }
 
-/** Each way to be paid that this file tries: what is typed, and the button that books it. */
+/** The kinds of pay tested here, with functions that fill in the form. */
 const ways = {
   async piece(page: Page) {
     await choose(page, /^产品/, '轴套精车')
@@ -57,7 +57,7 @@ async function enter(page: Page, way: keyof typeof ways) {
   return ways[way](page)
 }
 
-/** The service forgets the session while the person is typing. */
+/** Ends the session in the service while the user is typing. */
 async function expireSignIn(page: Page) {
   const token = await page.evaluate(() => localStorage.getItem('token'))
   const headers = { authorization: `Bearer ${token}` }
@@ -90,7 +90,7 @@ it.each([390, 1280])(
 it('a new phone knows what was recorded last, and the next entry is one number away', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.removeItem('lastUsedProductId'))
-  // On a weak signal the products come after that.
+  // On a weak signal, the products are loaded after that.
   const known = page.waitForResponse('**/api/independent/records?pageSize=20')
   await page.route('**/api/independent/products', (route) => known.then(() => route.continue()))
   await page.reload()
@@ -99,7 +99,7 @@ it('a new phone knows what was recorded last, and the next entry is one number a
   await page.keyboard.type('5')
   expect(await page.getByLabel('数量').inputValue()).toBe('5')
   await button(page, '记工').click()
-  // The question about sharing is in nobody's way.
+  // The question about sharing doesn't get in the way.
   const question = page.getByRole('dialog', { name: '报工成功' })
   await question.waitFor()
   await button(page, '记 工').click()
@@ -147,7 +147,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
       const book = await enter(page, way)
-      // The entry is to find out, and nothing beside it.
+      // The entry itself must be the request that finds the session expired.
       await page.waitForLoadState('networkidle')
       await expireSignIn(page)
       await book.click()

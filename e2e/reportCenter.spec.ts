@@ -12,7 +12,7 @@ interface Profit {
   revenue: number
   netProfit: number
 }
-/** In a month without sales it is the costs too, and what is said of them. */
+/** The profit or, in a month without sales, the costs. */
 const result = (page: Page, { netProfit }: Profit) =>
   page
     .getByRole('region', { name: '本月利润' })
@@ -47,7 +47,7 @@ it('finds what was sold and sent back today in the day, its documents, the month
 
   await page.getByRole('tab', { name: '利润' }).click()
   await result(page, after).waitFor()
-  // A key figure leads to its report, and "back" leaves the page from there.
+  // A key figure links to its report; "back" then leaves the page.
   await button(page, '查看当月营收').click()
   await documents.waitFor()
   expect(new URL(page.url()).searchParams.get('tab')).toBe('sales')
@@ -87,7 +87,7 @@ it('a group of the menu opens on its first report, a failed one can be had again
   await button(page, '重试').click()
   await page.getByText('应收总额').waitFor()
 
-  // The answer for the month before comes after that for this one.
+  // The response for the previous month arrives after the one for this month.
   let late = () => {}
   await page.route(
     '**/profit/statement*',
@@ -114,7 +114,7 @@ it('shows a director all reports, and no way to take them along', async () => {
   expect(await page.getByRole('tab', { name: /^(产量|工资|销售|采购|利润|财务|库存|品质)$/ }).count()).toBe(8)
   expect(await button(page, '导出').count()).toBe(0)
 
-  // Whoever goes back to days of his own finds those that he chose before.
+  // Returning to a custom period restores the days chosen before.
   const period = page.getByRole('group', { name: '报表周期', exact: true })
   const chosen = period.getByText(/^\d{4}-\d\d-01 至 /)
   await period.getByRole('tab', { name: '自定义' }).click()
@@ -140,7 +140,7 @@ it('finance takes on a late payment under the production report; a list that fai
   const page = await app.open('/factory/reports', { as: people.finance })
   const center = page.getByRole('region', { name: '生产异常中心' })
   const late = center.getByRole('article').filter({ hasText: '应付逾期：急件轴承行' })
-  // It stands below all days of the month, and a page that has just opened goes back to its top.
+  // The list is below all days of the month, and a page scrolls to its top shortly after opening.
   const scrollTo = async () => {
     await center.getByRole('heading', { name: '异常中心' }).scrollIntoViewIfNeeded()
     return late.count()

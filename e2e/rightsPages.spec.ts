@@ -5,7 +5,7 @@ import { people, useApp } from './support'
 
 const app = useApp()
 
-/** Each right with the pages that it opens, or that come with it. */
+/** Each right with the pages that it opens. */
 const OPENED = (Object.keys(RIGHTS) as Right[])
   .filter((right) => !(right in BASIC_RIGHTS))
   .map((right) => {
@@ -20,7 +20,7 @@ interface Person {
   phone: string
   factory_role: string
 }
-/** Gives somebody this right beside those of his position; what roles are made of comes by a role. */
+/** Grants a right in addition to those of the position. Rights that belong to roles are granted by a role. */
 async function give({ id }: Person, right: Right) {
   const isOfRole = right in ROLE_RIGHTS
   const role = isOfRole
@@ -33,7 +33,7 @@ async function give({ id }: Person, right: Right) {
   await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: isOfRole ? [] : [right] })
 }
 
-/** Opens a page and each of its own tabs, and tells what the service refused on the way. */
+/** Opens a page with its tabs, and returns the requests that the service refused. */
 async function look(page: Page, path: string) {
   const refused: string[] = []
   const listen = (response: { status(): number; url(): string }) =>
@@ -47,7 +47,7 @@ async function look(page: Page, path: string) {
     await page.waitForLoadState('networkidle')
   }
   page.off('response', listen)
-  // It would ask again once the person has another right.
+  // The open page would send further requests after the person gets another right.
   await page.goto('about:blank')
   return refused
 }

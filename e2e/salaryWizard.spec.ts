@@ -89,7 +89,7 @@ it('who changes the tier while the connection breaks off is in the new one as so
   await choose(page, '选择产品', 1)
   await button(page, '下一步').click()
   await choose(page, '选择档位', 2)
-  // Whoever looks at the step before finds his choice there.
+  // The previous step keeps its selection.
   await page.goBack()
   await page.getByRole('button', { name: '选择产品', pressed: true }).waitFor()
   await button(page, '下一步').click()
@@ -132,7 +132,7 @@ it('whoever was put into a tier while the wizard stood open stays in it', async 
   await app.ask(people.boss, '/salary-rate/bindings', { user_id: newcomer!.id, tier_id })
 
   await page.getByRole('combobox', { name: `${moved!.name}的档位` }).selectOption('学徒')
-  // Without a connection the page only has its old list of people.
+  // Without a connection, the page only has its old list of people.
   await page.route('**/salary-tiers/*/employees', (route) => route.abort())
   await button(page, '批量绑定').click()
   await waitForToast(page, '网络错误')

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { cameraShowing, filmOf } from './film'
 import { useApp } from './support'
 
-/** The label of product 12 as it is printed. */
+/** The label of product 12 as printed. */
 const LABEL = `
   #######...#.#.#######
   #.....#.#...#.#.....#
@@ -35,7 +35,7 @@ const LABEL = `
 
 const DOT = 12
 const middle = (LABEL.length * DOT) / 2
-/** On grey paper. */
+/** The label on grey paper. */
 const filmOfLabel = () =>
   filmOf((x, y) =>
     LABEL[Math.floor((y + middle) / DOT)]?.[Math.floor((x + middle) / DOT)] === '#' ? 40 : 190,
@@ -57,7 +57,7 @@ const app = useApp({
   args: cameraShowing(film),
 })
 
-/** Opens the scanner; `detector` stands for the code detection that some browsers have of their own. */
+/** Opens the scanner. `detector` replaces the code detection that some browsers have. */
 async function scan({ permissions = ['camera'], detector = '' } = {}): Promise<Page> {
   const page = await app.open('/e2e/scanning.html', { context: { permissions } })
   await page.evaluate((detector) => {

@@ -25,7 +25,7 @@ it("a day's work is booked without mouse or finger", async () => {
   await press('ArrowRight', 'Tab')
   expect(await focused(page)).toMatch(/^记工时间/)
 
-  // Escape closes what lies on top, and the next key goes on where one was.
+  // Escape closes the top layer and returns the focus.
   await press('Tab', 'Tab', 'Enter')
   await sheet(page, '选择产品').waitFor()
   await press('Escape')
@@ -37,7 +37,7 @@ it("a day's work is booked without mouse or finger", async () => {
   await press('Enter')
   await sheet(page, '选择产品').waitFor({ state: 'detached' })
 
-  // The next thing to say is how many.
+  // The focus moves on to the quantity.
   await page.keyboard.type('12')
   await press('Enter')
   await sheet(page, '报工成功').waitFor()
@@ -84,7 +84,7 @@ it('what was typed is lost only when somebody says so', async () => {
   for (const leave of Object.values(ways)) {
     await leave()
     await question.waitFor()
-    // Who has second thoughts goes on where they were.
+    // The user can change their mind and continue.
     await ways.back()
     await question.waitFor({ state: 'detached' })
     await page.keyboard.type('5')
@@ -92,7 +92,7 @@ it('what was typed is lost only when somebody says so', async () => {
   expect(await quantity.inputValue()).toBe('7555')
   await form.getByRole('button', { name: '关闭' }).click()
   await button(page, '继续填写').click()
-  // A reload within the moment that the question takes to leave the history would be called off.
+  // A reload before the question has left the history would be cancelled.
   await page.waitForFunction(() => history.state.overlay === 1)
 
   const asked = page.waitForEvent('dialog')
@@ -102,7 +102,7 @@ it('what was typed is lost only when somebody says so', async () => {
   await leaving.accept()
   await reloaded
 
-  // Taken out again, nothing is lost.
+  // Nothing is lost if the text is removed again.
   await button(page, '记 工').click()
   await quantity.fill('7')
   await quantity.fill('')
@@ -149,7 +149,7 @@ it.each([
   await button(page, '继续填写').click()
   await question.waitFor({ state: 'detached' })
   expect(await typed.inputValue()).toBe('12')
-  // It waits in its tab, and would be lost from there as well.
+  // The text is kept in its tab, and would be lost there as well.
   await page.getByRole('tab', { name: other }).click()
   await page.evaluate(() => history.back())
   await question.waitFor()
@@ -206,7 +206,7 @@ it.each(['no-preference', 'reduce'] as const)(
       as: people.worker,
       context: { viewport: { width: 360, height: 600 }, reducedMotion },
     })
-    // A phone that lays the keyboard over the page.
+    // On some phones, the keyboard covers the page.
     await page.addInitScript(() => {
       const view = Object.assign(new EventTarget(), { offsetTop: 0, height: innerHeight, scale: 1 })
       Object.defineProperty(window, 'visualViewport', { value: view })
@@ -222,7 +222,7 @@ it.each(['no-preference', 'reduce'] as const)(
     await page.evaluate(() => {
       Object.assign(visualViewport!, { height: 300 }).dispatchEvent(new Event('resize'))
     })
-    // Scrolling goes by whole pixels.
+    // Scrolling works in whole pixels.
     await expect.poll(bottom).toBeLessThan(301)
   },
 )

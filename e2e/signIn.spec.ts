@@ -71,7 +71,7 @@ it('a connection lost while the first page loads brings that page once it is bac
   const page = await app.open('/privacy-policy.html')
   const screen = '**/assets/sign-in*'
   await page.route(screen, async (route) => {
-    // Asked for early; by then the application itself has arrived.
+    // The page's file is requested early; by then the application itself is loaded.
     await page.locator('#app > *').first().waitFor({ state: 'attached' })
     await page.context().setOffline(true)
     await route.abort('internetdisconnected')
@@ -113,7 +113,7 @@ it('all windows follow who signs in, so that nobody writes under another name', 
 
 it('a WeCom account is tied only by the way that began in WeCom, and a link changes nobody’s sign-in', async () => {
   process.env.WECOM_LOGIN = 'on'
-  // Somebody's own ticket, sent to a colleague.
+  // A colleague's own ticket, sent as a link.
   const reply = await app.ask<{ bindingTicket: string }>(people.worker, '/wecom/oauth-login?code=stranger')
   const page = await app.open(`/wecom-bind?bindingTicket=${reply.bindingTicket}`)
   await page.getByText('别人发来的链接不能绑定').waitFor()

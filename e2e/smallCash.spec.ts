@@ -8,7 +8,7 @@ import { button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './suppo
 const app = useApp()
 const ask = <T>(path: string, body?: object) => app.ask<T>(people.boss, `/bookkeeping/${path}`, body)
 
-/** Whatever shows what was spent on meals, and the purse that paid for it. */
+/** All figures that include the amount spent on meals, and the account that paid it. */
 async function figures() {
   const month = monthOf()
   const [totals, budgets, accounts, shares] = await Promise.all([

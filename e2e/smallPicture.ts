@@ -1,7 +1,7 @@
 import { crc32, deflateSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 
-/** What a page shows, as a PNG with a palette: a third of the bytes, for whoever looks at it on a weak line. */
+/** A screenshot as a PNG with a palette: a third of the size, for slow connections. */
 export async function smallPicture(page: Page): Promise<Buffer> {
   const picture = (await page.screenshot()).toString('base64')
   const { width, height, pixels } = await page.evaluate(async (picture) => {

@@ -20,7 +20,7 @@ const find = async (name: string) => {
   return list.filter((person) => person.name === name)
 }
 
-/** On a phone. */
+/** Chooses an action for a person in the phone's list. */
 async function act(page: Page, name: string, label: string) {
   await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: '操作' }).click()
   await button(page, label).click()
@@ -220,7 +220,7 @@ it('an employee without a phone who forgot the password signs in after the boss 
   await button(worker, '登 录').click()
   await worker.getByLabel('旧密码').waitFor()
 
-  // Who has a phone resets it himself.
+  // People with a phone number reset it themselves.
   await page.goto(`${app.url}/factory/staff/employees`)
   await act(page, '陈阿秀', '编辑')
   await page.getByText('改过密码后失效').waitFor()

@@ -19,7 +19,7 @@ it('a contract is made and signed on the phone, and the photo travels small', as
       needed = Promise.all(answers.map(async (answer) => (await answer).finished()))
     },
   })
-  // The line goes before anybody has ever chosen a person or a day here.
+  // The connection is lost before a person or a day has ever been chosen here.
   await needed
   await page.context().setOffline(true)
   await button(page, '新增合同').click()

@@ -6,19 +6,19 @@ import { browserToLaunch, findBrowser, findWindowlessBrowser } from '../scripts/
 import { createService, type Service } from '../service/app'
 import { serveBuilt } from '../service/plugin'
 
-/** What journeys play on. Whatever takes long to start is kept by the process, which runs one file after the other. */
+/** Servers, data and browser for the journeys. What starts slowly is shared by all files of a process. */
 
 export interface Setup {
   /**
-   * Inside the stand-in of the native shell, where the page can also call the application's own modules. All journeys of
-   * the file share its service.
+   * Runs in the stand-in for the native shell, where the page can import the application's modules. All
+   * journeys of the file share one service.
    */
   native?: boolean
-  /** A build of the file's own in place of the project's. */
+  /** A build for this file only, instead of the project's. */
   outDir?: string
-  /** Further switches, for a browser of the file's own. */
+  /** Additional switches, for a browser of this file only. */
   args?: string[]
-  /** Sees every request on its way: a bad line, a proxy, a Wi-Fi portal. */
+  /** Handles each request first, to simulate a bad connection, a proxy or a Wi-Fi login page. */
   onTheWay?: Connect.NextHandleFunction
 }
 
@@ -58,14 +58,17 @@ const startBuilt = (port: number, { outDir = 'dist', onTheWay }: Setup, service:
     ],
   })
 
-/** The application with the service that is in force at each moment. */
+/** Starts the application. `service` returns the one for the current journey. */
 export async function startApp(setup: Setup, service: () => Service) {
   const port = await freePort()
   const server = await (setup.native ? startNative(port) : startBuilt(port, setup, service))
   return { url: `http://127.0.0.1:${port}`, close: () => server.close() }
 }
 
-/** The clock begins anew with each file: what took seconds to make for the first would lie ahead of the next. */
+/**
+ * Restarts the clock, because creating the demonstration takes seconds, which would be in the future for
+ * later files.
+ */
 const makeDemonstration = (): Buffer =>
   atBeginning(() => {
     const first = createService({ file: ':memory:' })
@@ -75,25 +78,25 @@ const makeDemonstration = (): Buffer =>
   })
 let demonstration: Buffer | undefined
 
-/** A service of its own, with the demonstration as it is at first. */
+/** A new service with the unchanged demonstration data. */
 export function startService() {
   demonstration ??= makeDemonstration()
   return createService({ file: demonstration })
 }
 
-/** With windows, for what needs them: installing a page, a camera. */
+/** Options for a browser with windows, which installing a page and using a camera require. */
 export const launchOptions = (args: string[] = [], browser = findBrowser()) => ({
   ...browserToLaunch(browser),
   args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],
 })
 
 let shared: Promise<Browser> | undefined
-/** It ends with the process. */
+/** Shared by all files; it closes with the process. */
 export const sharedBrowser = () => (shared ??= chromium.launch(launchOptions([], findWindowlessBrowser())))
 
 const settings = { ...process.env }
 
-/** What one file has set is nothing to the next. */
+/** Restores the environment variables that a file has changed. */
 export function restoreSettings() {
   for (const name in process.env) if (!(name in settings)) delete process.env[name]
   Object.assign(process.env, settings)

@@ -28,7 +28,7 @@ it('a new boss whose answer got lost comes into the factory all the same', async
     .getByText(/网络错误/)
     .first()
     .waitFor()
-  // Whoever has a factory by now hears that, and no more of what a new one means.
+  // Once the factory exists, only that is shown, and no longer what founding one means.
   await found.click()
   await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
   await button(page, '知道了').click()

@@ -9,7 +9,10 @@ interface Shift extends PerformanceEntry {
   hadRecentInput: boolean
 }
 
-/** How far what was on the page already is moved about by what comes after it: 1 is all of the window by its whole height. */
+/**
+ * How much loaded content shifts the page, as the browser's layout shift score: 1 is the whole window moved
+ * by its height.
+ */
 async function countShifts(page: Page) {
   await page.addInitScript(() => {
     new PerformanceObserver((shifts) => {
@@ -18,7 +21,7 @@ async function countShifts(page: Page) {
           Object.assign(window, { moved: ((window as { moved?: number }).moved ?? 0) + value })
     }).observe({ type: 'layout-shift', buffered: true })
   })
-  // The answers come one by one, as on a weak signal.
+  // The responses arrive one after another, as on a weak signal.
   let asked = 0
   await page.route('**/api/**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 100 + 60 * (asked++ % 6)))

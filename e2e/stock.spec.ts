@@ -47,7 +47,7 @@ it('a keeper who is overtaken while taking goods out hears what is left, and goe
     `/factory/inventory/logs?item_id=${material_id}&type=product&limit=1`,
   )
   expect(list).toMatchObject([{ quantity_after: quantity - 600 }])
-  // Nothing is left that a person would have to see to before wages are paid.
+  // Nothing is left in the queue that would block the payment of wages.
   await page.goto(`${app.url}/factory/outbox-pending`)
   await page.getByText('暂无未入账单据').waitFor()
 })
@@ -65,7 +65,7 @@ it('a transfer whose answer got lost moves the goods once', async () => {
   await page.getByText(`出库后剩`).waitFor()
   await loseResponse(page, '**/multi-warehouse/transfer')
   await button(page, '确认调拨').click()
-  // It goes out again by itself, and the service knows it.
+  // It is sent again by itself, and the service recognises it.
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await waitForToast(page, '已入账')
@@ -147,7 +147,7 @@ it('what was booked without a keeper of several warehouses hearing of it counts 
   await page.getByRole('tab', { name: '入库/出库' }).click()
   await choose('原材料仓')
   await typeQuantity(page, '100')
-  // However often it goes out again by itself, nothing is heard of it.
+  // Every response is lost, however often the entry is sent.
   await page.route('**/inventory/adjust', async (route) => {
     await route.fetch()
     await route.abort()

@@ -22,7 +22,7 @@ it('a supplier is bound by the factory’s code, is owed a delivery once, and no
   const goods = sheet.getByRole('region', { name: '货物 1' })
   await goods.getByLabel('数量').fill('250')
   await goods.getByLabel('单价').fill('0.99')
-  // Without a name they are not saved, and so not owed either.
+  // Goods without a name aren't saved, so they aren't owed either.
   await sheet.getByText('有 1 行缺产品名称或数量').waitFor()
   await sheet.getByText('¥0.00元').waitFor()
   await goods.getByLabel('产品').fill('定位销')

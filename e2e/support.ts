@@ -11,7 +11,7 @@ import type { Service } from '../service/app'
 import { demoPassword } from '../service/settings'
 import { launchOptions, restoreSettings, type Setup, sharedBrowser, startApp, startService } from './stage'
 
-/** Of every demonstration account. */
+/** The password of all demonstration accounts. */
 export const PASSWORD = demoPassword()
 
 export const people = {
@@ -29,7 +29,7 @@ export const people = {
 
 export const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-/** The service takes the next write to that address, and its answer gets lost on the way back. */
+/** Lets the next request to this address reach the service, but loses the response. */
 export const loseResponse = (page: Page, address: string) =>
   page.route(
     address,
@@ -40,19 +40,19 @@ export const loseResponse = (page: Page, address: string) =>
     { times: 1 },
   )
 
-/** Writes to an address, also those that have waited and tell when they were entered; no questions about a month. */
+/** Matches writes to an address, also queued ones with the time of entry, but no other parameters. */
 export const writeUrlPattern = (address: string) =>
   new RegExp(`/api${address.replace(/\*/g, '[^/]+')}(\\?entered_at=[^/]*)?$`)
 
-/** On the "mine" tab, and where a phone has to be bound first. */
+/** Signs out, on the own page or on the page that asks for a phone number. */
 export async function signOut(page: Page) {
   await button(page, /^退出登录/).click()
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
 }
 
 /**
- * The browser says so a moment later: what follows may lead to another page. One that is on its way there already has noticed
- * by itself.
+ * Reports a restored connection a moment later, because that may open another page. If one is already
+ * loading, the event isn't needed.
  */
 export const backOnline = (page: Page) =>
   page
@@ -61,7 +61,7 @@ export const backOnline = (page: Page) =>
       if (!failure.message.includes('context was destroyed')) throw failure
     })
 
-/** What each window has said in passing, and no journey has asked for yet. */
+/** Texts of toasts and the sync bar, by page, that no journey has waited for yet. */
 const toastTexts = new WeakMap<Page, string[]>()
 
 async function recordToasts(visitor: BrowserContext) {
@@ -84,8 +84,8 @@ async function recordToasts(visitor: BrowserContext) {
 }
 
 /**
- * Waits for a text that is shown for a moment only; it may be gone again by now. What was said before it counts as heard
- * then, so the same text has to be said anew for the next one who asks.
+ * Waits for a text that is only shown briefly, even if it has disappeared by now. Earlier texts are dropped,
+ * so the same text must appear again for the next call.
  */
 export async function waitForToast(page: Page, text: string) {
   await expect.poll(() => toastTexts.get(page) ?? []).toContainEqual(expect.stringContaining(text))
@@ -93,19 +93,19 @@ export async function waitForToast(page: Page, text: string) {
   texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
 }
 
-/** What has been said since, and nobody has asked for. */
+/** Texts that were shown since, and that no journey has waited for. */
 export const unreadToasts = (page: Page) => toastTexts.get(page) ?? []
 
-/** A sheet that closes takes its step of the browser's history along, which would call back a page just asked for. */
+/** Waits until a closed sheet has left the browser's history. Opening a page before that would be undone. */
 export const waitForClosedOverlay = (page: Page) =>
   page.waitForFunction(() => !(history.state as { overlay?: number } | null)?.overlay)
 
-/** What is said of an entry that waits on the phone. */
+/** Shown for an entry that is queued on the phone. */
 export const KEPT_OFFLINE_TEXT = '已离线保存，网络恢复后自动上传'
-/** The same after a fault or a rate limit of the service. */
+/** Shown instead after an error or a rate limit of the service. */
 export const SERVICE_BUSY_TEXT = '服务繁忙，稍后自动上传'
 
-/** Overtime is kept on the phone until the service takes it. */
+/** Enters overtime, which is queued until the service accepts it. */
 export async function enterOvertime(page: Page) {
   await button(page, '记 工').click()
   await page.getByRole('tab', { name: '切换到月薪模式' }).click()
@@ -116,19 +116,19 @@ export async function enterOvertime(page: Page) {
 }
 
 interface Visit {
-  /** Signed in beforehand, as on a phone that was used yesterday. */
+  /** The phone number of a user who is already signed in. */
   as?: string
   width?: number
-  /** False: a first start, which asks for consent. */
+  /** False for a first start, which asks for consent. */
   consent?: boolean
   context?: BrowserContextOptions
-  /** In a profile of its own: no page can be installed from the private windows used otherwise. */
+  /** Uses a browser profile of its own, because pages can't be installed from the usual private windows. */
   installable?: boolean
-  /** What has to be there before the page is asked for. */
+  /** Prepares the page before it is opened. */
   before?: (page: Page) => unknown
 }
 
-/** The built application for one file of journeys. Each journey has windows and a service of its own. */
+/** Starts the built application for a file of journeys. Each journey has its own windows and service. */
 export function useApp(setup: Setup = {}) {
   const { args } = setup
   let browser: Browser
@@ -136,7 +136,7 @@ export function useApp(setup: Setup = {}) {
   let server: Awaited<ReturnType<typeof startApp>>
   let asking: Record<string, ReturnType<typeof app.signIn>>
   const visitors: BrowserContext[] = []
-  /** Scripts that the page's Content-Security-Policy has blocked. */
+  /** Scripts blocked by the page's Content-Security-Policy. */
   const blocked: string[] = []
   const app = {
     url: '',
@@ -150,9 +150,9 @@ export function useApp(setup: Setup = {}) {
       return ((await answer.json()) as { data: { token: string; user: Record<string, unknown> } }).data
     },
 
-    /** What the service holds, asked as that person; with `change`, what the person did there before. */
+    /** Sends a request to the service as this person: a read or, with `change`, a write. */
     async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
-      // A password takes the service as long as ten answers do.
+      // Signing in is slow, so it is done once for each person.
       const { token } = await (asking[phone] ??= app.signIn(phone))
       const answer = await fetch(`${app.url}/api${path}`, {
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
@@ -165,7 +165,7 @@ export function useApp(setup: Setup = {}) {
       return ((await answer.json()) as { data: T }).data
     },
 
-    /** How many entries of the worker the service has taken since. */
+    /** Returns a function that counts the worker's new records since this call. */
     async countEntries() {
       const all = async () => (await app.ask<{ total: number }>(people.worker, '/independent/records')).total
       const before = await all()
@@ -201,7 +201,7 @@ export function useApp(setup: Setup = {}) {
           const day = new Date().toLocaleDateString('sv')
           localStorage.setItem('brand_splash_v1', JSON.stringify({ day, count: 9 }))
           if (!session) return
-          // The product recorded last on this phone is gone since: forms open without one.
+          // A product that doesn't exist, so that forms open without one.
           localStorage.setItem('lastUsedProductId', '0')
           const { token, user } = session
           localStorage.setItem('token', token)
@@ -214,7 +214,7 @@ export function useApp(setup: Setup = {}) {
         { session, consent },
       )
       const page = await visitor.newPage()
-      // Only a page that never comes needs so long; a busy machine may take its time.
+      // Only a page that never loads needs this long, even on a busy machine.
       page.setDefaultTimeout(25_000)
       await before?.(page)
       await page.goto(app.url + path)

@@ -32,7 +32,7 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   await page.getByLabel('数量').fill('2')
   await button(page, '确认归还').click()
   await page.getByRole('region', { name: '待上传' }).getByText('王芳 归还').waitFor()
-  // What is on its way back doesn't come back twice.
+  // Tools with a queued return can't be returned again.
   await button(page, '归还').click()
   await page.getByLabel('数量').fill('4')
   await button(page, '确认归还').click()

@@ -41,7 +41,7 @@ interface Statement {
   cogsCents: number
   endingCashCents: number
 }
-/** What the accounts say was earned and spent this month, what cash there is, and how many vouchers were written. */
+/** This month's income and expenses in the accounts, the cash, and the number of vouchers. */
 async function accounts() {
   const period = new Date().toLocaleDateString('sv').slice(0, 7)
   const report = (name: string) => read<Statement>(`/factory/finance/reports/${name}?period=${period}`)
@@ -93,7 +93,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   expect(fen(await owed())).toBe(owedBefore + 235)
   expect(await booked()).toEqual([235, 3003, 0, 2])
 
-  // Two equal returns are two returns; the one whose answer got lost is one.
+  // Two equal returns count twice, but a return sent again after a lost response counts once.
   for (const [left, debt] of [
     [5, 168],
     [3, 101],
@@ -129,7 +129,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await customers.getByLabel('收款金额').fill('0.51')
   await button(customers, '确认收款').click()
   await waitForToast(customers, KEPT_OFFLINE_TEXT)
-  // Whatever is on its way can't be entered a second time.
+  // A queued amount can't be entered a second time.
   await customers.getByLabel('收款金额').waitFor({ state: 'detached' })
   expect(fen(await owed())).toBe(owedBefore)
   expect(await booked()).toEqual([101, 3003, 101, 6])
@@ -140,7 +140,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   // The receipt that was sent again has no second voucher.
   expect(await booked()).toEqual([101, 3003, 101, 6])
 
-  // A deletion that was refused before his eyes doesn't wait to be thrown away, which would hold up the wages.
+  // A deletion that is refused at once isn't queued, or it would block the payment of wages.
   const sales = await app.open('/factory/sales', { as: people.boss })
   await sales.locator('.row').first().click()
   await button(sales, '删除').click()
@@ -148,7 +148,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await waitForToast(sales, '单据已有收付款，不能冲销')
   await sales.getByText('查看未入账').waitFor({ state: 'detached' })
 
-  // The boss finds the purchase behind the year's costs, and is led to its page.
+  // The boss finds the purchase behind the year's costs, with a link to its page.
   const year = await app.open('/factory/boss-finance', { as: people.boss })
   await button(year, '看来源：年成本费用').click()
   await year
@@ -161,7 +161,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
 it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {
   const page = await app.open('/factory/sales', { as: people.boss, width: 1280 })
   await button(page, '录入销售').click()
-  // What was agreed with one customer holds for no other.
+  // Terms agreed with one customer don't apply to others.
   const onCredit = page.getByRole('tab', { name: '赊账', selected: true })
   await choose(page, /^客户/, '永昌木门')
   await onCredit.waitFor()
@@ -172,7 +172,7 @@ it('a usual sale takes customer, product, quantity and one press; its sheet alon
   await page.getByLabel('品名').fill('加厚角码 50×50')
   await page.getByLabel('数量', { exact: true }).fill('10')
   await page.getByText('¥14.00元').waitFor()
-  // What one thing was sold for is no price for another.
+  // The last price of one product isn't suggested for another.
   await page.getByLabel('品名').fill('旧货架')
   await page.getByText('¥14.00元').waitFor({ state: 'detached' })
   await page.getByLabel('品名').fill('加厚角码 50×50')
@@ -198,7 +198,7 @@ it('purchases and sales entered without a connection wait on the device and are 
   const [bought, sold] = [await count('/factory/purchases'), await count('/factory/sales')]
   const page = await app.open('/factory/purchases', { as: people.boss })
   await page.getByText('千克 ×').first().waitFor()
-  // The form's lists are there already when the signal goes.
+  // The form's lists are loaded before the connection is lost.
   await button(page, '录入采购').click()
   await choose(page, /^原材料/, '铆钉')
   await choose(page, /^供货商/, '鑫源钢材')

@@ -14,7 +14,7 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
         `/factory/salaries/preview?user_id=${user.id}&month=${month}`,
       )
     ).borrow_deduct
-  // Early in a month there is little to take it from.
+  // At the start of a month, the wages are too low for a deduction.
   const [year, number] = month.split('-').map(Number)
   const extra = { user_ids: [user.id], year, month: number, amount: 2000, description: '盘点' }
   await app.ask(people.boss, '/salary/other-income/batch', extra)
@@ -27,7 +27,7 @@ it('an advance that a worker asks for and the boss approves is taken off his wag
   await worker.getByText('请输入有效金额').first().waitFor()
   await worker.getByLabel('金额').fill('321.5')
   await worker.getByLabel('原因').fill('修三轮车')
-  // The service has it, but the phone never hears so: it is kept, and sent once more.
+  // The response is lost, so the request is queued and sent again.
   await loseResponse(worker, '**/factory/borrowing-requests')
   await button(worker, '提交申请').click()
   await waitForToast(worker, KEPT_OFFLINE_TEXT)

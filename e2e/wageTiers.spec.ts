@@ -29,7 +29,7 @@ it('whoever joins a tier throws nobody out, though the page has stood open for l
   await page.getByText(/^已绑定员工/).click()
   const before = await tier.people()
 
-  // Meanwhile somebody else is taken in elsewhere.
+  // Meanwhile, another person is added to the tier elsewhere.
   const all = await app.ask<List<{ id: number; name: string }>>(people.boss, '/factory/staff/employees')
   const [first, second] = all.list.filter(({ name }) => !before.some((each) => each.name === name))
   const ids = all.list.filter(({ name }) => before.some((each) => each.name === name)).map(({ id }) => id)
@@ -96,7 +96,7 @@ it('a wage that was raised elsewhere stays, though a page that has stood open fo
   await page.getByLabel(`${name}日薪`).waitFor()
   await app.ask(people.boss, `${path}/${id}`, { daily_salary: 260 }, 'PUT')
 
-  // Passing through the old wage changes nothing.
+  // Moving the focus through the old wage changes nothing.
   await page.getByLabel(`${name}日薪`).focus()
   await page.getByLabel(`${name}月薪`).focus()
   const wagesNow = async () => (await paid()).find((person) => person.id === id)
@@ -106,7 +106,7 @@ it('a wage that was raised elsewhere stays, though a page that has stood open fo
   await page.getByLabel(`${name}月薪`).blur()
   await waitForToast(page, `没有保存：${name}的工资刚被别人改成日薪 ¥260.00`)
 
-  // What is typed beside it takes its place, and says so before it is saved.
+  // A wage typed in another field replaces it, as the page explains before saving.
   await page.getByLabel(`${name}月薪`).fill('5000')
   await page.getByText(/从今天起每月 ¥5,000.00.*不再按日薪/).waitFor()
   await page.getByLabel(`${name}月薪`).blur()

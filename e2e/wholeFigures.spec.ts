@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { button, people, useApp } from './support'
 
-/** Whoever sees badly has set the browser to show no smaller print than this. */
+/** The browser's minimum font size, as set by users with poor eyesight. */
 const app = useApp({ args: ['--blink-settings=minimumFontSize=24'] })
 
-/** Figures that are broken over two lines, or end under something else. */
+/** Figures that are broken over two lines, or covered at their end. */
 const torn = (page: Page) =>
   page.evaluate(() => {
     const FIGURE = /^[-+]?¥?\d[\d,.:-]*\s?(元|万|个|天|件|千克)?$/
@@ -29,7 +29,7 @@ const torn = (page: Page) =>
           Math.min(...parts.map((part) => part.left)) + 2,
           Math.max(...parts.map((part) => part.right)) - 2,
         ]
-        // A table that is too wide all the same is scrolled.
+        // Tables that are too wide can be scrolled.
         return ends
           .filter((end) => !table || end < table.right)
           .some((end) => {

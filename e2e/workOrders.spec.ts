@@ -21,7 +21,7 @@ async function handOut() {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
   await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
 }
-/** Somebody who makes the same in the same factory. */
+/** A second worker who makes the same product. */
 async function colleague() {
   const { list } = await app.ask<{ list: { phone: string; factory_role: string; nickname: string }[] }>(
     people.boss,
@@ -67,7 +67,7 @@ const makes = async (page: Page, quantity: string) => {
 it('two workers report on what the boss handed out; it is closed short, wages and stock follow', async () => {
   await handOut()
   const other = await colleague()
-  // By night the first report of a day also brings an allowance.
+  // At night, the day's first report also earns an allowance.
   const [product] = (
     await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
   ).list.filter(({ name }) => name === PRODUCT)
@@ -83,7 +83,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   await newest(second).waitFor()
   await newest(first).getByRole('button', { name: '接单' }).click()
   await waitForToast(first, '接单成功')
-  // Who comes second hears so, and gets an order of his own.
+  // The second worker is told that the order is taken, and gets one of his own.
   await newest(second).getByRole('button', { name: '接单' }).click()
   await second.getByText('工单已由其他人接单').first().waitFor()
   await second.getByText('已拒绝').waitFor({ state: 'detached' })
@@ -161,7 +161,7 @@ it('an order that was taken and finished without a connection stands among the f
   const { id } = await app.ask<Order>(people.boss, '/factory/dispatch-orders', fresh)
   const page = await app.open('/factory/worker-dispatch', { as: people.factoryWorker })
   await newest(page).waitFor()
-  // Neither can the lists of the other tabs be asked for.
+  // The lists of the other tabs can't be loaded either.
   const isCut = (url: URL) => url.pathname.includes('/factory/dispatch-orders/')
   await page.route(isCut, (route) => route.abort())
   await newest(page).getByRole('button', { name: '接单' }).click()

@@ -12,7 +12,7 @@ const PRICE = 1.5
 const firstProduct = async () =>
   (await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')).list[0]!
 
-/** A factory that hands its work out, and an order for whoever takes it. */
+/** A factory that dispatches orders, and one that any worker can accept. */
 async function giveOrder(target_quantity: number) {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
   await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
@@ -49,7 +49,7 @@ async function report(page: Page, quantity: string) {
 }
 
 it('an order is taken, done in two parts and paid once, though an answer gets lost on the way', async () => {
-  // By night the first report also brings an allowance.
+  // At night, the first report also earns an allowance.
   const { id: product_id } = await firstProduct()
   await app.ask(people.factoryWorker, '/factory/records', { product_id, quantity: 1 })
   const before = await figures()
@@ -67,7 +67,7 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
   await waitForToast(page, '已离线保存，网络恢复后自动上传')
   await card(page).getByText('20个').waitFor()
   expect(await figures()).toEqual(plus(before, 20 * PRICE))
-  // Reading the tab anew must not invite anybody to report the same pieces again.
+  // After a reload of the tab, the reported pieces must not be offered again.
   await page.getByRole('tab', { name: '已完成' }).click()
   await page.getByRole('tab', { name: '进行中' }).click()
   await card(page).getByText('20个').waitFor()
@@ -174,7 +174,7 @@ it('without a line a worker is told so once in place of his wages, and sees them
     .or(page.getByRole('region', { name: '本月预估工资' }))
     .first()
     .waitFor()
-  // On pay day people come for the month before.
+  // On pay day, users look for the previous month.
   await page.getByRole('region', { name: '已发工资' }).getByText('4,321.00').waitFor()
 })
 
