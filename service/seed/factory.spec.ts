@@ -10,7 +10,7 @@ interface Figures {
 }
 
 it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
-  'shows a factory whose figures agree with each other, also when it starts on %s',
+  'has consistent figures when the demonstration factory starts on %s',
   async (moment) => {
     vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
     const service = createTestService()

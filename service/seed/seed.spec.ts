@@ -16,25 +16,22 @@ it.each([
   ['2027-03-01T12:00:00', '501.90'],
   ['2028-02-29T23:59:50', '351.90'],
   ['2027-06-20T08:00:00', '351.90'],
-])(
-  'shows a worker in the middle of a busy month, also when it starts on %s',
-  async (moment, today_amount) => {
-    vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
-    const service = createTestService()
-    const worker = await service.as(DEMO_ACCOUNTS[0].phone)
-    const { data: stats } = await worker('GET', '/independent/stats')
-    expect(stats).toMatchObject({ today_count: 4, today_amount })
-    const { total, ...kinds } = stats.breakdown as Record<string, number>
-    expect(Object.values(kinds).reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(total!, 6)
-    const { data: balance } = await worker('GET', '/bookkeeping/balance')
-    expect(balance.current_balance).toBeGreaterThan(10_000)
-    const { data: latest } = await worker('GET', '/independent/records?page=1&pageSize=1')
-    expect(new Date(latest.list[0].work_time) <= new Date()).toBe(true)
-    service.close()
-  },
-)
+])('has records of today when the demonstration starts on %s', async (moment, today_amount) => {
+  vi.useFakeTimers({ now: new Date(moment), toFake: ['Date'] })
+  const service = createTestService()
+  const worker = await service.as(DEMO_ACCOUNTS[0].phone)
+  const { data: stats } = await worker('GET', '/independent/stats')
+  expect(stats).toMatchObject({ today_count: 4, today_amount })
+  const { total, ...kinds } = stats.breakdown as Record<string, number>
+  expect(Object.values(kinds).reduce((sum, amount) => sum + amount, 0)).toBeCloseTo(total!, 6)
+  const { data: balance } = await worker('GET', '/bookkeeping/balance')
+  expect(balance.current_balance).toBeGreaterThan(10_000)
+  const { data: latest } = await worker('GET', '/independent/records?page=1&pageSize=1')
+  expect(new Date(latest.list[0].work_time) <= new Date()).toBe(true)
+  service.close()
+})
 
-it('lets all eleven people in, each with the role that the guards ask for', async () => {
+it('lets all demonstration users sign in, each with the right role', async () => {
   const service = createTestService()
   for (const person of DEMO_ACCOUNTS) {
     const ask = await service.as(person.phone)
@@ -50,7 +47,7 @@ it('lets all eleven people in, each with the role that the guards ask for', asyn
   service.close()
 })
 
-it('follows its password setting, except for people who chose a password of their own', async () => {
+it('follows a changed password setting, except for users who chose their own password', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kelvra-'))
   const file = join(folder, 'demo.db')
   const signIn = (service: ReturnType<typeof createTestService>, id: string, password: string) =>
