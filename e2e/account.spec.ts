@@ -20,7 +20,7 @@ async function receiveCode(page: Page) {
   await waitForToast(page, '验证码已发送')
 }
 
-it('a friend’s invitation leads a new worker to an account and its first piece', async () => {
+it('creates an account and the first piecework record for a worker invited by a friend', async () => {
   const { user } = await app.signIn(people.worker)
   const page = await app.open(`/register?ref=${user.share_code}`)
   await waitForToast(page, '已自动关联好友邀请')
@@ -62,7 +62,7 @@ it('a friend’s invitation leads a new worker to an account and its first piece
   await page.getByText('¥20.00').first().waitFor()
 })
 
-it('whoever has an account already is told to sign in', async () => {
+it('asks a person who already has an account to sign in', async () => {
   const page = await app.open('/register?role=boss')
   await field(page, '姓名').fill('周建国')
   await field(page, '手机号').fill(people.boss)
@@ -75,7 +75,7 @@ it('whoever has an account already is told to sign in', async () => {
   expect(await field(page, '密码').inputValue()).toBe(NEW_PASSWORD)
 })
 
-it('a forgotten password gives way to a new one, and the other device is signed out', async () => {
+it('resets a forgotten password and signs out the other device', async () => {
   const other = (await app.open('/home', { as: people.worker })).context()
   // Closed, because an open page would notice the sign-out by itself at some point.
   await other.pages()[0]!.close()
@@ -103,7 +103,7 @@ it('a forgotten password gives way to a new one, and the other device is signed 
   await page.waitForURL('**/home')
 })
 
-it('WeChat joins the account of a phone, once its owner has agreed', async () => {
+it('links WeChat to the account of a phone number once its owner has agreed', async () => {
   const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
   const page = await app.open('/login', { context: { userAgent } })
   await button(page, '微信登录').click()
@@ -126,7 +126,7 @@ it('WeChat joins the account of a phone, once its owner has agreed', async () =>
   expect((await app.signIn(people.boss)).user.wechat_bound).toBe(true)
 })
 
-it('a first password has to be changed, and signs nobody in any more', async () => {
+it('requires a new password after the first sign-in, and then rejects the first one', async () => {
   const { phone } = DEMO_ACCOUNTS.find((person) => 'hasFirstPassword' in person)!
   const page = await app.open('/login')
   await signIn(page, phone, PASSWORD)
@@ -148,7 +148,7 @@ it('a first password has to be changed, and signs nobody in any more', async () 
   await page.waitForURL('**/home')
 })
 
-it('an account that lacks its phone opens once one is bound, and not before', async () => {
+it('opens an account without a phone number only after one is linked', async () => {
   const page = await app.open('/login')
   await signIn(page, DEMO_WITHOUT_PHONE.id, PASSWORD)
   const sheet = page.getByRole('dialog', { name: '请绑定手机号' })
@@ -176,7 +176,7 @@ it('an account that lacks its phone opens once one is bound, and not before', as
   await page.waitForURL('**/home')
 })
 
-it('whoever takes the phone off the account is told the number that signs in from then on, and finds it there', async () => {
+it('shows how to sign in without a phone number before it is removed, and accepts that number', async () => {
   const { user } = await app.signIn(people.worker)
   const number = `工号 ${String(user.id)}`
   const page = await app.open('/account-security', { as: people.worker })
@@ -198,7 +198,7 @@ it('whoever takes the phone off the account is told the number that signs in fro
   await page.waitForURL('**/home')
 })
 
-it('a new password whose answer got lost is told as done when it is sent again', async () => {
+it('reports a new password as saved when it is sent again after a lost response', async () => {
   const page = await app.open('/account-security', { as: people.worker })
   await button(page, /^修改密码/).click()
   await field(page, '旧密码').fill(PASSWORD)
@@ -213,7 +213,7 @@ it('a new password whose answer got lost is told as done when it is sent again',
   await page.waitForURL('**/home')
 })
 
-it('an account begun with WeChat alone joins the one that the phone has, with its records', async () => {
+it('merges an account created through WeChat, with its records, into the one with the phone number', async () => {
   const count = await app.countEntries()
   process.env.SMS_MODE = 'temporarily_unavailable'
   const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'

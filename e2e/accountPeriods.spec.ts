@@ -14,7 +14,7 @@ interface Item {
 const items = async (type: string) =>
   (await app.ask<{ list: Item[] }>(people.finance, `/account-periods/ledger?type=${type}`)).list
 
-it('money for something overdue is booked once, though the answer got lost', async () => {
+it('books a payment for an overdue item once when the response is lost', async () => {
   const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })
   await button(page, /隔壁汽修厂/).click()
   await button(page, '收款').click()
@@ -30,7 +30,7 @@ it('money for something overdue is booked once, though the answer got lost', asy
   expect(noted.paid_amount).toBe(300.5)
 })
 
-it('an equal payment that follows one whose answer got lost is booked as well', async () => {
+it('also books an equal payment that follows one with a lost response', async () => {
   const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })
   const noted = async () =>
     (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!.paid_amount
@@ -53,7 +53,7 @@ it('an equal payment that follows one whose answer got lost is booked as well', 
   expect(await noted()).toBe(300)
 })
 
-it('a purchase is paid where its due date stands, what was mistyped is taken back there, and the reminders tell what is late', async () => {
+it('pays a purchase on its due date, cancels a wrong payment, and reminds of overdue amounts', async () => {
   const late = (await items('payable')).find(
     ({ origin, status }) => origin === 'trade' && status === 'overdue',
   )!
@@ -80,7 +80,7 @@ it('a purchase is paid where its due date stands, what was mistyped is taken bac
   expect(await reminders.locator('.row', { hasText: '即将到期' }).count()).toBe(0)
 })
 
-it('the boss sees whether the books agree, and that nothing was checked when the service is away', async () => {
+it('shows the boss whether the accounts agree, or that nothing was checked without the service', async () => {
   const page = await app.open('/factory/reconcile', { as: people.boss })
   await page.getByText('未发现异常').waitFor()
   expect(await page.getByText('通过', { exact: true }).count()).toBe(5)
@@ -90,7 +90,7 @@ it('the boss sees whether the books agree, and that nothing was checked when the
   expect(await page.getByText('通过', { exact: true }).count()).toBe(0)
 })
 
-it('null in place of an empty list is nothing there, and takes away no page', async () => {
+it('reads null instead of a list as empty, on every page', async () => {
   const open = (path: string, address: string, data: object) =>
     app.open(path, {
       as: people.boss,

@@ -4,7 +4,7 @@ import { button, people, waitForToast, useApp } from './support'
 const app = useApp()
 const otherTeam = '13900000110'
 
-it('a notice to one team is read there, and nowhere else', async () => {
+it("shows a team's announcement to its members only", async () => {
   const boss = await app.open('/factory/announce', { as: people.boss, width: 1280 })
   await button(boss, '发布新公告').click()
   const sheet = boss.getByRole('dialog', { name: '发布公告' })

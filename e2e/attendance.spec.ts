@@ -17,7 +17,7 @@ async function agree(page: Page, salary: string, days: string) {
   await button(page, '保存月约定').click()
 }
 
-it("a month's salary follows the days that are marked", async () => {
+it('calculates a monthly salary from the marked days', async () => {
   const page = await app.open('/attendance', { as: people.worker })
   await page.getByText('本月未开启打卡月结').waitFor()
   await agree(page, '8000', '25')
@@ -33,7 +33,7 @@ it("a month's salary follows the days that are marked", async () => {
   await pay.getByText('¥0.00元', { exact: true }).waitFor()
 })
 
-it("a month's agreement never lands in another month", async () => {
+it("never saves a month's agreement for another month", async () => {
   const [before, earlier] = [monthAfter(monthOf(), -1), monthAfter(monthOf(), -2)]
   const page = await app.open('/attendance', { as: people.worker })
   await button(page, '上个月').click()

@@ -28,7 +28,7 @@ const untilCacheTakesPart = (page: Page) =>
 const wagesToday = async (page: Page) =>
   /今日工资[^¥]*¥([\d,.]+)/.exec(await page.getByRole('main').innerText())?.[1]
 
-it('a line with four seconds an answer shows the wages, and what was just booked is among them', async () => {
+it('shows wages including the latest record when each response takes four seconds', async () => {
   const page = await app.open('/help', { as: people.worker, context })
   await untilCacheTakesPart(page)
   onTheWay = ({ url }, _response, next) => void setTimeout(next, url?.startsWith('/api/') ? 4000 : 0)
@@ -39,7 +39,7 @@ it('a line with four seconds an answer shows the wages, and what was just booked
   await expect.poll(async () => Number((await wagesToday(page))?.replace(',', ''))).toBeCloseTo(before + 88.8)
 })
 
-it('a Wi-Fi portal that answers for everything takes neither the application nor the last known wages', async () => {
+it('keeps the application and the last known wages behind a Wi-Fi login page', async () => {
   const page = await app.open('/home', { as: people.worker, context })
   await untilCacheTakesPart(page)
   await page.reload({ waitUntil: 'networkidle' })
@@ -69,7 +69,7 @@ it.each([
   ['the ledger', '/records'],
   ['the bill', '/bill'],
   ['the home page', '/home'],
-])('%s says that its figures are old, until the line is back', async (_, path) => {
+])('marks the figures of %s as old until the connection is back', async (_, path) => {
   const page = await openKept(path)
   await expect.poll(() => page.getByText(OLD).count()).toBe(0)
   await page.context().setOffline(true)
@@ -79,7 +79,7 @@ it.each([
   await page.getByText(OLD).waitFor({ state: 'detached' })
 })
 
-it('a late answer takes the place of the old figures by itself', async () => {
+it('replaces old figures when the late response arrives', async () => {
   const page = await openKept('/records')
   await app.ask(people.worker, '/independent/records', {
     work_date: new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }),
@@ -95,7 +95,7 @@ it('a late answer takes the place of the old figures by itself', async () => {
   expect(await page.getByText(OLD).count()).toBe(0)
 })
 
-it('without a line, nothing of yesterday is called the wage of today', async () => {
+it("doesn't show yesterday's wage as today's without a connection", async () => {
   const page = await openKept('/home')
   expect(await wagesToday(page)).toBeDefined()
   await page.context().setOffline(true)
@@ -105,7 +105,7 @@ it('without a line, nothing of yesterday is called the wage of today', async () 
   expect(await wagesToday(page)).toBeUndefined()
 })
 
-it('figures that arrive after signing out stay with nobody', async () => {
+it('discards figures that arrive after signing out', async () => {
   const page = await app.open('/help', { as: people.worker, context })
   await untilCacheTakesPart(page)
   const late: Array<() => Promise<unknown>> = []
@@ -139,51 +139,45 @@ it.each([
   ['a worker', people.worker, '/independent/stats?today'],
   ['a factory’s worker', people.factoryWorker, '/factory/salaries/preview'],
   ['a boss', people.boss, '/factory/dashboard?'],
-])(
-  'the figures of %s are asked for while the application is on its way, and only once',
-  async (_, as, path) => {
-    const questions: string[] = []
-    onTheWay = ({ url = '' }, _response, next) => {
-      if (url.startsWith(`/api${path}`)) questions.push(url)
-      const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
-      if (url.includes('/assets/start')) isAsked()
-      else next()
-    }
-    const page = await app.open('/', { as })
-    await page.getByRole('main').getByText('¥').first().waitFor()
-    await page.waitForLoadState('networkidle')
-    expect(questions).toHaveLength(1)
-  },
-)
+])('requests the figures of %s once, while the application is still loading', async (_, as, path) => {
+  const questions: string[] = []
+  onTheWay = ({ url = '' }, _response, next) => {
+    if (url.startsWith(`/api${path}`)) questions.push(url)
+    const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
+    if (url.includes('/assets/start')) isAsked()
+    else next()
+  }
+  const page = await app.open('/', { as })
+  await page.getByRole('main').getByText('¥').first().waitFor()
+  await page.waitForLoadState('networkidle')
+  expect(questions).toHaveLength(1)
+})
 
 it.each([
   ['work', people.worker, '/home', '记 工', 'HomeRecordPopup'],
   ['output', people.factoryWorker, '/factory/worker-home', '报 工', 'QuickReportSheet'],
-])(
-  'the button that records %s says that its form is on its way, and opens it by itself',
-  async (...journey) => {
-    const [, as, path, start, file] = journey
-    const hanging: (() => void)[] = []
-    onTheWay = ({ url }, { socket }, next) => {
-      if (url?.includes(file)) hanging.push(() => socket?.destroy())
-      else next()
-    }
-    const page = await app.open(path, { as })
-    await button(page, start).click()
-    await waitForToast(page, '正在打开，请稍等')
-    await expect.poll(() => hanging.length).toBeGreaterThan(0)
+])('says that the form for %s is loading, and then opens it by itself', async (...journey) => {
+  const [, as, path, start, file] = journey
+  const hanging: (() => void)[] = []
+  onTheWay = ({ url }, { socket }, next) => {
+    if (url?.includes(file)) hanging.push(() => socket?.destroy())
+    else next()
+  }
+  const page = await app.open(path, { as })
+  await button(page, start).click()
+  await waitForToast(page, '正在打开，请稍等')
+  await expect.poll(() => hanging.length).toBeGreaterThan(0)
 
-    // The pending requests fail, then the connection works again.
-    await page.context().setOffline(true)
-    hanging.forEach((lose) => lose())
-    onTheWay = (_request, _response, next) => next()
-    await page.context().setOffline(false)
-    await page.getByLabel('数量').waitFor()
-    expect(await page.getByText('正在打开，请稍等').count()).toBe(0)
-  },
-)
+  // The pending requests fail, then the connection works again.
+  await page.context().setOffline(true)
+  hanging.forEach((lose) => lose())
+  onTheWay = (_request, _response, next) => next()
+  await page.context().setOffline(false)
+  await page.getByLabel('数量').waitFor()
+  expect(await page.getByText('正在打开，请稍等').count()).toBe(0)
+})
 
-it('whoever goes back from home is asked once before signing out, also where the question comes late', async () => {
+it('asks once before signing out when the user goes back from the home page, even if the question loads late', async () => {
   const opener = await app.open('/help', { as: people.worker })
   const late: (() => void)[] = []
   onTheWay = ({ url }, _response, next) => void (url?.includes('/assets/controls') ? late.push(next) : next())
@@ -206,7 +200,7 @@ it('whoever goes back from home is asked once before signing out, also where the
   await page.waitForURL('**/login')
 })
 
-it('figures that did not come are no noughts, and can be asked for again', async () => {
+it('shows missing figures as missing, not as 0, and loads them again on request', async () => {
   const stats = '**/api/factory/borrowing-requests/stats'
   const page = await app.open('/factory/borrowing', {
     as: people.boss,
@@ -260,7 +254,7 @@ it.each([
   ['a purchase', people.boss, '/factory/purchases', '/factory/purchases', buy, '录入成功', '铆钉'],
   ['a notice', people.boss, '/factory/announce', '/factory/announce', putUp, '公告发布成功', '明早停电'],
 ] as const)(
-  'whoever loses the line right after %s is booked hears of the entry only',
+  'reports only the saved entry when the connection is lost right after %s',
   async (_, as, path, address, enter, done, booked) => {
     let isLost = false
     onTheWay = ({ url = '', method, socket }, response, next) => {

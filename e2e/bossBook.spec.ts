@@ -23,7 +23,7 @@ const balances = async () =>
     ]),
   )
 
-it('a transfer whose answer is lost moves the money once, and says so', async () => {
+it('transfers money once when the response is lost, and confirms it', async () => {
   const before = await balances()
   const page = await app.open('/factory/bookkeeping/accounts', { as: people.boss })
   async function openTransfer() {
@@ -62,7 +62,7 @@ it('a transfer whose answer is lost moves the money once, and says so', async ()
   await sheet.locator('[data-faulty="金额需大于0且不超过转出余额"]').waitFor()
 })
 
-it('what the boss books on the keypad counts once in account, budget and overview, also without a connection', async () => {
+it('counts an expense once in account, budget and overview, also when entered offline', async () => {
   const spentOn = async (name: string) =>
     Number(
       (await read<BookkeepingBudget[]>('budgets')).find(({ category_name }) => category_name === name)!.spent,
@@ -97,7 +97,7 @@ it('what the boss books on the keypad counts once in account, budget and overvie
   await page.getByRole('region', { name: '本月收支' }).getByText(spent).waitFor()
 })
 
-it('the next amount, begun while the last one is on its way, stays as it was typed', async () => {
+it('keeps the next amount while the previous one is being submitted', async () => {
   const page = await app.open('/factory/bookkeeping', { as: people.boss })
   const type = async (...keys: string[]) => {
     for (const key of keys) await button(page, key).click()

@@ -50,39 +50,42 @@ async function enter450(page: Page, site: string) {
   await confirmSheet(page).getByRole('button', { name: '确认收款' }).click()
 }
 
-it.each([390, 1280])('450 of 600 are collected, taken back and collected again, at %i px', async (width) => {
-  const site = `北桥工地${width}`
-  await owe600(site)
-  const { unpaid_cents: before } = await settled()
-  const count = (await payments()).length
-  const page = await app.open('/payments', { as: people.worker, width })
-  await showsUnpaid(page, before)
+it.each([390, 1280])(
+  'registers, voids and registers again a payment of 450 out of 600, at %i px',
+  async (width) => {
+    const site = `北桥工地${width}`
+    await owe600(site)
+    const { unpaid_cents: before } = await settled()
+    const count = (await payments()).length
+    const page = await app.open('/payments', { as: people.worker, width })
+    await showsUnpaid(page, before)
 
-  await loseResponse(page, '**/api/independent/payments')
-  await enter450(page, site)
-  await waitForToast(page, KEPT_OFFLINE_TEXT)
-  await sheet(page).waitFor({ state: 'hidden' })
-  await showsUnpaid(page, before - 45_000)
-  await backOnline(page)
-  await waitForToast(page, '已入账')
-  expect(await payments()).toHaveLength(count + 1)
+    await loseResponse(page, '**/api/independent/payments')
+    await enter450(page, site)
+    await waitForToast(page, KEPT_OFFLINE_TEXT)
+    await sheet(page).waitFor({ state: 'hidden' })
+    await showsUnpaid(page, before - 45_000)
+    await backOnline(page)
+    await waitForToast(page, '已入账')
+    expect(await payments()).toHaveLength(count + 1)
 
-  page.once('dialog', (prompt) => prompt.accept('金额记错了'))
-  await button(page, /^作废 .* ¥450.00元$/)
-    .first()
-    .click()
-  await button(page, '去作废').click()
-  await page.getByText('作废原因：金额记错了').first().waitFor()
-  await showsUnpaid(page, before)
+    page.once('dialog', (prompt) => prompt.accept('金额记错了'))
+    await button(page, /^作废 .* ¥450.00元$/)
+      .first()
+      .click()
+    await button(page, '去作废').click()
+    await page.getByText('作废原因：金额记错了').first().waitFor()
+    await showsUnpaid(page, before)
 
-  await enter450(page, site)
-  await sheet(page).waitFor({ state: 'hidden' })
-  await showsUnpaid(page, before - 45_000)
-  expect((await settled()).unpaid_cents).toBe(before - 45_000)
-  expect(await payments()).toHaveLength(count + 2)
-})
+    await enter450(page, site)
+    await sheet(page).waitFor({ state: 'hidden' })
+    await showsUnpaid(page, before - 45_000)
+    expect((await settled()).unpaid_cents).toBe(before - 45_000)
+    expect(await payments()).toHaveLength(count + 2)
+  },
+)
 
-it('what last month still owes is found from the book, and told whatever the month', async () => {
+it("finds last month's unpaid wages from the ledger, and shows them in every month", async () => {
   const last = monthAfter(monthOf(), -1)
   await owe600('南岸工地', `${last}-15`)
   const { unpaid_cents } = await settled(last)
@@ -100,7 +103,7 @@ it('what last month still owes is found from the book, and told whatever the mon
     .waitFor()
 })
 
-it("a month that comes late never stands under another month's name", async () => {
+it("never shows a month that loads late under another month's name", async () => {
   const [now, before] = [monthOf(), monthAfter(monthOf(), -1)]
   const [ofNow, ofBefore] = [await settled(now), await settled(before)]
   expect(ofNow.unpaid_cents).not.toBe(ofBefore.unpaid_cents)
@@ -127,7 +130,7 @@ it("a month that comes late never stands under another month's name", async () =
   await showsUnpaid(page, ofBefore.unpaid_cents)
 })
 
-it('one day of an earlier month is collected from a site that has ended', async () => {
+it('registers a payment for one day of an earlier month at an archived site', async () => {
   const before = monthAfter(monthOf(), -1)
   const { site, first, second } = await owe600('老桥工地', `${before}-15`)
   await post(`places/${site}/archive`)
@@ -149,7 +152,7 @@ it('one day of an earlier month is collected from a site that has ended', async 
   expect(open.records.map(({ id }) => id)).toEqual([first])
 })
 
-it('the debt that a site’s ledger shows is the one that a collection from there settles', async () => {
+it('settles the same work that the ledger by site shows as unpaid', async () => {
   const site = await post<{ id: number }>('places', { kind: 'project', name: '南门工地' })
   const product = await post<{ id: number }>('products', { product_name: '砌砖', price: 2, unit: '块' })
   const at = { work_date: todayIsoDate(), place_id: site.id }
@@ -174,7 +177,7 @@ it('the debt that a site’s ledger shows is the one that a collection from ther
   await expect.poll(open).toEqual([pieces.id])
 })
 
-it('money for last month is collected without typing it again when this month is open', async () => {
+it("keeps the typed amount when the user switches to last month's unpaid work", async () => {
   const last = monthAfter(monthOf(), -1)
   await owe600('东桥工地')
   await owe600('西桥工地', `${last}-15`)

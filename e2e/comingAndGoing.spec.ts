@@ -5,7 +5,7 @@ import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('the boss lends a worker to another team, approves his leave, lets him go and takes him back', async () => {
+it('lets the boss second a worker, approve leave, end the employment and rehire the worker', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const name = String(user.nickname)
   const day = todayIsoDate()
@@ -54,7 +54,7 @@ it('the boss lends a worker to another team, approves his leave, lets him go and
   expect(list.filter((row) => Reflect.get(row, 'user_id') === user.id)).toEqual([])
 })
 
-it('whoever leaves reads on his own pages what the factory still owes him, is paid, and comes back', async () => {
+it('shows a former worker the unpaid wages, pays them, and takes the worker back', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const month = monthOf()
   const { actual } = await app.ask<{ actual: number }>(
@@ -99,7 +99,7 @@ it('whoever leaves reads on his own pages what the factory still owes him, is pa
   await total.getByText('已结清').waitFor()
 })
 
-it('a worker who founds a factory of his own still finds what the former one owes him', async () => {
+it("shows a worker's unpaid wages from a former factory after founding a new one", async () => {
   const { user } = await app.signIn(people.factoryWorker)
   await app.ask(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
   await app.ask(people.factoryWorker, '/factory/create', { factory_name: '阿秀小厂' })

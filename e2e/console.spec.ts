@@ -5,7 +5,7 @@ import { button, loseResponse, people, waitForToast, useApp } from './support'
 const app = useApp()
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click()
 
-it('a fault on somebody’s phone is seen, mended, and seen again when it comes back', async () => {
+it("shows an error from a user's phone, and reopens it when it occurs again after being resolved", async () => {
   const phone = await app.open('/home', { as: people.worker })
   const fail = async () => {
     await button(phone, '记 工').waitFor()
@@ -34,7 +34,7 @@ it('a fault on somebody’s phone is seen, mended, and seen again when it comes 
   await phone.waitForURL('**/home')
 })
 
-it('each answer to a ticket is kept, also a second one in the same state', async () => {
+it('keeps each reply to a ticket, also a second one in the same state', async () => {
   const phone = await app.open('/help?tab=feedback', { as: people.worker })
   await phone.getByLabel('反馈内容').fill('少了一笔工资')
   await button(phone, '提交反馈').click()
@@ -74,7 +74,7 @@ it('each answer to a ticket is kept, also a second one in the same state', async
   expect(await stored()).toMatchObject({ status: 'resolved', resolution: last })
 })
 
-it('an announcement whose answer got lost reaches everybody once', async () => {
+it('sends an announcement once when the response is lost', async () => {
   const page = await app.open('/admin', { as: people.operator, width: 1280 })
   await tab(page, '通知公告')
   // The operator also receives the announcement, sometimes before the request has finished.

@@ -4,7 +4,7 @@ import { button, people, waitForToast, useApp } from './support'
 const app = useApp()
 const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
 
-it('a boss registers a machine, sees that it wants looking after, and writes down who did', async () => {
+it('lets a boss add a machine, see that maintenance is due, and record it', async () => {
   await app.ask(people.boss, '/factory/equipment', { name: '液压冲床', next_maintain_date: day(-5) })
   const page = await app.open('/factory/equipment', { as: people.boss })
   await button(page, '新增设备').click()

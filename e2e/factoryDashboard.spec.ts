@@ -33,7 +33,7 @@ async function fillIn(page: Page, quantity: string, worker = WORKER) {
   await page.getByLabel('数量').fill(quantity)
 }
 
-it('the boss follows what waits, and books a worker’s output exactly once while the service fails', async () => {
+it("shows pending tasks, and books a worker's output once while the service fails", async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   await page.getByRole('link', { name: /种物料库存不足，去采购$/ }).click()
   await page.waitForURL('**/factory/purchases')
@@ -58,7 +58,7 @@ it('the boss follows what waits, and books a worker’s output exactly once whil
   expect(await recordsOf(137)).toBe(1)
 })
 
-it('a window that changes its width keeps a half-filled entry, and reads nothing again', async () => {
+it('keeps a half-filled form when the window is resized, and loads nothing again', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   await button(page, '代填产量').click()
   await fillIn(page, '246')
@@ -76,7 +76,7 @@ it('a window that changes its width keeps a half-filled entry, and reads nothing
   await page.getByRole('cell', { name: '246 个' }).waitFor()
 })
 
-it('the boss reports for somebody without a team, deletes a slip from the day’s list, and answers who waits', async () => {
+it('lets the boss report for a worker without a team, delete a wrong record, and decide on pending requests', async () => {
   await app.ask(people.boss, '/factory/staff', { name: '新来的小吴' })
   await app.ask(people.factoryWorker, '/factory/borrowing-requests', { amount: 66, note: '看病' })
   const page = await app.open('/factory/dashboard', { as: people.boss })
@@ -97,7 +97,7 @@ it('the boss reports for somebody without a team, deletes a slip from the day’
   await page.getByText('¥66.00').first().waitFor()
 })
 
-it('defective output never goes out ungraded, and pieces are not booked as boxes', async () => {
+it("requires a grade for defective output, and the product's own unit", async () => {
   const page = await app.open('/factory/mine', { as: people.boss, width: 390 })
   await page.route('**/api/factory/config', (route) => route.abort())
   await page.goto(`${app.url}/factory/dashboard`)
@@ -124,7 +124,7 @@ it('defective output never goes out ungraded, and pieces are not booked as boxes
   expect(await recordsOf(17)).toBe(1)
 })
 
-it('a failed read is told as one, never as a day without anything to do', async () => {
+it('shows a failed request as an error, not as a day without tasks', async () => {
   const boss = await app.open('/factory/mine', { as: people.boss, width: 1280 })
   await boss.route('**/api/factory/dashboard*', (route) => route.abort())
   await boss.goto(`${app.url}/factory/dashboard`)
@@ -135,7 +135,7 @@ it('a failed read is told as one, never as a day without anything to do', async 
   await boss.getByText('2种物料库存不足').waitFor()
 })
 
-it('whoever may not see the workbench is offered only ways that open', async () => {
+it('offers only accessible pages to users without access to the dashboard', async () => {
   const page = await app.open('/factory/dashboard', { as: people.inspector, width: 1280 })
   await page.getByRole('heading', { name: '工厂管理' }).waitFor()
   const ways = page.locator('a[href^="/factory/"]')

@@ -20,7 +20,7 @@ const records = async () => (await app.ask<{ total: number }>(people.boss, '/fac
 const startPage = (visit = {}) => app.open('/factory/worker-home', { as: people.factoryWorker, ...visit })
 const form = (page: Page) => page.getByRole('dialog', { name: '快速报工' })
 
-it('a label typed by hand, 20 pieces without a connection: they wait, and count once when it is back', async () => {
+it('queues 20 pieces entered by label offline, and counts them once when the connection is back', async () => {
   const [, product] = await products()
   const before = await boss()
   const page = await startPage()
@@ -46,7 +46,7 @@ it('a label typed by hand, 20 pieces without a connection: they wait, and count 
   expect((await boss()).today_quantity).toBe(before.today_quantity + 20)
 })
 
-it('a report that waits is booked after the boss has given the worker another password', async () => {
+it("books a queued report after the boss has changed the worker's password", async () => {
   const [product] = await products()
   const { user } = await app.signIn(people.factoryWorker)
   const before = await boss()
@@ -81,7 +81,7 @@ it('a report that waits is booked after the boss has given the worker another pa
 })
 
 it.each([390, 1280])(
-  'a known product takes three taps and a number, and is in the day and the month at once, at %i px',
+  'books a usual product with three taps and a number, and adds it to day and month at once, at %i px',
   async (width) => {
     const before = await boss()
     const page = await startPage({ width })
@@ -101,7 +101,7 @@ it.each([390, 1280])(
   },
 )
 
-it('a link to a product opens its report once', async () => {
+it("opens a product's report form once from a link", async () => {
   const [product] = await products()
   const page = await startPage()
   const link = `${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`
@@ -113,7 +113,7 @@ it('a link to a product opens its report once', async () => {
   expect(await form(page).count()).toBe(0)
 })
 
-it('a report for a team of six whose answer is lost credits each of them once', async () => {
+it('credits each of six team members once when the response is lost', async () => {
   interface Person {
     id: number
     factory_role: string
@@ -149,7 +149,7 @@ it('a report for a team of six whose answer is lost credits each of them once', 
   expect((await records()) - before).toBe(6)
 })
 
-it('what a whole line makes is reported by its team, and of a day gone by the boss hears', async () => {
+it('lets a team report the output of a whole line, and notifies the boss about past days', async () => {
   const { group_id } = await app.ask<{ group_id: number }>(
     people.factoryWorker,
     '/factory/groups/leader-check',
@@ -179,7 +179,7 @@ it('what a whole line makes is reported by its team, and of a day gone by the bo
   expect(notice!.summary).toMatch(new RegExp(`${product!.name} 每人100.*算入.*月的工资`))
 })
 
-it('whoever reports for his team what a colleague has reported already is asked whether it is another batch', async () => {
+it('asks whether it is another batch when a colleague has already reported the same', async () => {
   const { group_id } = await app.ask<{ group_id: number }>(
     people.factoryWorker,
     '/factory/groups/leader-check',
@@ -218,7 +218,7 @@ it('whoever reports for his team what a colleague has reported already is asked 
   expect(await records()).toBe(before + roster.length)
 })
 
-it('work that was judged faulty offers its worker no deletion, which he would be refused', async () => {
+it('offers a worker no deletion of output that was graded defective', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>
     app.ask<{ id: number }>(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
@@ -234,7 +234,7 @@ it('work that was judged faulty offers its worker no deletion, which he would be
   expect([await offered(people.factoryWorker), await offered(people.boss)]).toEqual([0, 1])
 })
 
-it('whoever may read reports sees whose work it is, and is offered to delete his own only', async () => {
+it('shows names in reports, and offers a worker to delete only own records', async () => {
   const [product] = await products()
   const { list: staff } = await app.ask<{ list: { id: number; phone: string; factory_role: string }[] }>(
     people.boss,
@@ -254,7 +254,7 @@ it('whoever may read reports sees whose work it is, and is offered to delete his
   expect(await row(64).getByRole('button', { name: '操作' }).count()).toBe(1)
 })
 
-it('a wrong record is deleted with a reason, also without a connection, and the boss is told', async () => {
+it('deletes a wrong record with a reason, also offline, and notifies the boss', async () => {
   const [, , product] = await products()
   await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
   const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
@@ -276,7 +276,7 @@ it('a wrong record is deleted with a reason, also without a connection, and the 
   expect(list[0]!.title).toBe('产量记录已删除')
 })
 
-it('work of an approved month offers neither its worker nor the boss a deletion, what is made after it does', async () => {
+it('offers no deletion of output in an approved month, but of later output', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>
     app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })

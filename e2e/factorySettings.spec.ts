@@ -4,7 +4,7 @@ import { SERVICE_BUSY_TEXT, button, people, waitForToast, useApp, writeUrlPatter
 
 const app = useApp()
 
-it('a switch moved over a change from another window is refused, and shows what holds now', async () => {
+it('rejects a switch that another window has changed, and shows its current state', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   const other = await app.open('/factory/settings', { as: people.boss })
   const monthly = page.getByRole('switch', { name: '月薪' })
@@ -20,7 +20,7 @@ it('a switch moved over a change from another window is refused, and shows what 
   await expect.poll(() => monthly.isChecked()).toBe(!before)
 })
 
-it('two windows that change the same factory never undo each other', async () => {
+it('keeps the changes of both windows to a factory', async () => {
   const office = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   const phone = await app.open('/factory/settings', { as: people.boss })
   await office.getByLabel('联系电话').waitFor()
@@ -35,7 +35,7 @@ it('two windows that change the same factory never undo each other', async () =>
   expect(stored).toMatchObject({ address: '宁波市北仑区 8 号', phone: '13600000000' })
 })
 
-it('an allowance entered while the service fails appears by itself, once', async () => {
+it('saves an allowance once, by itself, after the service has failed', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   await page.route(writeUrlPattern('/factory/allowances'), (route) =>
     route.request().method() === 'POST'
@@ -55,7 +55,7 @@ it('an allowance entered while the service fails appears by itself, once', async
   expect(list.filter(({ name }) => name === '节日补贴')).toHaveLength(1)
 })
 
-it('500 products are checked, taken over without the three bad ones in between, and rolled back without a trace', async () => {
+it('imports 500 products without the three invalid ones, and rolls the import back completely', async () => {
   const count = async () => (await app.ask<{ total: number }>(people.boss, '/factory/products')).total
   const before = await count()
   const page = await app.open('/factory/master-data-import', { as: people.boss, width: 1280 })
@@ -82,7 +82,7 @@ it('500 products are checked, taken over without the three bad ones in between, 
   expect(await count()).toBe(before)
 })
 
-it('a bonus counts from the day on which it is typed, and for the month before only when somebody asks for it', async () => {
+it('applies a bonus from the day it is entered, and to the previous month only on request', async () => {
   const month = monthAfter(monthOf(), -1)
   const wages = async () => {
     const { summary } = await app.ask<{ summary: { total_bonus: number } }>(

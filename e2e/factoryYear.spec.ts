@@ -9,7 +9,7 @@ interface Year {
 }
 const year = () => app.ask<Year>(people.boss, '/reports-v2/annual')
 
-it('a sale of today is in the year; a part that is missing is had again alone, and all of it is a file', async () => {
+it("includes today's sale in the year, reloads a failed part alone, and exports the report", async () => {
   const { income } = (await year()).domains.business
   await app.ask(people.boss, '/factory/sales', { product_name: '旧货架', quantity: 3, unit_price: 33.335 })
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })

@@ -30,7 +30,7 @@ async function readsOf(page: Page, path: string) {
   return [...asked].filter((address) => !OF_FRAME.test(address) && !BESIDE.includes(address))
 }
 
-it('says on each main page that something is missing, whichever of its reads fails', async () => {
+it('shows on each main page that something is missing, whichever request fails', async () => {
   const look = async (who: keyof typeof MAIN_PAGES) => {
     let failing = ''
     const page = await app.open('/help', {
@@ -59,7 +59,7 @@ it('says on each main page that something is missing, whichever of its reads fai
 
 const sign = (page: Page) => page.getByText('网络不稳，有些内容没有加载出来')
 
-it('doesn’t call a worker absent who may have punched in, and shows his day once it has come', async () => {
+it("doesn't call a worker absent while attendance is not loaded, and shows it once it is", async () => {
   const page = await app.open('/factory/worker-attendance', {
     as: people.factoryWorker,
     before: (page) => page.route('**/attendance/today*', (route) => route.abort()),
@@ -74,7 +74,7 @@ it('doesn’t call a worker absent who may have punched in, and shows his day on
   await sign(page).waitFor({ state: 'detached' })
 })
 
-it('loads the categories of an entry again from within its form', async () => {
+it('loads missing categories again from within the form', async () => {
   const page = await app.open('/bookkeeping', {
     as: people.worker,
     before: (page) => page.route('**/bookkeeping/categories', (route) => route.abort()),

@@ -21,7 +21,7 @@ const earnedBy = async (phone: string) => {
   return `赚${formatMoney(breakdown!.total)}`
 }
 
-it('two people found a family, and each sees of the other what he has opened', async () => {
+it('lets two people create a family group, and shows each what the other shares', async () => {
   const his = await app.open('/family', { as: people.finance })
   await his.getByLabel('组名').fill('小金库')
   await his.getByRole('tab', { name: '家庭组' }).click()
@@ -77,7 +77,7 @@ it('two people found a family, and each sees of the other what he has opened', a
   await row(hers, '吴志强').waitFor()
 })
 
-it('a family of three sees only what each has opened, and one member’s days never under another’s name', async () => {
+it("shows in a family of three only what each shares, and never one member's days under another name", async () => {
   const page = await app.open('/family', { as: people.inspector })
   await openMonth(page)
   for (const [name, phone] of Object.entries({ 林小满: people.worker, 陈阿秀: people.factoryWorker }))
@@ -121,7 +121,7 @@ async function opened() {
   return { groupId: groups[0]!.id, detail_visible: 1 }
 }
 
-it('an expense is the traveller’s own until he shares it with his latest journey', async () => {
+it('shares an expense with the latest travel group only if the user chooses to', async () => {
   const found = (name: string) => app.ask(people.worker, '/family/groups', { tier: 'event_free', name })
   await found('三亚行')
   await found('云南行')

@@ -12,7 +12,7 @@ const month = () => new Date().toLocaleDateString('sv').slice(0, 7)
 const read = <T>(path: string) => app.ask<T>(people.finance, `/factory/finance/${path}`)
 const statement = (name: string) => read<Statement>(`reports/${name}?period=${month()}`)
 
-it('a voucher whose answer got lost is written once, goes its way and shows in the statements', async () => {
+it('writes a voucher once when the response is lost, and shows it in the statements after approval', async () => {
   const before = await statement('income-statement')
   const page = await app.open('/factory/finance/vouchers', { as: people.finance, width: 1280 })
   await button(page, '新建凭证').click()

@@ -37,7 +37,7 @@ async function report(page: Page, product: string, quantity: string) {
   await button(page, '提交报工').click()
 }
 
-it('a new boss is led from registration to the first wages, past what the workshop has no use for', async () => {
+it("leads a new boss from registration to the first wages, skipping steps that the workshop doesn't need", async () => {
   const boss = await register('/register?role=boss', '13911112222', '陈老板')
   await beginLesson(boss, '看老板教程')
   const done = () => button(boss, '确认我已完成').click()
@@ -108,7 +108,7 @@ it('a new boss is led from registration to the first wages, past what the worksh
   await worker.getByText('¥30.00').first().waitFor()
 })
 
-it('a new worker follows the invitation and the lesson, and finds the wage that was paid', async () => {
+it('leads a new worker through invitation and tutorial to the first paid wage', async () => {
   const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
   const { list: products } = await app.ask<Rows>(people.boss, '/factory/products')
   const product = products.find(({ unit, price_mode }) => unit === '个' && price_mode !== 'per_weight')!
@@ -138,7 +138,7 @@ it('a new worker follows the invitation and the lesson, and finds the wage that 
   await page.getByText('已确认').first().waitFor()
 })
 
-it('a new independent worker follows the lesson from registration to the first money that came in', async () => {
+it('leads a new independent worker from registration to the first payment received', async () => {
   const page = await register('/register', '13911115555', '刘师傅')
   await beginLesson(page, '看个人教程')
   await page.getByRole('radio', { name: /按件记工/ }).check()

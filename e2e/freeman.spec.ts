@@ -3,7 +3,7 @@ import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp }
 
 const app = useApp()
 
-it('a day without an answer waits on the phone, is booked once, and makes room for the next entry', async () => {
+it('queues a day when the response is lost, books it once, and clears the form', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/freeman-record', { as: people.worker })
   const save = button(page, '保存记工')

@@ -3,7 +3,7 @@ import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('opens one ticket for a question whose answer got lost, and another for a changed one', async () => {
+it('opens one ticket when the response is lost, and another for a changed question', async () => {
   const page = await app.open('/help', { as: people.worker })
   await page.getByRole('tab', { name: '意见反馈' }).click()
   const words = page.getByLabel('反馈内容')
@@ -25,7 +25,7 @@ it('opens one ticket for a question whose answer got lost, and another for a cha
   expect([about('工资明细打不开').length, about('工资明细又能打开了').length]).toEqual([1, 1])
 })
 
-it('keeps what could not be sent, for a stranger too, and has it copied', async () => {
+it("keeps a question that couldn't be sent, also without signing in, and offers to copy it", async () => {
   const page = await app.open('/feedback', {
     context: { permissions: ['clipboard-read', 'clipboard-write'] },
   })

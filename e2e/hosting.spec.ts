@@ -32,7 +32,7 @@ it('answers unknown page addresses with the host page, and a missing file with 4
     expect([path, (await ask(path)).status]).toEqual([path, 404])
 })
 
-it('the last build can be tried at any moment, in the page as well as in the service', async () => {
+it('runs the built page and its service at the time set by CLOCK', async () => {
   const port = await freePort()
   const settings = { ...process.env, PORT: `${port}`, SERVICE_DB: ':memory:', CLOCK: '2028-02-29 05:30' }
   const server = spawn('node', ['node_modules/vite/bin/vite.js', 'preview'], { env: settings })

@@ -14,7 +14,7 @@ import {
 
 const app = useApp()
 
-it('a worker accepts the invitation of a factory and goes on in there', async () => {
+it("lets a worker accept a factory's invitation and continue there", async () => {
   const page = await app.open('/mine', { as: people.worker })
   await page.getByRole('link', { name: /^消息中心/ }).click()
   await button(page, /宏达五金厂邀请您加入/).click()
@@ -26,7 +26,7 @@ it('a worker accepts the invitation of a factory and goes on in there', async ()
   await page.getByText('宏达五金厂').first().waitFor()
 })
 
-it('an invitation that was answered says so, and asks no more', async () => {
+it('shows the response to an answered invitation, and no buttons', async () => {
   const page = await app.open('/notifications', { as: people.worker })
   const message = button(page, /宏达五金厂邀请您加入/)
   await message.click()
@@ -37,7 +37,7 @@ it('an invitation that was answered says so, and asks no more', async () => {
   expect(await button(page, '确认加入').count()).toBe(0)
 })
 
-it('joining with a code on a bad line takes the worker in later, and no entry stays behind', async () => {
+it('joins a factory by code after a lost response, once all entries are uploaded', async () => {
   await app.ask(people.worker, '/factory/leave', {})
   const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
   const added = await app.countEntries()
@@ -60,7 +60,7 @@ it('joining with a code on a bad line takes the worker in later, and no entry st
   expect(await added()).toBe(1)
 })
 
-it('large print is still there after a restart', async () => {
+it('keeps large print after a restart', async () => {
   const page = await app.open('/factory/mine', { as: people.manager })
   const largePrint = (page: Page) => page.getByRole('radio', { name: /^适老化/ })
   const letters = (page: Page) =>
@@ -76,7 +76,7 @@ it('large print is still there after a restart', async () => {
   expect(await letters(restarted)).toBeGreaterThan(before)
 })
 
-it('whoever deletes their account is signed out and can no longer sign in', async () => {
+it('signs out a user who deletes the account, and rejects a new sign-in', async () => {
   const page = await app.open('/factory/mine', { as: people.factoryWorker })
   await button(page, '注销账号').click()
   await page.getByText('您在「宏达五金厂」的工资和工资条以后都看不到了').waitFor()
@@ -91,7 +91,7 @@ it('whoever deletes their account is signed out and can no longer sign in', asyn
   expect(answer.ok).toBe(false)
 })
 
-it('a member who follows an invitation hears which factory he belongs to', async () => {
+it('tells a member of a factory who follows an invitation which factory he belongs to', async () => {
   const page = await app.open('/register?invite_code=ABC234', { as: people.factoryWorker })
   await page.getByRole('dialog', { name: '您已在「宏达五金厂」' }).getByText('这个邀请用不了').waitFor()
   await button(page, '知道了').click()

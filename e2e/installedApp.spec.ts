@@ -43,7 +43,7 @@ const figures = async (page: Page) => {
   return (await page.getByRole('main').innerText()).match(/¥[\d,.]+/g)
 }
 
-it('starts without a connection where the person was, with the last known figures, and says so', async () => {
+it('starts offline on the last page with the last known figures, marked as old', async () => {
   const page = await app.open('/home', { as: people.worker, context })
   await fillPageCache(page)
   const lastKnown = await figures(page)
@@ -91,7 +91,7 @@ const days: Day[] = [
 ]
 
 it.each(days)(
-  'on a phone just signed in, a day that the $who records without a connection is booked once',
+  'books offline work of the $who once on a newly signed-in phone',
   async ({ who, record, seen }) => {
     const page = await app.open('/login', { context, consent: false })
     await button(page, '同意并继续').click()
@@ -131,7 +131,7 @@ async function reopenOffline(page: Page) {
   return restarted
 }
 
-it('opens without a connection after a first visit that led to a new account, or to nothing', async () => {
+it('opens offline after a first visit that created an account, or none', async () => {
   const visit = () => app.open('/register', { context, consent: false })
   const [stranger, page] = [await visit(), await visit()]
   await button(stranger, '同意并继续').click()
@@ -158,7 +158,7 @@ it('opens without a connection after a first visit that led to a new account, or
   await restarted.getByText('小钱').waitFor()
 })
 
-it('opens without a connection after a first visit on a line so slow that the page cache was there before the page', async () => {
+it('opens offline even if the page cache started before the first page was loaded', async () => {
   const page = await app.open('/login', {
     context,
     before: (page) =>
@@ -171,7 +171,7 @@ it('opens without a connection after a first visit on a line so slow that the pa
   await button(await reopenOffline(page), '登 录').waitFor()
 })
 
-it('without a connection a worker finds what his day needs, also where he has never been', async () => {
+it('offers a worker offline all pages of the day, including those not opened before', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker, context })
   await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))
   await loseConnection(page.context())
@@ -192,7 +192,7 @@ it('without a connection a worker finds what his day needs, also where he has ne
   await page.getByText(/共 \d+ 人将同步同一数量/).waitFor()
 })
 
-it('without a connection the boss enters a worker’s output, also where he has never done so', async () => {
+it("lets the boss enter a worker's output offline, even for the first time", async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, context })
   await page.waitForFunction(() => sessionStorage.getItem('day_ahead'))
   await loseConnection(page.context())
@@ -208,7 +208,7 @@ it('without a connection the boss enters a worker’s output, also where he has 
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 })
 
-it('can be put on the home screen, and opens from there as an app', async () => {
+it('can be installed on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })
   await page.addInitScript(() => {
     const isOfferKept = new Promise((resolve) =>
@@ -232,7 +232,7 @@ it('can be put on the home screen, and opens from there as an app', async () => 
   await page.context().close()
 })
 
-it('shows the next person on the phone nothing of the last one', async () => {
+it('shows the next user of the phone nothing from the previous one', async () => {
   const page = await app.open('/home', { as: people.worker, context })
   await fillPageCache(page)
   const { user } = await app.signIn(people.worker)
@@ -278,12 +278,12 @@ async function openWithTicket(ticket: string) {
   return page
 }
 
-it('signs in with the ticket of a mini-program, also after asking for consent', async () => {
+it("signs in with a mini-program's ticket, also after asking for consent", async () => {
   const page = await openWithTicket(await ticketOf(people.worker))
   await page.waitForURL(`${app.url}/home`)
 })
 
-it('shows nothing of whoever was signed in before, while a ticket brings another person', async () => {
+it('shows nothing from the previous user while a ticket signs in another one', async () => {
   const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
   const asked = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
   await page.goto(`${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`)
@@ -300,7 +300,7 @@ it('shows nothing of whoever was signed in before, while a ticket brings another
   await page.waitForURL('**/login')
 })
 
-it('a link with somebody’s ticket changes nothing in an ordinary browser', async () => {
+it('ignores a ticket in an ordinary browser', async () => {
   const page = await app.open('/help', { as: people.worker })
   await page.goto(`${app.url}/home?mp_env=1&mp_ticket=${await ticketOf(people.operator)}`)
   const { user } = await app.signIn(people.worker)
@@ -308,7 +308,7 @@ it('a link with somebody’s ticket changes nothing in an ordinary browser', asy
   expect(page.url()).toBe(`${app.url}/home`)
 })
 
-it('a ticket that brings nobody leaves the sign-in as it is, and is not tried again', async () => {
+it("keeps the session when a ticket is invalid, and doesn't try it again", async () => {
   const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
   let tries = 0
   await page.route('**/mp-session/exchange', (route) => (tries++, route.abort()))
@@ -319,7 +319,7 @@ it('a ticket that brings nobody leaves the sign-in as it is, and is not tried ag
   expect(tries).toBe(1)
 })
 
-it('drops a spent ticket from the address for good', async () => {
+it('removes a used ticket from the address', async () => {
   const page = await openWithTicket('spent')
   await page.waitForURL(`${app.url}/login`)
   await page.getByText('立即注册').click()
@@ -343,7 +343,7 @@ function publishRelease() {
   }
 }
 
-it('a new release while a page is open reloads it once', async () => {
+it('reloads an open page once after a new release', async () => {
   const page = await app.open('/home', { as: people.worker, context })
   await fillPageCache(page)
   let loads = 0

@@ -25,7 +25,7 @@ interface Person {
   factory_role: string
 }
 
-it('a team report that was kept while its product was stopped and its team changed pays everybody on it', async () => {
+it('pays all members of a queued team report, though its product was stopped and the team changed meanwhile', async () => {
   const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
   const { user } = await app.signIn(people.factoryWorker)
   const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
@@ -64,7 +64,7 @@ it('a team report that was kept while its product was stopped and its team chang
   expect(paid.sort()).toEqual(team.map(({ id }) => id).sort())
 })
 
-it('an entry that waits in one window is known as sent in the other, which shows it', async () => {
+it('marks a queued entry as sent in all windows, and shows it there', async () => {
   const booked = await app.countEntries()
   const first = await app.open('/home', { as: people.worker })
   const context = first.context()
@@ -86,7 +86,7 @@ it('an entry that waits in one window is known as sent in the other, which shows
   expect(await booked()).toBe(1)
 })
 
-it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', async () => {
+it('books two payments of 450 and 150 for 600 owed when the first one was queued', async () => {
   const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
   const site = '西岸工地'
   const { id: place_id } = await post<{ id: number }>('places', { kind: 'project', name: site })
@@ -123,7 +123,7 @@ it('of 600 owed, 450 are kept on the phone and 150 collected: both are booked', 
   expect((await app.ask<{ records: object[] }>(people.worker, owed)).records).toEqual([])
 })
 
-it('what is entered without a connection on a phone that is a day ahead is booked today', async () => {
+it("books an offline entry for today when the phone's clock is a day ahead", async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', {
     as: people.worker,
@@ -144,7 +144,7 @@ it('what is entered without a connection on a phone that is a day ahead is booke
   expect(list.find(({ record_type }) => record_type === 'overtime')?.work_date).toBe(todayIsoDate())
 })
 
-it('whoever is let go while a report waits is paid for it', async () => {
+it('pays a worker who was dismissed while a report was queued', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/worker/products')
   const product = list[0]!.id
@@ -207,7 +207,7 @@ const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
   },
 ]
 
-it.each(rooms)('nobody leaves an entry behind without being asked, $where', async ({ sign, arrive }) => {
+it.each(rooms)('asks before a user leaves a queued entry behind, $where', async ({ sign, arrive }) => {
   const booked = await app.countEntries()
   const page = await arrive()
   await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
@@ -235,7 +235,7 @@ it.each(rooms)('nobody leaves an entry behind without being asked, $where', asyn
   expect(questions).toBe(1)
 })
 
-it('asks once before an unsent entry is left behind on a shared phone', async () => {
+it('asks once before an unsent entry is left on a shared phone', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
@@ -255,7 +255,7 @@ it('asks once before an unsent entry is left behind on a shared phone', async ()
   expect(await question.count()).toBe(0)
 })
 
-it('an account with an unsent entry is deleted only after a word about it', async () => {
+it('warns about an unsent entry before the account is deleted', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
   await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())

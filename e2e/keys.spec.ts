@@ -21,7 +21,7 @@ async function tabTo(page: Page, role: string) {
   throw new Error(`No ${role} within ten stops`)
 }
 
-it('a day is chosen and an entry mended with keys alone', async () => {
+it('lets a user choose a day and correct an entry by keyboard', async () => {
   const page = await app.open('/home', { as: people.worker })
   await button(page, '记 工').click()
   const moment = button(page, /^记工时间/)
@@ -47,7 +47,7 @@ it('a day is chosen and an entry mended with keys alone', async () => {
   expect(await quantity.getAttribute('aria-invalid')).toBeNull()
 })
 
-it('what a card shows is told after what it does', async () => {
+it('reads out what a card does before what it shows', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   const today = page.getByRole('button', { name: '今日产量和工资，查看产量流水' })
   const description = await today.evaluate(
@@ -56,7 +56,7 @@ it('what a card shows is told after what it does', async () => {
   expect(description).toMatch(/今日工资¥[\d,.]+元/)
 })
 
-it('a table that holds more than it shows is read with keys alone', async () => {
+it('lets a user scroll a wide table by keyboard', async () => {
   const page = await app.open('/factory/attendance', { as: people.boss, width: 1280 })
   const table = page.getByRole('region', { name: '表格，可用方向键滚动' })
   await table.focus()
@@ -64,7 +64,7 @@ it('a table that holds more than it shows is read with keys alone', async () => 
   await page.waitForFunction(() => document.activeElement!.scrollTop > 0)
 })
 
-it('in a wide window, head and menu can be skipped', async () => {
+it('offers to skip header and menu in a wide window', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
   await page.getByRole('heading', { name: '工厂信息' }).waitFor()
   await page.keyboard.press('Tab')

@@ -48,7 +48,7 @@ async function typePrice(page: Page, yuan: string) {
   await waitForToast(page, '已保存')
 }
 
-it('a new boss pays one person of each kind, though every wage was typed wrong on the first day', async () => {
+it('pays one person of each kind of pay correctly, though every wage was mistyped on the first day', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   clock(1, '07:00')
   await register('新老板', BOSS)

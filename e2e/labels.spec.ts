@@ -36,7 +36,7 @@ async function photograph(subject: Locator) {
   return { ...size, pixels: Uint8ClampedArray.from(pixels) }
 }
 
-it('the label of a new product, once printed, is read by the camera of the worker who makes it', async () => {
+it("prints a new product's label that the worker's camera can read", async () => {
   const boss = await app.open('/factory/products', { as: people.boss })
   await button(boss, '新增产品').click()
   await boss.getByRole('textbox', { name: '产品名称', exact: true }).fill('圆桌腿')
@@ -68,7 +68,7 @@ it('the label of a new product, once printed, is read by the camera of the worke
   await waitForToast(worker, '产品：圆桌腿')
 })
 
-it('sixty labels go on several pages, down to the last', async () => {
+it('prints all of sixty labels on several pages', async () => {
   for (let place = 1; place <= 60; place++)
     await app.ask(people.boss, '/factory/products', { name: `批量件 ${place}`, unit: '个' })
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })

@@ -22,7 +22,7 @@ const defective = async () =>
     )
   ).defective_quantity
 
-it('a day of work, wages, a purchase and an inspection stands in the month, in its parts and in its documents', async () => {
+it("includes a day's work, wages, a purchase and an inspection in the month's figures and documents", async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const before = await profit()
   const faulty = await defective()

@@ -72,7 +72,7 @@ async function take(page: Page, step: string, question: string, choice: string) 
 const approve = (page: Page) => take(page, '审核通过 / 批准', '确认批准', '确认批准')
 const pay = (page: Page) => take(page, '标记已发放', '确认发放', '确认发放')
 
-it('a month of 45 workers is approved and paid, and everybody reads the same of it', async () => {
+it('approves and pays a month for 45 workers, and shows everyone the same amounts', async () => {
   const { worker_ids, product_id } = await hire(26)
   const income = { amount: 88.8, year: Number(LAST.slice(0, 4)), month: Number(LAST.slice(5)) }
   await app.ask(people.boss, '/salary/other-income/batch', { ...income, user_ids: worker_ids.slice(0, 5) })
@@ -150,7 +150,7 @@ it('a month of 45 workers is approved and paid, and everybody reads the same of 
   expect(lateDays).toMatchObject([{ salary: booked.amount }])
 }, 90_000)
 
-it('the month’s estimate comes as soon as the line is back', async () => {
+it("loads the month's estimate as soon as the connection is back", async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await page.getByText('今日').first().waitFor()
   await page.route('**/api/**', (route) => route.abort())
@@ -161,7 +161,7 @@ it('the month’s estimate comes as soon as the line is back', async () => {
   await page.getByText('人已报工').waitFor()
 })
 
-it('nobody is paid from a phone that still holds unsent entries', async () => {
+it('prevents payment from a phone with unsent entries', async () => {
   const page = await open(people.boss, 390)
   await button(page, '上个月').click()
   await button(page, '审核通过 / 批准').waitFor()
@@ -191,7 +191,7 @@ it('nobody is paid from a phone that still holds unsent entries', async () => {
   await page.waitForURL('**/factory/outbox-pending')
 })
 
-it.each([390, 1280])('300 people stand on the page after a second of its work, at %i px', async (width) => {
+it.each([390, 1280])('shows 300 people after one second of processor time, at %i px', async (width) => {
   const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
   const list = Array.from({ length: 300 }, (_, place) => ({
     ...answer.list[place % answer.list.length]!,
@@ -219,7 +219,7 @@ it.each([390, 1280])('300 people stand on the page after a second of its work, a
   await button(page, /^员工300(的日明细)?$/).waitFor()
 })
 
-it('of two who approve and pay a month, the second hears that it is done and goes on from there', async () => {
+it('tells the second of two users who approve and pay a month that it is already done', async () => {
   const [boss, finance] = await Promise.all([open(), open(people.finance)])
   for (const page of [boss, finance]) await button(page, '上个月').click()
   const question = finance.getByRole('dialog', { name: '确认批准' })
@@ -233,7 +233,7 @@ it('of two who approve and pay a month, the second hears that it is done and goe
   await button(finance, '标记已发放').waitFor()
 })
 
-it('each step of the month is offered to whoever may take it, and to nobody else', async () => {
+it('offers each step of the monthly run only to users who may perform it', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const as = async (right: string) => {
     await app.ask(people.boss, `/factory/permissions/${String(user.id)}`, { permissions: [right] })

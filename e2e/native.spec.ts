@@ -30,7 +30,7 @@ const OLD = /网络不稳，这是 .* 的数据/
 /** Cuts off the service; the shell and the page itself keep working. */
 const loseService = (page: Page) => page.route(`${app.url}/api/**`, (route) => route.abort())
 
-it('lists open without the service, and follow what others changed there', async () => {
+it('opens lists without the service, and then loads what others have changed', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   const everybody = await staff(page)
   expect(everybody).toMatchObject({ source: 'local' })
@@ -53,7 +53,7 @@ it('lists open without the service, and follow what others changed there', async
   expect(await staff(page)).toEqual(everybody)
 })
 
-it('a list that the phone reads from itself says since when it has heard nothing', async () => {
+it('shows the time of the last update of a list read from the phone', async () => {
   const page = await app.open('/factory/worker-records', { as: people.boss })
   await page.locator('.rows > *').first().waitFor()
   await expect.poll(() => page.getByText(OLD).count()).toBe(0)
@@ -65,7 +65,7 @@ it('a list that the phone reads from itself says since when it has heard nothing
   await page.getByText(OLD).waitFor({ state: 'detached' })
 })
 
-it('without the service a warehouse keeper still enters the lists that the phone holds', async () => {
+it('lets a warehouse keeper enter data offline with the lists stored on the phone', async () => {
   const page = await app.open('/factory/inventory', { as: people.warehouse })
   const arrives = () => expect.poll(() => page.title()).toBe('库存管理 - Kelvra')
   await arrives()
@@ -75,7 +75,7 @@ it('without the service a warehouse keeper still enters the lists that the phone
   expect(page.url()).toBe(`${app.url}/factory/inventory`)
 })
 
-it('what was just saved is in the list, which the phone reads from itself', async () => {
+it('shows a saved item in a list that is read from the phone', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await products(page)
   await inPage(page, 'stores/factory', `useFactoryStore().addProduct({ name: '刚存的', unit: '件' })`)
@@ -83,7 +83,7 @@ it('what was just saved is in the list, which the phone reads from itself', asyn
   expect([source, list.some(({ name }) => name === '刚存的')]).toEqual(['local', true])
 })
 
-it('what others enter meanwhile comes to a list that is open', async () => {
+it("adds other users' entries to an open list", async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await products(page)
   const { token } = await app.signIn(people.boss)
@@ -106,7 +106,7 @@ it('what others enter meanwhile comes to a list that is open', async () => {
   expect(await heard).toBe('product')
 })
 
-it('a director finds the factory’s output on the phone, in the order of the service', async () => {
+it("lists the factory's output for a director in the same order as the service", async () => {
   const page = await app.open('/factory/dashboard', { as: people.director })
   const here = await inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchRecords({ pageSize: 100 })')
   expect(here).toMatchObject({ source: 'local' })
@@ -115,7 +115,7 @@ it('a director finds the factory’s output on the phone, in the order of the se
   expect(here.list.map(({ id }) => id)).toEqual(there.list.map(({ id }) => id))
 })
 
-it('a refused change of a product holds up payroll until it is thrown away', async () => {
+it('blocks payroll while a rejected product change is pending, until it is discarded', async () => {
   let arrive = () => {}
   const held = new Promise<void>((resolve) => (arrive = resolve))
   const page = await app.open('/factory/dashboard', {
@@ -142,7 +142,7 @@ it('a refused change of a product holds up payroll until it is thrown away', asy
   expect(await settlement()).toEqual({ ok: true })
 })
 
-it('work recorded without a connection outlives an expired sign-in', async () => {
+it('keeps work recorded offline when the session expires', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await loseService(page)
@@ -163,7 +163,7 @@ it('work recorded without a connection outlives an expired sign-in', async () =>
   expect(await booked()).toBe(1)
 })
 
-it('a report that waits outlives the phone’s database', async () => {
+it("keeps a queued report when the phone's database is lost", async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).getByText(/¥/).first().waitFor()
   await loseService(page)
@@ -185,7 +185,7 @@ it('a report that waits outlives the phone’s database', async () => {
   expect(list.filter(({ quantity }) => quantity === 4107)).toHaveLength(1)
 })
 
-it('a keeper takes out of the same stock again and again, and still sees it without the service', async () => {
+it('books repeated stock withdrawals, and shows the stock without the service', async () => {
   const page = await app.open('/factory/warehouse?tab=1', { as: people.warehouse })
   const hinge = page.getByRole('button', { name: /^不锈钢合页 4寸/ })
   const held = async () => Number((await hinge.innerText()).match(/([\d,]+) 个/)![1]!.replace(',', ''))
@@ -214,7 +214,7 @@ it('a keeper takes out of the same stock again and again, and still sees it with
   await page.getByText(OLD).waitFor()
 })
 
-it('a worker’s whole day without a signal: three reports, a look at the wage, a restart; all booked in the evening', async () => {
+it("books three reports of a worker's offline day in the evening, after a restart", async () => {
   let prepared: Promise<unknown> | undefined
   const page = await app.open('/factory/worker-home', {
     as: people.factoryWorker,
@@ -260,7 +260,7 @@ it('a worker’s whole day without a signal: three reports, a look at the wage, 
   await expect.poll(async () => (await booked()).sort(), { timeout: 60_000 }).toEqual(reports)
 })
 
-it('what a browser prints, the application saves as a PDF', async () => {
+it('saves as PDF in the application what a browser would print', async () => {
   const page = await app.open('/factory/products', { as: people.boss })
   await page.getByText('不锈钢合页 4寸').first().waitFor()
   await button(page, '打印标签').click()

@@ -75,13 +75,13 @@ it.each([
   await arrives(page, home)
 })
 
-it('the home tab leads a director to the dashboard, also from a page opened by its address', async () => {
+it('leads a director from the home tab to the dashboard, also after opening a page by address', async () => {
   const page = await app.open('/memo', { as: people.director })
   await page.getByRole('navigation', { name: '主导航' }).getByRole('link', { name: '首页' }).click()
   await arrives(page, '/factory/dashboard')
 })
 
-it('pages open under the addresses that people type, each with its own name', async () => {
+it('opens pages under common addresses, each with its own title', async () => {
   const page = await app.open('/manual', { as: people.worker })
   await page.waitForURL('**/manual/')
   expect(await page.title()).toBe('Kelvra使用说明书')
@@ -91,7 +91,7 @@ it('pages open under the addresses that people type, each with its own name', as
   await expect.poll(() => page.title()).toBe('Kelvra')
 })
 
-it('the arrow and the back key agree on where one came from', async () => {
+it('leads to the same page with the arrow and the back key', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await back(page).waitFor({ state: 'detached' })
   const start = await depth(page)
@@ -108,7 +108,7 @@ it('the arrow and the back key agree on where one came from', async () => {
   expect(await depth(page)).toBe(start)
 })
 
-it('a tab stays as it was left, and its address leads to it', async () => {
+it('keeps the state of a tab, and opens it by its address', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await follow(page, '/factory/audit-logs')
   const tab = (name: string) => page.getByRole('tab', { name })
@@ -144,7 +144,7 @@ describe('back with an open sheet', () => {
     return { page, showAccount }
   }
 
-  it('closes it, and the next one leaves the page; forward never brings it back', async () => {
+  it('closes the sheet first, then leaves the page; going forward does not reopen it', async () => {
     const { page, showAccount } = await openAccount()
     await page.goBack()
     await sheet(page, '用户信息').waitFor({ state: 'detached' })
@@ -174,7 +174,7 @@ describe('back with an open sheet', () => {
     await arrives(page, '/home')
   })
 
-  it('comes back from where the sheet led, to the page without it', async () => {
+  it('returns from a link in the sheet to the page without the sheet', async () => {
     const { page, showAccount } = await openAccount()
     await page.getByRole('link', { name: /^设备管理/ }).click()
     await arrives(page, '/devices')
@@ -223,7 +223,7 @@ async function openInShell(path: string, as: string) {
   return { page, press: () => page.evaluate(() => void dispatchEvent(new Event('back-key'))) }
 }
 
-it('the back key closes what lies on top, then the page, then the application', async () => {
+it('closes the top layer, then the page, then the application with the back key', async () => {
   const { page, press } = await openInShell('/mine', people.worker)
   const closed = page.getByText('[closed]')
   await press()
@@ -243,7 +243,7 @@ it('the back key closes what lies on top, then the page, then the application', 
   await inspector.page.getByText('[closed]').waitFor()
 })
 
-it('a page that is closed for now says so and leads to one that is open', async () => {
+it("explains that a page is unavailable, and links to one that isn't", async () => {
   const page = await app.open('/user-agreement.html', { as: people.factoryWorker })
   await page.goto(`${app.url}/promoter/team`, { waitUntil: 'commit' })
   await waitForToast(page, '该功能暂未开放')
@@ -254,7 +254,7 @@ it('a page that is closed for now says so and leads to one that is open', async 
   expect(page.url()).toBe(`${app.url}/factory/worker-home?modeChanged=active`)
 })
 
-it('nothing is asked of the service before consent; a refusal leads out, and back to the question', async () => {
+it('sends no request before consent, and returns to the question after a refusal', async () => {
   const page = await app.open('/help', { consent: false })
   const question = page.getByRole('dialog', { name: '隐私政策与授权' })
   await question.waitFor()
@@ -274,7 +274,7 @@ it('nothing is asked of the service before consent; a refusal leads out, and bac
   expect(await question.count()).toBe(0)
 })
 
-it('a fault before consent is told afterwards, with the release it happened in', async () => {
+it('reports an error from before consent afterwards, with its release', async () => {
   const page = await app.open('/factory/staff', { as: people.manager, consent: false })
   const question = page.getByRole('dialog', { name: '隐私政策与授权' })
   await question.waitFor()
@@ -294,7 +294,7 @@ it('a fault before consent is told afterwards, with the release it happened in',
   })
 })
 
-it('a screen that a new release has taken away is fetched anew, once', async () => {
+it('loads a screen again, once, after a new release has removed its file', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await page.waitForLoadState('networkidle')
   const held = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
@@ -318,7 +318,7 @@ it('a screen that a new release has taken away is fetched anew, once', async () 
   await arrives(page, '/factory/mine')
 })
 
-it('a weak signal reloads no page that somebody is using', async () => {
+it("doesn't reload a page in use when the signal is weak", async () => {
   const page = await app.open('/help', { as: people.worker })
   await page.clock.install()
   await page.goto(`${app.url}/home`)
@@ -335,7 +335,7 @@ it('a weak signal reloads no page that somebody is using', async () => {
   expect(loads).toBe(0)
 })
 
-it('the factory menu follows the page, and marks one entry only', async () => {
+it('marks exactly one entry in the factory menu: the open page', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   const menu = page.getByRole('navigation', { name: '工厂桌面端侧边导航' })
   const marked = () =>
@@ -366,7 +366,7 @@ it.each([
   ['who came when', people.boss, '/factory/attendance', '上个月'],
   ['the accounts', people.boss, '/factory/finance', '上个月'],
   ['the boss’s year', people.boss, '/factory/boss-finance', '上一年'],
-])('%s: the chosen month or year outlives a reload, and is there on the way back', async (...journey) => {
+])('keeps the chosen month or year after a reload and when going back: %s', async (...journey) => {
   const [, as, path, earlier] = journey
   const page = await app.open(path, { as })
   const shown = page.getByText(
@@ -383,7 +383,7 @@ it.each([
   await shown.first().waitFor()
 })
 
-it('at a desk the same page pressed again shows what a colleague has added, and a search leads to the person', async () => {
+it("shows a colleague's new entry when the same menu item is pressed again, and finds a person by search", async () => {
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await page.getByRole('row', { name: '法兰底座 25管' }).waitFor()
   await app.ask(people.boss, '/factory/products', { name: '新来的铰链', unit: '个' })

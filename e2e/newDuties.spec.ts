@@ -11,7 +11,7 @@ async function openFromHome(page: Page, name: string) {
   await button(page, new RegExp(`${name}$`)).click()
 }
 
-it('the boss makes a worker the warehouse keeper, who books goods in and out by the links offered', async () => {
+it('lets a worker who becomes warehouse keeper book goods through the offered links', async () => {
   const boss = await app.open('/factory/dashboard', { as: people.boss })
   await boss.getByRole('link', { name: '人员管理' }).first().click()
   await boss.getByRole('link', { name: /^员工花名册/ }).click()
@@ -38,7 +38,7 @@ it('the boss makes a worker the warehouse keeper, who books goods in and out by 
   }
 })
 
-it('the boss makes a worker the inspector, who finds the day’s batches among what he may do', async () => {
+it("lets a worker who becomes inspector find the day's batches", async () => {
   const boss = await app.open('/factory/staff', { as: people.boss })
   await boss.getByRole('link', { name: /^组织架构/ }).click()
   await button(boss, '冲压一组').click()
@@ -69,7 +69,7 @@ it('the boss makes a worker the inspector, who finds the day’s batches among w
   await page.getByRole('dialog', { name: '质检详情' }).getByText('90.0%').waitFor()
 })
 
-it('a manager who is made a worker is led from the open dashboard to his new home', async () => {
+it('leads a manager who becomes a worker from the dashboard to the new home page', async () => {
   const page = await app.open('/factory/dashboard', { as: people.manager, width: 1280 })
   await page.getByText('今日总产量').first().waitFor()
   const { user } = await app.signIn(people.manager)
@@ -89,7 +89,7 @@ it('a manager who is made a worker is led from the open dashboard to his new hom
   await page.waitForURL('**/factory/worker-home')
 })
 
-it('the office opens all that its start page offers', async () => {
+it('opens all pages that the start page offers to office staff', async () => {
   await app.ask(people.boss, '/factory/announce', { title: '明早停电', content: '六点到八点', target_all: 1 })
   const page = await app.open('/factory/worker-home', { as: people.admin })
   const more = () => page.getByRole('dialog', { name: '更多功能' }).getByRole('button')

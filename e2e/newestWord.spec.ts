@@ -25,7 +25,7 @@ const FIXED = '**/fixed-salary-employees/*'
 const failAt = (page: Page, address: string) =>
   page.route(address, (route) => route.fulfill({ status: 502, body: '<h1>Bad Gateway</h1>' }))
 
-it('of two forms about one wage the later holds, though the line lets the earlier through only after it', async () => {
+it('keeps the later of two wage changes when the earlier one arrives after it', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
   const paid = async () => (await app.ask<{ list: Person[] }>(people.boss, path)).list
@@ -49,7 +49,7 @@ it('of two forms about one wage the later holds, though the line lets the earlie
   expect((await paid()).find((person) => person.id === id)).toMatchObject({ monthly_salary: 9300 })
 })
 
-it('a decision whose answer was lost stands on its request, and the same request is not decided twice', async () => {
+it('shows a decision on its request when the response is lost, and never decides twice', async () => {
   const note = '给孩子交学费'
   const month = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).slice(0, 7)
   const asks = (text: string) =>
@@ -99,7 +99,7 @@ it('a decision whose answer was lost stands on its request, and the same request
   expect(states.sort()).toEqual(['approved', 'rejected'])
 })
 
-it('a deletion that waited takes nothing away that was corrected meanwhile, and says so', async () => {
+it("doesn't apply a queued deletion to a record corrected meanwhile, and reports it", async () => {
   const { list: products } = await app.ask<{ list: { id: number }[] }>(
     people.factoryWorker,
     '/worker/products',
@@ -124,7 +124,7 @@ it('a deletion that waited takes nothing away that was corrected meanwhile, and 
   expect(list.map(({ id }) => id)).toContain(record.id)
 })
 
-it('what two people delete is deleted once, and holds up nobody', async () => {
+it('deletes an item once when two people delete it', async () => {
   const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', {
     product_name: '旧货架',
     quantity: 100,
@@ -147,7 +147,7 @@ it('what two people delete is deleted once, and holds up nobody', async () => {
   await page.getByText('查看未入账').waitFor({ state: 'detached' })
 })
 
-it('the rules of a factory take what was changed in two windows', async () => {
+it("merges changes of a factory's rules from two windows", async () => {
   const open = () => app.open('/factory/attendance?tab=rules', { as: people.boss })
   const [phone, office] = [await open(), await open()]
   const change = async (page: Page, label: string, value: string) => {
@@ -162,7 +162,7 @@ it('the rules of a factory take what was changed in two windows', async () => {
   await expect.poll(() => office.getByLabel('迟到罚款(元)').inputValue()).toBe('15')
 })
 
-it('the products of a team take what was ticked in two windows', async () => {
+it("merges a team's products selected in two windows", async () => {
   const open = () => app.open('/factory/staff/groups', { as: people.boss, width: 1280 })
   const windows = [await open(), await open()]
   const ticked: string[] = []
@@ -185,7 +185,7 @@ it('the products of a team take what was ticked in two windows', async () => {
   expect(list.map(({ name }) => name).sort()).toEqual(ticked.sort())
 })
 
-it('whoever decides what was decided meanwhile is told at once, and nothing of it stays behind', async () => {
+it('reports at once that a request was already decided, and queues nothing', async () => {
   const page = await app.open('/factory/borrowing', { as: people.boss })
   const asked = page.getByRole('article').filter({ hasText: '待审批' })
   await asked.first().waitFor()
@@ -206,7 +206,7 @@ it('whoever decides what was decided meanwhile is told at once, and nothing of i
   expect(await page.getByText('查看未入账').count()).toBe(0)
 })
 
-it('what another window has done to a wage or a sale is seen before it is overwritten', async () => {
+it('shows changes from another window before a wage or sale is overwritten', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
   const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
@@ -241,7 +241,7 @@ it('what another window has done to a wage or a sale is seen before it is overwr
   expect(unreadToasts(page)).toEqual([])
 })
 
-it('an edit that waited while somebody else said something newer ends with what stands there', async () => {
+it('discards a queued edit when a newer one was saved elsewhere, and shows that one', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
   const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
@@ -258,7 +258,7 @@ it('an edit that waited while somebody else said something newer ends with what 
   await waitForToast(page, `${name}：别人改得更晚，现在是 9200，以它为准`)
 })
 
-it('what another window has put in a customer stands at the field before it is written over', async () => {
+it("shows another window's change at the customer's field before it is overwritten", async () => {
   const windows = await Promise.all(
     [1280, 1280].map((width) => app.open('/factory/customers', { as: people.boss, width })),
   )

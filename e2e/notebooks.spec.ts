@@ -14,7 +14,7 @@ const loansWith = async (name: string) =>
     ({ counterparty }) => counterparty === name,
   )
 
-it('a memo is written, found by its tag, ticked off and deleted', async () => {
+it('creates a memo, finds it by tag, completes and deletes it', async () => {
   const page = await app.open('/memo?tab=todo', { as: people.worker })
   await button(page, '添加备忘录').click()
   const form = page.getByRole('dialog', { name: '添加备忘录' })
@@ -41,7 +41,7 @@ it('a memo is written, found by its tag, ticked off and deleted', async () => {
   expect(list.filter(({ content }) => content.startsWith('买菜'))).toEqual([])
 })
 
-it('a loan noted without a connection is booked once, and can be corrected', async () => {
+it('books a loan once when entered offline, and allows to correct it', async () => {
   const page = await app.open('/borrowing', { as: people.worker })
   await page.getByText('老赵').waitFor()
   await button(page, '新增记录').click()
@@ -93,7 +93,7 @@ it('a loan noted without a connection is booked once, and can be corrected', asy
   await expect.poll(() => page.getByText('阿强').count()).toBe(1)
 })
 
-it('a bonus whose answer got lost counts once in the month, until it is deleted', async () => {
+it('counts a bonus once when the response is lost, until it is deleted', async () => {
   const page = await app.open('/bonus-manage', { as: people.worker })
   const sum = page.getByRole('region', { name: '本月已加奖金' })
   await sum.getByText('共 1 条记录').waitFor()

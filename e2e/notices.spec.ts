@@ -20,7 +20,7 @@ const pressBack = (page: Page) =>
     dispatchEvent(new Event('kvr-harmony-back'))
   })
 
-it('a notice is shown once and stays read', async () => {
+it('shows an announcement once, and keeps it as read', async () => {
   for (const title of ['今晚维护', '放假安排'])
     await post(people.operator, '/admin/notifications/broadcast', { title, content: '详见<b>正文</b>。' })
 
@@ -75,7 +75,7 @@ it('a notice is shown once and stays read', async () => {
   expect(await app.ask(people.boss, '/platform-notices/unread')).toMatchObject({ list: { length: 2 } })
 })
 
-it('a notice waits behind the form that somebody is in, and comes once that is closed', async () => {
+it('shows an announcement only after an open form is closed', async () => {
   await post(people.operator, '/admin/notifications/broadcast', { title: '今晚维护', content: '十点起。' })
   let isAnswered: Promise<unknown> | undefined
   const page = await app.open('/home?record=1', {
@@ -95,7 +95,7 @@ it('a notice waits behind the form that somebody is in, and comes once that is c
   await notice(page).getByText('十点起。').waitFor()
 })
 
-it('the tip about products comes only to whoever has none', async () => {
+it('shows the tip about products only to users without products', async () => {
   const tip = (page: Page) => page.getByText('请先在"产品管理"添加产品，记工更方便')
   await tip(await app.open('/home', { as: people.operator })).waitFor()
 
@@ -105,7 +105,7 @@ it('the tip about products comes only to whoever has none', async () => {
   expect(await tip(page).count()).toBe(0)
 })
 
-it('a due memo is offered until one of its buttons has answered it', async () => {
+it('shows a due memo until one of its buttons is pressed', async () => {
   const person = people.operator
   await post(person, '/notifications/read-all', {})
   const page = await app.open('/help', { as: person })
@@ -166,7 +166,7 @@ it('a due memo is offered until one of its buttons has answered it', async () =>
   await offered('还工具')
 })
 
-it('the chosen look and silence outlast a reload', async () => {
+it('keeps theme and sound settings after a reload', async () => {
   const page = await app.open('/home', { as: people.worker, context: { colorScheme: 'light' } })
   await post(people.worker, '/notifications/read-all', {})
   await page.evaluate(() => localStorage.setItem('ui_theme_mode', 'elder'))

@@ -9,7 +9,7 @@ interface Output {
   total_amount?: number
 }
 
-it('somebody lent across the tree comes to the new team with all records and wages, and at a tier', async () => {
+it('moves a person to another team with records, wages and a wage tier', async () => {
   const worker = people.factoryWorker
   const records = () => app.ask<{ list: Output[] }>(worker, '/factory/records?pageSize=500')
   const before = await records()
@@ -44,7 +44,7 @@ it('somebody lent across the tree comes to the new team with all records and wag
   expect(await records()).toEqual(before)
 })
 
-it('a team deleted on the phone leaves its people to be placed anew, and its workshop on the screen', async () => {
+it('lets people of a deleted team be assigned again, and adds workshops next to each other', async () => {
   const page = await app.open('/factory/staff/groups', { as: people.boss })
   await button(page, '冲压二组').click()
   await page.getByRole('heading', { name: '冲压二组' }).waitFor()

@@ -11,7 +11,7 @@ interface Report {
 }
 const report = async () => (await app.ask<Report>(people.boss, `/salary/report?month=${LAST}`)).list
 
-it('extra pay for a team goes into the month that was on screen, once, also when the response is lost', async () => {
+it('adds other income to the shown month once when the response is lost', async () => {
   const before = await report()
   const page = await app.open('/factory/salary-center?tab=report', { as: people.boss })
   await button(page, '上个月').click()

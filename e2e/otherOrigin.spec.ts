@@ -73,7 +73,7 @@ async function enterWithoutLine(page: Page, address: string, enter: () => Promis
   await page.unroute(isCut)
 }
 
-it('what waited is booked once by a service on another origin that knows nothing but the addresses', async () => {
+it('books queued entries once with a service on another origin that supports only the documented addresses', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
@@ -84,7 +84,7 @@ it('what waited is booked once by a service on another origin that knows nothing
   expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
 })
 
-it('in the HarmonyOS application, opened without a signal, a worker finds his products and reports', async () => {
+it('lets a worker report offline in the HarmonyOS application', async () => {
   const page = await app.open('/harmony/index.html#/factory/worker-home', { as: people.factoryWorker })
   const wage = page.getByRole('region', { name: '我的工资' })
   await wage.getByText(/¥/).first().waitFor()
@@ -107,7 +107,7 @@ it('in the HarmonyOS application, opened without a signal, a worker finds his pr
   expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
 })
 
-it('there a punch that waits is promised nothing', async () => {
+it('shows a queued attendance punch there as waiting', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${dayAfter(todayIsoDate())}T07:58`) })
   const page = await app.open('/factory/worker-attendance', { as: people.factoryWorker })
   await page.getByText('未打卡').waitFor()
@@ -115,7 +115,7 @@ it('there a punch that waits is promised nothing', async () => {
   await page.getByRole('region', { name: '今日打卡' }).getByText('待同步', { exact: true }).waitFor()
 })
 
-it('an advance that waits reaches no other factory: whoever has moved on is told that it is void', async () => {
+it("doesn't book a queued advance after the worker has left the factory, and explains why", async () => {
   const page = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
   await enterWithoutLine(page, '/factory/borrowing-requests', async () => {
     await button(page, '申请借支').click()

@@ -69,7 +69,7 @@ it.each([
     'home records attendance payments product-manage today-salary reports profile bill bookkeeping borrowing ' +
       'supplier-payments account-security tutorials',
   ],
-])('the %s sees the same in every shape', { timeout: 300_000 }, async (_, as, base, pages) => {
+])('shows the %s the same for every form of response', { timeout: 300_000 }, async (_, as, base, pages) => {
   const plain = await app.open('/help', { as })
   const other = await app.open('/help', { as, before: reshapeResponses })
   for (const path of pages.split(' ')) {

@@ -26,7 +26,7 @@ async function drag(page: Page, name: string, by: number) {
   await touch('touchEnd')
 }
 
-it('a finger puts the categories in another order, and opens none of them', async () => {
+it('sorts categories by dragging, without opening them', async () => {
   const [first, second, third] = await categoryNames()
   const page = await app.open('/bookkeeping-categories', { as: people.worker })
   await page.getByRole('listitem').first().waitFor()
@@ -36,7 +36,7 @@ it('a finger puts the categories in another order, and opens none of them', asyn
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-it('a category of one’s own can be added and taken away, a preset only changes its look', async () => {
+it('adds and deletes own categories, and changes only the look of presets', async () => {
   const page = await app.open('/bookkeeping-categories', { as: people.worker })
   await button(page, '添加分类').click()
   const sheet = page.getByRole('dialog', { name: '添加分类' })
@@ -57,7 +57,7 @@ it('a category of one’s own can be added and taken away, a preset only changes
   expect(await categoryNames()).not.toContain('买菜')
 })
 
-it('five expenses, one of them without a connection, add up in ledger, bill and report', async () => {
+it('adds up five expenses in ledger, bill and report, one of them entered offline', async () => {
   const month = monthOf()
   const spent = async () =>
     (await app.ask<BookkeepingMonth>(people.worker, `/bookkeeping/list?month=${month}&scope=personal`))
@@ -114,7 +114,7 @@ it('five expenses, one of them without a connection, add up in ledger, bill and 
     .waitFor()
 })
 
-it('an expense whose answer got lost stands there once; a refused one stays in sight until somebody sees to it', async () => {
+it('shows an expense once when the response is lost, and a rejected one until it is resolved', async () => {
   const page = await app.open('/bookkeeping?write=1', { as: people.worker })
   const sheet = page.getByRole('dialog', { name: '记一笔' })
   const book = async (amount: string) => {

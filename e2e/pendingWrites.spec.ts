@@ -36,7 +36,7 @@ async function openWithWrite(domain: string, payload: { method: string; url: str
   return { page, sent: () => sent }
 }
 
-it('an entry that failed eight times waits for a person, whose press sends it once, also behind a later one', async () => {
+it('sends an entry once on request after eight failed attempts, even with newer ones in the queue', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   const address = writeUrlPattern('/independent/records')
@@ -65,7 +65,7 @@ it('an entry that failed eight times waits for a person, whose press sends it on
   expect(await booked()).toBe(2)
 })
 
-it('a changed quantity that met another change shows both, and waits for a person', async () => {
+it('shows both values of a conflicting quantity, and lets the user decide', async () => {
   const records = await app.ask<{ list: { id: number; quantity: number }[] }>(people.boss, '/factory/records')
   const [{ id, quantity }] = records.list as [{ id: number; quantity: number }]
   const { page, sent } = await openWithWrite('records.update', {
@@ -82,7 +82,7 @@ it('a changed quantity that met another change shows both, and waits for a perso
   expect(sent()).toBe(1)
 })
 
-it('the list of waiting writes empties by itself when the connection comes back', async () => {
+it('empties the list of pending entries when the connection is back', async () => {
   const page = await app.open('/home', { as: people.worker })
   const address = writeUrlPattern('/independent/records')
   await page.route(address, (route) => route.abort())
@@ -94,7 +94,7 @@ it('the list of waiting writes empties by itself when the connection comes back'
   await page.getByText('暂无未入账单据').waitFor()
 })
 
-it('what is booked while a form lies over the silent page is read out all the same', async () => {
+it('announces a booked entry to screen readers while a form is open', async () => {
   const page = await app.open('/home', { as: people.worker })
   const address = writeUrlPattern('/independent/records')
   await page.route(address, (route) => route.abort())
@@ -111,7 +111,7 @@ it.each([
   ['worker', '/outbox-pending', 0],
   ['boss', '/factory/outbox-pending', 1],
 ] as const)(
-  'the list of waiting entries speaks to the %s of what concerns them',
+  'shows the %s only relevant notes in the list of pending entries',
   async (person, path, times) => {
     const page = await app.open(path, { as: people[person] })
     await page.getByText('待同步、同步失败或已拒绝的写操作。').waitFor()

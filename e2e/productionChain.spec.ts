@@ -3,7 +3,7 @@ import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('a boss learns what keeps him from making something new, buys the very material, takes the first ones in, and goes on from there', async () => {
+it('names missing materials for a new product, and continues after the boss has bought them', async () => {
   const add = async (path: string, fields: object) =>
     (await app.ask<{ id: number }>(people.boss, path, fields)).id
   await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ8' })
@@ -50,7 +50,7 @@ it('a boss learns what keeps him from making something new, buys the very materi
   expect(list.map((row) => [row.material_id, row.quantity])).toEqual([[material_id, 30]])
 })
 
-it('a boss follows a product through the factory; what he saw stays when the line breaks', async () => {
+it('follows a product through the factory, and keeps the results when the connection is lost', async () => {
   const page = await app.open('/factory/traceability', { as: people.boss, width: 1280 })
   await page.getByText('该产品暂无追溯数据').waitFor()
   await button(page, /^产品：/).click()

@@ -18,7 +18,7 @@ interface Product {
   specification: string
 }
 
-it('the boss makes a product with recipe, by-product and tier prices once, though the answer got lost', async () => {
+it('creates a product with recipe, by-product and tier prices once when the response is lost', async () => {
   const page = await app.open('/factory/products', { as: people.boss })
   await button(page, '新增产品').click()
   const wizard = page.getByRole('dialog', { name: '新增产品' })
@@ -66,7 +66,7 @@ it('the boss makes a product with recipe, by-product and tier prices once, thoug
   expect(recipe.list).toMatchObject([{ material_name: '冷轧钢板', quantity: 1.2, unit: '千克' }])
 })
 
-it('whoever may add products, but sees neither stock nor wages, adds one; others are offered nothing to add', async () => {
+it('lets users without access to stock and wages add products, if they may', async () => {
   const refused: string[] = []
   const open = (as: string) =>
     app.open('/factory/products', {
@@ -89,7 +89,7 @@ it('whoever may add products, but sees neither stock nor wages, adds one; others
   expect(refused).toEqual([])
 })
 
-it('a price edited in two windows is told as a conflict, and nothing typed is lost', async () => {
+it('reports a price edited in two windows as a conflict, and keeps the typed values', async () => {
   const windows = await Promise.all(
     [1280, 390].map((width) => app.open('/factory/products', { as: people.boss, width })),
   )
@@ -122,7 +122,7 @@ it('a price edited in two windows is told as a conflict, and nothing typed is lo
   })
 })
 
-it('a price that waited for the connection never comes back after a newer one', async () => {
+it('never replaces a newer price with a queued one', async () => {
   const page = await app.open('/factory/products', { as: people.boss })
   const name = '法兰底座 25管'
   const price = async () => {

@@ -5,7 +5,7 @@ import { backOnline, button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } f
 const app = useApp()
 afterEach(() => vi.useRealTimers())
 
-it('a punch made without a connection at 07:58 and sent at 09:30 is on time', async () => {
+it('counts a punch made offline at 07:58 as on time when it is sent at 09:30', async () => {
   const rules = { work_start: '08:00', work_end: '17:00', late_threshold: 0, late_fine: 20 }
   await app.ask(people.boss, '/attendance/rules', rules, 'PUT')
   const tomorrow = dayAfter(todayIsoDate())

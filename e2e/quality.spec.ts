@@ -3,7 +3,7 @@ import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('a batch is opened, gets its result and a defect, and shows on the board', async () => {
+it('creates an inspection, enters result and defect, and shows them on the board', async () => {
   const page = await app.open('/factory/quality', { as: people.boss })
   await button(page, '新建质检批次').click()
   await button(page, /^产品/).click()

@@ -3,7 +3,7 @@ import { button, waitForClosedOverlay, KEPT_OFFLINE_TEXT, people, waitForToast, 
 
 const app = useApp()
 
-it('a batch whose answer is lost moves the stock once', async () => {
+it('changes the stock once when the response to a batch is lost', async () => {
   interface Stock {
     list: { material_name: string; quantity: number }[]
   }
@@ -32,7 +32,7 @@ it('a batch whose answer is lost moves the stock once', async () => {
   expect(await steel()).toBe(before - 2 * 62)
 })
 
-it('a material that is missing in a new recipe is made on the spot', async () => {
+it('lets a user create a missing material within a new recipe', async () => {
   const page = await app.open('/factory/bom', { as: people.boss })
   await button(page, '新增配方').click()
   await page.getByLabel('配方名称', { exact: true }).fill('不锈钢门框')
@@ -57,7 +57,7 @@ it('a material that is missing in a new recipe is made on the spot', async () =>
   await page.getByText('消耗料：不锈钢带 ×6').waitFor()
 })
 
-it('what another window has put among the products of a recipe is seen before it is written over', async () => {
+it("shows another window's changes to a recipe before it is overwritten", async () => {
   const windows = await Promise.all(
     [1280, 390].map((width) => app.open('/factory/bom', { as: people.boss, width })),
   )

@@ -34,7 +34,7 @@ async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
   return () => painted.jsonValue()
 }
 
-it('what was just entered goes out as a picture, which counts it in its month', async () => {
+it("shares a new record as a picture that includes it in the month's total", async () => {
   const before = await monthWage()
   const { today_amount } = await app.ask<{ today_amount: string }>(people.worker, '/independent/stats')
   const page = await app.open('/home?record=1', { as: people.worker })
@@ -58,7 +58,7 @@ it('what was just entered goes out as a picture, which counts it in its month', 
   expect([picture.readUInt32BE(16), picture.readUInt32BE(20)]).toEqual([750, 1334])
 })
 
-it('a wrong quantity is corrected with a reason, deleted and brought back, and the wage follows each time', async () => {
+it('updates the wages after a record is corrected, deleted and restored', async () => {
   const page = await app.open('/records', { as: people.worker })
   const before = await monthWage()
 
@@ -89,7 +89,7 @@ it('a wrong quantity is corrected with a reason, deleted and brought back, and t
   expect(await monthWage()).toBeCloseTo(before + (corrected - typed) * 2.6, 2)
 })
 
-it('a month whose answer comes late never shows under another', async () => {
+it('never shows a month that loads late as another month', async () => {
   const page = await app.open('/records', { as: people.worker })
   await page.getByText('没有更多了').waitFor()
   let answerLast = () => {}
@@ -113,7 +113,7 @@ it('a month whose answer comes late never shows under another', async () => {
   expect(await shown.textContent()).toContain(thisMonth)
 })
 
-it('a long month is drawn down to its first day, though never all at once', async () => {
+it('renders a long month down to its first day, but never all at once', async () => {
   const month = monthAfter(monthOf(), -1)
   const { list } = await app.ask<{ list: { work_date: string }[] }>(
     people.worker,
@@ -135,7 +135,7 @@ it('a long month is drawn down to its first day, though never all at once', asyn
   expect(await cards.count()).toBeLessThan(list.length)
 })
 
-it('one kind of pay is picked out of a month', async () => {
+it('filters a month by kind of pay', async () => {
   const month = monthAfter(monthOf(), -1)
   const { list } = await app.ask<{ list: { record_type: string; amount: string }[] }>(
     people.worker,
@@ -152,7 +152,7 @@ it('one kind of pay is picked out of a month', async () => {
   await page.getByText(`记工合计 · ${list.length} 笔`).waitFor()
 })
 
-it('the month is carried away as a workbook with every record', async () => {
+it('exports the month as a workbook with every record', async () => {
   const page = await app.open('/records', { as: people.worker })
   const saved = page.waitForEvent('download')
   await button(page, '导出').click()
@@ -171,7 +171,7 @@ it('the month is carried away as a workbook with every record', async () => {
   expect(days).toEqual(list.map(({ work_date }) => work_date))
 })
 
-it('work that waits on the phone stands beside the rest until it is booked', async () => {
+it('shows queued work next to the other records until it is booked', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.route(writeUrlPattern('/independent/records'), (route) =>
     route.request().method() === 'POST' ? route.abort() : route.fallback(),
@@ -188,7 +188,7 @@ it('work that waits on the phone stands beside the rest until it is booked', asy
   await page.getByText('¥88.80').first().waitFor()
 })
 
-it('work that was booked without the phone hearing of it stands there once', async () => {
+it('shows work once that was booked although the response was lost', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.route(writeUrlPattern('/independent/records'), async (route) => {
     if (route.request().method() !== 'POST') return route.fallback()
@@ -203,7 +203,7 @@ it('work that was booked without the phone hearing of it stands there once', asy
   await page.getByRole('region', { name: '未入账' }).waitFor({ state: 'detached' })
 })
 
-it('in WeChat, which drops every download, an export says where it works', async () => {
+it('explains in WeChat, which blocks downloads, where exporting works', async () => {
   const userAgent = 'Mozilla/5.0 (Linux; Android 9) Chrome/120.0 Mobile Safari/537.36 MicroMessenger/8.0'
   const page = await app.open('/records', { as: people.worker, context: { userAgent } })
   await button(page, '导出').click()

@@ -71,7 +71,7 @@ async function signInAgain(page: Page) {
 }
 
 it.each([390, 1280])(
-  "20 pieces are in today's figures at once, and a double tap books them once, at %i px",
+  "adds 20 pieces to today's figures at once, and books them once after a double tap, at %i px",
   async (width) => {
     const before = await today()
     const page = await app.open('/home', { as: people.worker, width })
@@ -87,7 +87,7 @@ it.each([390, 1280])(
   },
 )
 
-it('a new phone knows what was recorded last, and the next entry is one number away', async () => {
+it('suggests the last product on a new phone, so that a record only needs a quantity', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.removeItem('lastUsedProductId'))
   // On a weak signal, the products are loaded after that.
@@ -111,7 +111,7 @@ it('a new phone knows what was recorded last, and the next entry is one number a
 describe.each(['piece', 'daily', 'overtime'] as const)(
   'a %s entry is kept and booked exactly once',
   (way) => {
-    it('when the connection is cut before it leaves, and the page closed', async () => {
+    it('when the connection is lost before it is sent, and the page is closed', async () => {
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
       const book = await enter(page, way)
@@ -128,7 +128,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       expect(await booked()).toBe(1)
     })
 
-    it('when the answer gets lost, and the next entry is another one', async () => {
+    it('when the response is lost, and the next entry is a new one', async () => {
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
       await loseResponse(page, RECORDS)
@@ -143,7 +143,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       expect(await booked()).toBe(2)
     })
 
-    it('when the sign-in expires half-way', async () => {
+    it('when the session expires while typing', async () => {
       const booked = await app.countEntries()
       const page = await app.open('/home', { as: people.worker })
       const book = await enter(page, way)
@@ -161,7 +161,7 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
   },
 )
 
-it('an entry that is being typed outlives a sign-in that was found to have expired beside it', async () => {
+it('keeps a typed entry when another request finds the session expired', async () => {
   const booked = await app.countEntries()
   let arrive = () => {}
   const held = new Promise<void>((resolve) => (arrive = resolve))
@@ -180,7 +180,7 @@ it('an entry that is being typed outlives a sign-in that was found to have expir
   expect(await booked()).toBe(1)
 })
 
-it('what is paid by weight is counted in kilograms, from its price to the month', async () => {
+it('shows weighed work in kilograms from the price to the monthly report', async () => {
   const page = await app.open('/product-manage', { as: people.worker })
   await button(page, '新增').click()
   await page.getByLabel('产品名').fill('碎布')
@@ -199,7 +199,7 @@ it('what is paid by weight is counted in kilograms, from its price to the month'
   await page.getByText('12.35kg · ¥2.40元/kg').waitFor()
 })
 
-it('what can only be saved at once asks for a new sign-in when that has expired', async () => {
+it("asks to sign in again for changes that can't be queued", async () => {
   const page = await app.open('/product-manage', { as: people.worker })
   await button(page, '新增').click()
   await page.getByLabel('产品名').fill('新轴套')
@@ -212,21 +212,24 @@ it('what can only be saved at once asks for a new sign-in when that has expired'
 it.each([
   ['a proxy’s page', { status: 403, body: '<h1>Forbidden</h1>' }, KEPT_OFFLINE_TEXT],
   ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }, SERVICE_BUSY_TEXT],
-])('%s refuses no entry: it goes out behind a later answer, without a restart', async (_, answer, text) => {
-  const booked = await app.countEntries()
-  const page = await app.open('/home', { as: people.worker })
-  await page.clock.install()
-  await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
-  await (await enter(page, 'piece')).click()
-  await waitForToast(page, text)
-  expect(await booked()).toBe(0)
+])(
+  'queues an entry after %s, and sends it after a later response, without a restart',
+  async (_, answer, text) => {
+    const booked = await app.countEntries()
+    const page = await app.open('/home', { as: people.worker })
+    await page.clock.install()
+    await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
+    await (await enter(page, 'piece')).click()
+    await waitForToast(page, text)
+    expect(await booked()).toBe(0)
 
-  await page.clock.fastForward(31_000)
-  await Promise.all([accepted(page), button(page, '查看今日记工流水').click()])
-  expect(await booked()).toBe(1)
-})
+    await page.clock.fastForward(31_000)
+    await Promise.all([accepted(page), button(page, '查看今日记工流水').click()])
+    expect(await booked()).toBe(1)
+  },
+)
 
-it('an entry that the service had no time for goes out when somebody comes back to the page', async () => {
+it('sends an entry that a busy service refused when the user returns to the page', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.route(RECORDS, (route) => route.abort(), { times: 1 })
@@ -237,7 +240,7 @@ it('an entry that the service had no time for goes out when somebody comes back 
   expect(await booked()).toBe(1)
 })
 
-it('what waits can be looked at without a connection, each entry in the words it was made in', async () => {
+it('lists queued entries offline, described as they were entered', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.waitForLoadState('networkidle')
   await page.context().setOffline(true)
@@ -251,7 +254,7 @@ it('what waits can be looked at without a connection, each entry in the words it
   await page.getByText(`计件 · ${day} · 轴套精车 20件 · ¥52.00元`).waitFor()
 })
 
-it('on a weak signal, figures without the last entry are shown as old', async () => {
+it('marks figures without the latest entry as old when the signal is weak', async () => {
   const page = await app.open('/home', { as: people.worker })
   const book = await enter(page, 'piece')
   let answer = () => {}
@@ -269,7 +272,7 @@ it('on a weak signal, figures without the last entry are shown as old', async ()
   await page.getByText(`今日已记 ${(await today()).today_count} 笔`).waitFor()
 })
 
-it('an address that asks for the form opens it at once, and only once', async () => {
+it('opens the form from its address at once, and only once', async () => {
   const page = await app.open('/user-agreement.html', { as: people.worker })
   await page.route('**/independent/stats*', () => undefined)
   await page.goto(`${app.url}/home?record=1`)
@@ -286,7 +289,7 @@ it('an address that asks for the form opens it at once, and only once', async ()
   expect(await sheet(page).count()).toBe(0)
 })
 
-it('back closes the picker first, then the form', async () => {
+it('closes the picker first, then the form, when going back', async () => {
   const page = await app.open('/home?record=1', { as: people.worker })
   const back = () => page.evaluate(() => history.back())
   await button(page, /^产品/).click()
@@ -299,7 +302,7 @@ it('back closes the picker first, then the form', async () => {
   await sheet(page).waitFor({ state: 'hidden' })
 })
 
-it('a page kept overnight shows the new day', async () => {
+it('shows the new day on a page left open overnight', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
   const asked = page.waitForRequest('**/api/independent/stats*')

@@ -13,7 +13,7 @@ import {
 
 const app = useApp()
 
-it('an advance that the service refuses to approve stays open, whatever form the refusal has', async () => {
+it('keeps an advance open when the service refuses its approval in any form', async () => {
   await app.ask(people.factoryWorker, '/factory/borrowing-requests', { amount: 300, note: '修三轮车' })
   const page = await app.open('/factory/borrowing', { as: people.boss })
   const approve = page
@@ -35,7 +35,7 @@ it('an advance that the service refuses to approve stays open, whatever form the
   }
 })
 
-it('an account that is refused everything until it has a new password sends no endless requests', async () => {
+it("doesn't repeat requests endlessly while a new password is required", async () => {
   const page = await app.open('/login')
   const checks: string[] = []
   await page.route('**/api/**', (route) => {
@@ -52,7 +52,7 @@ it('an account that is refused everything until it has a new password sends no e
   expect(checks).toHaveLength(1)
 })
 
-it('an entry outlives a maintenance, however often the application is opened meanwhile', async () => {
+it('keeps an entry during maintenance, however often the application is opened', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
@@ -73,7 +73,7 @@ it('an entry outlives a maintenance, however often the application is opened mea
   expect(await booked()).toBe(1)
 })
 
-it('a record that the service refuses to delete stays in the list', async () => {
+it('keeps a record in the list when the service refuses to delete it', async () => {
   const page = await app.open('/records', { as: people.worker })
   await page.route(writeUrlPattern('/independent/records/*'), (route) =>
     route.fulfill({ status: 404, json: { code: 404, message: '已结算的记录不能删除' } }),

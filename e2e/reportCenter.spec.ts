@@ -20,7 +20,7 @@ const result = (page: Page, { netProfit }: Profit) =>
     .first()
 const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
 
-it('finds what was sold and sent back today in the day, its documents, the month and the file', async () => {
+it("includes today's sale and return in the day, its documents, the month and the export", async () => {
   const before = await profit()
   const goods = { product_name: '旧货架', quantity: 3, unit_price: 33.335 }
   const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', goods)
@@ -53,7 +53,7 @@ it('finds what was sold and sent back today in the day, its documents, the month
   expect(new URL(page.url()).searchParams.get('tab')).toBe('sales')
 })
 
-it('a month that was chosen holds for every report, its file, and what a figure leads to', async () => {
+it('applies the chosen month to every report, export and linked page', async () => {
   const last = monthAfter(monthOf(), -1)
   const { revenue } = await app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${last}`)
   const page = await app.open('/factory/reports?tab=sales', { as: people.boss })
@@ -76,7 +76,7 @@ it('a month that was chosen holds for every report, its file, and what a figure 
   expect((await file).suggestedFilename()).toBe(`Kelvra_销售报表_${last}.pdf`)
 })
 
-it('a group of the menu opens on its first report, a failed one can be had again, and no late answer shows', async () => {
+it("opens a group's first report, reloads a failed one, and ignores late responses", async () => {
   const page = await app.open('/factory/reports?group=finance', { as: people.finance, width: 1280 })
   const tabs = page.getByRole('tablist', { name: '报表分类选项卡' }).getByRole('tab')
   await tabs.first().waitFor()
@@ -108,7 +108,7 @@ it('a group of the menu opens on its first report, a failed one can be had again
   expect(await shown.isVisible()).toBe(true)
 })
 
-it('shows a director all reports, and no way to take them along', async () => {
+it('shows a director all reports, without an export', async () => {
   const page = await app.open('/factory/reports?group=nothing', { as: people.director })
   await page.getByRole('region', { name: '生产报表' }).waitFor()
   expect(await page.getByRole('tab', { name: /^(产量|工资|销售|采购|利润|财务|库存|品质)$/ }).count()).toBe(8)
@@ -127,7 +127,7 @@ it('shows a director all reports, and no way to take them along', async () => {
   await chosen.waitFor()
 })
 
-it('finance takes on a late payment under the production report; a list that fails is no all-clear', async () => {
+it('lets finance resolve an overdue payable, and shows a failed list as an error', async () => {
   await app.ask(people.boss, '/factory/purchases', {
     product_name: '轴承',
     supplier: '急件轴承行',

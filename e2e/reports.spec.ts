@@ -14,7 +14,7 @@ const recordsOf = async (key: string) => {
   return (await app.ask<{ records: PlaceLedgerRecord[] }>(people.worker, path)).records
 }
 
-it("a month's report leads into a site's ledger, and on to collecting its oldest debt", async () => {
+it("leads from the monthly report to a site's ledger, and to a payment for its oldest unpaid work", async () => {
   const { id: place_id } = await app.ask<{ id: number }>(people.worker, '/independent/places', {
     kind: 'project',
     name: '南岸工地',
@@ -50,7 +50,7 @@ it("a month's report leads into a site's ledger, and on to collecting its oldest
   await button(page, new RegExp(`^${site.name}，.*未收 ${fenText(left)}$`)).waitFor()
 })
 
-it('a month is marked as paid, also when the line breaks off in between', async () => {
+it('marks a month as paid, also when the connection is lost meanwhile', async () => {
   const page = await app.open('/reports', { as: people.worker })
   await button(page, '上个月').click()
   await page.route(writeUrlPattern('/bookkeeping/mark-wage-paid'), (route) => route.abort())
@@ -64,7 +64,7 @@ it('a month is marked as paid, also when the line breaks off in between', async 
   expect(status).toMatchObject({ paid: true, pending_amount: 0 })
 })
 
-it("a month that can't be loaded says so and shows no figures of another", async () => {
+it("shows an error for a month that can't be loaded, and no figures of another", async () => {
   const page = await app.open('/reports', { as: people.worker })
   await page.getByText('产品分布').waitFor()
   await page.route('**/independent/reports?type=summary**', (route) => route.abort())
@@ -76,7 +76,7 @@ it("a month that can't be loaded says so and shows no figures of another", async
   await page.getByText('产品分布').waitFor()
 })
 
-it('last month’s wages, asked for at the end of the page, come into sight from their first day', async () => {
+it("scrolls to the first day when last month's wages are opened at the end of the page", async () => {
   const page = await app.open('/today-salary', { as: people.worker })
   await page.getByRole('button', { name: /^上月总工资/ }).click()
   const title = page.getByRole('heading', { name: `${monthText(lastMonth)} 每日工资` })
@@ -84,7 +84,7 @@ it('last month’s wages, asked for at the end of the page, come into sight from
   await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThan(40)
 })
 
-it('earlier months stay as they were worked when a pieceworker goes over to day pay', async () => {
+it('keeps earlier months as piecework when a worker changes to daily pay', async () => {
   const pay = { salary_type: 'daily', daily_salary: 260 }
   await app.ask(people.worker, '/independent/salary-settings', pay, 'PUT')
   const { list } = await app.ask<{ list: { product_name: string; settlement_mode: string }[] }>(

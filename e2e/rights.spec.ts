@@ -22,7 +22,7 @@ async function openRights(width: number, prepare?: (page: Page) => unknown) {
 const tick = (page: Page, name: string) => page.getByRole('checkbox', { name, exact: true })
 const save = (page: Page) => button(page, '保存 陈阿秀 的权限')
 
-it('a right that is given opens its page to that person, and a right that is taken closes it', async () => {
+it('opens a page when its right is granted, and closes it when the right is removed', async () => {
   const office = await openRights(1280)
   const phone = await app.open('/factory/products', { as: people.factoryWorker })
   await phone.waitForURL('**/factory/worker-home')
@@ -40,7 +40,7 @@ it('a right that is given opens its page to that person, and a right that is tak
   await phone.waitForURL('**/factory/worker-home')
 })
 
-it('rights that could not be read are never saved, and pressing the person reads them again', async () => {
+it("never saves rights that weren't loaded, and loads them again on request", async () => {
   const id = await idOf(people.factoryWorker)
   await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: ['bom.read', 'sales.read'] })
   const address = `**/api/factory/permissions/${id}`
@@ -59,7 +59,7 @@ it('rights that could not be read are never saved, and pressing the person reads
   expect(await recordsOf(id)).toEqual(['bom.read', 'sales.read', 'product.read'])
 })
 
-it('two windows that change the same person never undo each other', async () => {
+it('keeps the changes of both windows to a person', async () => {
   const id = await idOf(people.factoryWorker)
   const [office, phone] = [await openRights(1280), await openRights(390)]
   await tick(office, '查看销售').click()
@@ -74,7 +74,7 @@ it('two windows that change the same person never undo each other', async () => 
   expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
 })
 
-it('two windows that change the same role never undo each other, and keep what they cannot show', async () => {
+it("keeps the changes of both windows to a role, and rights that aren't shown", async () => {
   const roleOf = async () =>
     (await app.ask<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
       ({ name }) => name === '质检员',
@@ -97,7 +97,7 @@ it('two windows that change the same role never undo each other, and keep what t
   expect((await roleOf()).sort()).toEqual(expected.sort())
 })
 
-it('somebody gets less and more than the position brings, but never the right to pay wages', async () => {
+it("allows to change a person's rights in both directions, but never grants the payment of wages", async () => {
   const id = await idOf(people.warehouse)
   const page = await app.open('/factory/role-packs?tab=individual', { as: people.boss, width: 1280 })
   await button(page, /^马国华/).click()

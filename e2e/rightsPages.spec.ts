@@ -52,24 +52,20 @@ async function look(page: Page, path: string) {
   return refused
 }
 
-it(
-  'each right opens its pages, and the service answers all that these ask for',
-  { timeout: 300_000 },
-  async () => {
-    const { list } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
-    const workers = list.filter(({ factory_role, phone }) => factory_role === 'worker' && phone).slice(0, 6)
-    const waiting = [...OPENED]
-    const refused: string[] = []
-    await Promise.all(
-      workers.map(async (worker, place) => {
-        const page = await app.open('/factory/mine', { as: worker.phone, width: place % 2 ? 390 : 1280 })
-        for (let next = waiting.shift(); next; next = waiting.shift()) {
-          await give(worker, next.right)
-          for (const path of next.pages)
-            for (const what of await look(page, path)) refused.push(`${next.right} ${path}: ${what}`)
-        }
-      }),
-    )
-    expect(refused).toEqual([])
-  },
-)
+it('opens the pages of each right, without any refused request', { timeout: 300_000 }, async () => {
+  const { list } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const workers = list.filter(({ factory_role, phone }) => factory_role === 'worker' && phone).slice(0, 6)
+  const waiting = [...OPENED]
+  const refused: string[] = []
+  await Promise.all(
+    workers.map(async (worker, place) => {
+      const page = await app.open('/factory/mine', { as: worker.phone, width: place % 2 ? 390 : 1280 })
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        await give(worker, next.right)
+        for (const path of next.pages)
+          for (const what of await look(page, path)) refused.push(`${next.right} ${path}: ${what}`)
+      }
+    }),
+  )
+  expect(refused).toEqual([])
+})

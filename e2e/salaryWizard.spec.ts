@@ -26,7 +26,7 @@ const choose = async (page: Page, what: '选择产品' | '选择档位', count: 
   for (let place = 0; place < count; place++) await cards.nth(place).click()
 }
 
-it('a new factory has its wages in one sitting, and what was stored outlives a closed page', async () => {
+it('sets up all wages of a new factory at once, and keeps saved steps after closing the page', async () => {
   const boss = people.worker
   await app.ask(boss, '/factory/create', { factory_name: '新开五金厂' })
   for (let number = 1; number <= 8; number++)
@@ -83,7 +83,7 @@ it('a new factory has its wages in one sitting, and what was stored outlives a c
   ])
 })
 
-it('who changes the tier while the connection breaks off is in the new one as soon as it is back', async () => {
+it('applies a change of tier as soon as the connection is back', async () => {
   const before = await tiersOf(people.boss)
   const page = await app.open('/factory/salary-wizard', { as: people.boss })
   await choose(page, '选择产品', 1)
@@ -114,7 +114,7 @@ it('who changes the tier while the connection breaks off is in the new one as so
   await expect.poll(() => tiersOf(people.boss)).toEqual(after)
 })
 
-it('whoever was put into a tier while the wizard stood open stays in it', async () => {
+it("doesn't move a person who was put into a tier while the wizard was open", async () => {
   const page = await app.open('/factory/salary-wizard', { as: people.boss })
   await choose(page, '选择产品', 1)
   await button(page, '下一步').click()

@@ -105,7 +105,7 @@ it('takes what the browser itself detects, without loading a decoder', async () 
 it.each([
   ['its button', (page: Page) => page.getByRole('button', { name: '取消' }).click()],
   ['Escape', (page: Page) => page.keyboard.press('Escape')],
-])('is left by %s, with the camera off', async (_, leave) => {
+])('switches the camera off when closed by %s', async (_, leave) => {
   const page = await scan({ detector: 'nothing' })
   await page.getByText('把产品码或派工单码对准框内').waitFor()
   expect(await isCameraOn(page)).toBe(true)

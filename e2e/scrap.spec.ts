@@ -4,7 +4,7 @@ import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('scrap is sold once though the answer got lost, and cash and stock agree', async () => {
+it('sells scrap once when the response is lost, with matching cash and stock', async () => {
   const cash = async () =>
     (
       await app.ask<{ endingCashCents: number }>(

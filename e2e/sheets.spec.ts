@@ -11,7 +11,7 @@ const focused = (page: Page) =>
     return ariaLabel ?? textContent?.trim()
   })
 
-it("a day's work is booked without mouse or finger", async () => {
+it("records a day's work by keyboard alone", async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker, width: 1280 })
   const press = async (...keys: string[]) => {
@@ -47,7 +47,7 @@ it("a day's work is booked without mouse or finger", async () => {
   expect(await booked()).toBe(1)
 })
 
-it('a tap beside the sheet puts the keyboard away first, then the sheet', async () => {
+it('closes the keyboard with the first tap outside the sheet, and the sheet with the second', async () => {
   const page = await app.open('/home?record=1', { as: people.worker })
   const quantity = page.getByLabel('数量')
   await quantity.tap()
@@ -60,7 +60,7 @@ it('a tap beside the sheet puts the keyboard away first, then the sheet', async 
   await sheet(page, '记录产量').waitFor({ state: 'detached' })
 })
 
-it('a second press on the button that opens a sheet leaves it open', async () => {
+it('keeps a sheet open when its button is pressed twice', async () => {
   const page = await app.open('/borrowing', { as: people.worker, width: 1280 })
   await button(page, '新增记录').dblclick()
   const form = sheet(page, '新增记录')
@@ -70,7 +70,7 @@ it('a second press on the button that opens a sheet leaves it open', async () =>
   await form.waitFor({ state: 'hidden' })
 })
 
-it('what was typed is lost only when somebody says so', async () => {
+it('discards typed text only after confirmation', async () => {
   const page = await app.open('/home?record=1', { as: people.worker, width: 1280 })
   const form = sheet(page, '记录产量')
   const question = sheet(page, '放弃已填写的内容？')
@@ -111,7 +111,7 @@ it('what was typed is lost only when somebody says so', async () => {
   expect(await question.count()).toBe(0)
 })
 
-it('a form that is a page of its own asks as well, whichever way somebody leaves it', async () => {
+it('also asks before leaving a form on a page of its own, in every way', async () => {
   const page = await app.open('/factory/other-income', { as: people.boss })
   const amount = page.getByLabel('每人金额')
   await amount.fill('12')
@@ -138,7 +138,7 @@ it('a form that is a page of its own asks as well, whichever way somebody leaves
 it.each([
   { at: '/factory/inventory', as: people.boss, tab: '入库/出库', field: '备注', other: '流水' },
   { at: '/admin', as: people.operator, tab: '通知公告', field: '标题', other: '运营概览' },
-])('the form at $at asks before its content is lost', async ({ at, as, tab, field, other }) => {
+])('asks before the form at $at loses its content', async ({ at, as, tab, field, other }) => {
   const page = await app.open(at, { as })
   await page.getByRole('tab', { name: tab }).click()
   const typed = page.getByLabel(field, { exact: true })
@@ -157,7 +157,7 @@ it.each([
   await page.waitForURL((url) => url.pathname !== at)
 })
 
-it('what is saved already is nothing to be asked about', async () => {
+it("doesn't ask about saved text", async () => {
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await button(page, '管理分类').click()
   const manager = sheet(page, '管理产品分类')
@@ -170,7 +170,7 @@ it('what is saved already is nothing to be asked about', async () => {
   await manager.waitFor({ state: 'detached' })
 })
 
-it('a form that is closed while it is sent says that its entry is kept, and comes back if that is refused', async () => {
+it('shows that an entry is queued when its form is closed while sending, and reopens the form if it is rejected', async () => {
   const page = await app.open('/borrowing', { as: people.worker })
   let sent: Route | undefined
   await page.route(writeUrlPattern('/borrowing'), (route) =>
@@ -200,7 +200,7 @@ it('a form that is closed while it is sent says that its entry is kept, and come
 })
 
 it.each(['no-preference', 'reduce'] as const)(
-  'the on-screen keyboard leaves the field in sight, motion: %s',
+  'keeps the field visible above the on-screen keyboard, motion: %s',
   async (reducedMotion) => {
     const page = await app.open('/help', {
       as: people.worker,

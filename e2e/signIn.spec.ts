@@ -16,7 +16,7 @@ async function signIn(page: Page, phone: string, typed = PASSWORD) {
   await page.getByRole('button', { name: '登 录' }).click()
 }
 
-it('a wrong password is told, and what was typed stays to be mended', async () => {
+it('reports a wrong password, and keeps the typed values', async () => {
   const page = await app.open('/login')
   await signIn(page, people.worker, 'wrong')
   await page.locator('form').getByText('账号或密码不正确').waitFor()
@@ -45,7 +45,7 @@ it.each([
   expect(pathOf(page)).toBe(home)
 })
 
-it('an SMS code signs in without a password', async () => {
+it('signs in with an SMS code instead of a password', async () => {
   const page = await app.open('/login')
   await account(page).fill('138 0000 0001')
   await page.getByRole('button', { name: '用短信验证码登录' }).click()
@@ -56,7 +56,7 @@ it('an SMS code signs in without a password', async () => {
   await page.waitForURL('**/home')
 })
 
-it('a lost connection is told, and the same press works once it is back', async () => {
+it('reports a lost connection, and signs in on the next press once it is back', async () => {
   const page = await app.open('/login')
   await account(page).waitFor()
   await page.context().setOffline(true)
@@ -67,7 +67,7 @@ it('a lost connection is told, and the same press works once it is back', async 
   await page.waitForURL('**/factory/dashboard*')
 })
 
-it('a connection lost while the first page loads brings that page once it is back', async () => {
+it('loads the first page once the connection is back', async () => {
   const page = await app.open('/privacy-policy.html')
   const screen = '**/assets/sign-in*'
   await page.route(screen, async (route) => {
@@ -84,7 +84,7 @@ it('a connection lost while the first page loads brings that page once it is bac
   await account(page).waitFor()
 })
 
-it('styles that got lost on the way are fetched again', async () => {
+it('loads missing style sheets again', async () => {
   const page = await app.open('/privacy-policy.html')
   await page.route('**/assets/index-*.css', (route) => route.abort(), { times: 1 })
   await page.goto(`${app.url}/login`)
@@ -92,7 +92,7 @@ it('styles that got lost on the way are fetched again', async () => {
   await page.waitForFunction(() => getComputedStyle(document.body).margin === '0px')
 })
 
-it('an ended sign-in leads to the sign-in page, which says why', async () => {
+it('explains on the sign-in page that the session has ended', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.evaluate(() => localStorage.setItem('token', 'ended'))
   await page.reload({ waitUntil: 'commit' })
@@ -100,7 +100,7 @@ it('an ended sign-in leads to the sign-in page, which says why', async () => {
   await waitForToast(page, '登录已过期，请重新登录')
 })
 
-it('all windows follow who signs in, so that nobody writes under another name', async () => {
+it('switches all windows to the newly signed-in user', async () => {
   const left = await app.open('/home', { as: people.worker })
   const page = await left.context().newPage()
   await page.goto(app.url)
@@ -111,7 +111,7 @@ it('all windows follow who signs in, so that nobody writes under another name', 
   await left.waitForURL('**/factory/dashboard*')
 })
 
-it('a WeCom account is tied only by the way that began in WeCom, and a link changes nobody’s sign-in', async () => {
+it('links a WeCom account only for a sign-in that started in WeCom, and ignores links with a ticket', async () => {
   process.env.WECOM_LOGIN = 'on'
   // A colleague's own ticket, sent as a link.
   const reply = await app.ask<{ bindingTicket: string }>(people.worker, '/wecom/oauth-login?code=stranger')

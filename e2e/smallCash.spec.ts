@@ -32,7 +32,7 @@ const after = (before: Figures, spent: number): Figures => ({
   purse: before.purse - spent,
 })
 
-it('an entry that is put right without a connection, then deleted, leaves every figure of the month in agreement', async () => {
+it('keeps all figures of the month consistent after an expense is corrected offline and deleted', async () => {
   const before = await figures()
   const categories = await ask<BookkeepingCategory[]>('categories')
   const [account] = await ask<BookkeepingAccount[]>('accounts')

@@ -26,7 +26,7 @@ async function act(page: Page, name: string, label: string) {
   await button(page, label).click()
 }
 
-it('somebody taken on at a new wage tier reports, and is paid by that tier', async () => {
+it('pays a new employee by a newly created wage tier', async () => {
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   await button(page, '添加员工').click()
   await page.getByRole('textbox', { name: '姓名' }).fill('韦小宝')
@@ -78,7 +78,7 @@ it('somebody taken on at a new wage tier reports, and is paid by that tier', asy
   await worker.getByText('30.00').first().waitFor()
 })
 
-it('two windows that edit the same person leave each other’s changes alone', async () => {
+it('keeps the changes of both windows to a person', async () => {
   const office = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
   const phone = await app.open('/factory/staff/employees', { as: people.boss })
   await button(office, '编辑 陈阿秀').click()
@@ -96,7 +96,7 @@ it('two windows that edit the same person leave each other’s changes alone', a
   expect(await find('陈秀')).toMatchObject([{ daily_salary: 180, tier_name: '学徒' }])
 })
 
-it('a wage changed in two windows is asked about, and the tier chosen beside it is kept', async () => {
+it('asks about a wage changed in two windows, and keeps the selected tier', async () => {
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   const [person] = await find('陈阿秀')
   await act(page, '陈阿秀', '编辑')
@@ -115,7 +115,7 @@ it('a wage changed in two windows is asked about, and the tier chosen beside it 
   expect(await page.getByText('查看未入账').count()).toBe(0)
 })
 
-it('one of 50 new people is found by one search, and the teams stand beside the table', async () => {
+it('finds one of 50 new people by search, with the teams next to the table', async () => {
   const names = Array.from({ length: 50 }, (_, place) => `临时工${place + 1}`)
   for (const name of names) await app.ask(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
@@ -131,7 +131,7 @@ it('one of 50 new people is found by one search, and the teams stand beside the 
   await page.getByRole('row', { name: '临时工47' }).waitFor()
 })
 
-it('a wage tier that waited for the connection never comes back after a newer one', async () => {
+it('never replaces a newer wage tier with a queued one', async () => {
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   const choose = async (tier: string) => {
     await act(page, '陈阿秀', '编辑')
@@ -151,7 +151,7 @@ it('a wage tier that waited for the connection never comes back after a newer on
   expect(await find('陈阿秀')).toMatchObject([{ tier_name: '普工' }])
 })
 
-it('people ticked on a phone are removed together', async () => {
+it('removes people together that were selected on a phone', async () => {
   for (const name of ['甲临时', '乙临时']) await app.ask(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时')
@@ -163,7 +163,7 @@ it('people ticked on a phone are removed together', async () => {
   expect(await find('甲临时')).toMatchObject([{ status: 'resigned' }])
 })
 
-it('rights that could not be read are never saved, and neither is a tick that was cancelled', async () => {
+it("never saves rights that weren't loaded, nor cancelled changes", async () => {
   const matrix = () => app.ask<{ matrix: Record<string, string[]> }>(people.boss, '/permissions')
   const before = await matrix()
   const page = await app.open('/factory/staff/managers', { as: people.boss })
@@ -186,7 +186,7 @@ it('rights that could not be read are never saved, and neither is a tick that wa
   expect({ ...others, finance: before.matrix.finance }).toEqual(before.matrix)
 })
 
-it('a manager moves somebody to another of his teams', async () => {
+it('lets a manager move a person to another of his teams', async () => {
   const page = await app.open('/factory/staff', { as: people.manager })
   await button(page, '调班 陈阿秀').click()
   const sheet = page.getByRole('dialog', { name: '调班' })
@@ -203,7 +203,7 @@ it('a manager moves somebody to another of his teams', async () => {
   expect(await find('陈阿秀')).toMatchObject([{ group_name: '包装组' }])
 })
 
-it('an employee without a phone who forgot the password signs in after the boss has reset it', async () => {
+it('lets an employee without a phone sign in after the boss has reset the password', async () => {
   const { id } = await app.ask<Person>(people.boss, '/factory/staff', { name: '韦小宝' })
   const page = await app.open('/factory/staff/employees?q=韦小宝', { as: people.boss })
   await act(page, '韦小宝', '编辑')

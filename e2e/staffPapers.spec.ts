@@ -8,7 +8,7 @@ interface Contract {
   signatures: { image_url: string }[]
 }
 
-it('a contract is made and signed on the phone, and the photo travels small', async () => {
+it('creates and signs a contract on the phone, with a reduced photo', async () => {
   let needed: Promise<unknown> | undefined
   const page = await app.open('/factory/contracts', {
     as: people.boss,
@@ -48,7 +48,7 @@ it('a contract is made and signed on the phone, and the photo travels small', as
   expect(signatures[0]!.image_url).toMatch(/^data:image\/jpeg;base64,/)
 })
 
-it('what a worker reports reaches the one whom the boss gives it to', async () => {
+it("shows a worker's report to the person the boss assigns it to", async () => {
   const worker = await app.open('/factory/work-reports', { as: people.factoryWorker })
   await button(worker, '提交汇报').click()
   await worker.getByLabel('汇报内容').fill('3 号台钻缺钻头')

@@ -3,7 +3,7 @@ import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('a worker whom the boss has let go is told, and finds their own book', async () => {
+it('tells a dismissed worker, and opens his own records', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()
   const { user } = await app.signIn(people.factoryWorker)
@@ -15,7 +15,7 @@ it('a worker whom the boss has let go is told, and finds their own book', async 
   await button(page, '记 工').waitFor()
 })
 
-it('a new boss whose answer got lost comes into the factory all the same', async () => {
+it("opens a new boss's factory when the response is lost", async () => {
   const page = await app.open('/mine', { as: people.worker })
   const found = page.getByRole('dialog').getByRole('button', { name: '确认创建' })
   await loseResponse(page, '**/api/factory/create')
@@ -35,7 +35,7 @@ it('a new boss whose answer got lost comes into the factory all the same', async
   await page.waitForURL('**/factory/dashboard')
 })
 
-it('whoever belongs to a factory is told why he can found no other, nor go back to the former', async () => {
+it("explains to a member why he can't found a factory or return to the former one", async () => {
   const { user } = await app.signIn(people.factoryWorker)
   await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
   await app.ask(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
@@ -53,7 +53,7 @@ it('whoever belongs to a factory is told why he can found no other, nor go back 
   await waitForToast(page, '您已在「小满加工厂」')
 })
 
-it('a worker whom another factory has taken on is led there, and enters nothing in the pages of the former', async () => {
+it('leads a worker who joined another factory there, and accepts no entries for the former one', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()
   const { user } = await app.signIn(people.factoryWorker)
@@ -68,7 +68,7 @@ it('a worker whom another factory has taken on is led there, and enters nothing 
   await page.getByText('小满加工厂').first().waitFor()
 })
 
-it('a phone whose owner joins a factory on another one takes no more work for his own book', async () => {
+it('stops accepting personal records when the user joins a factory on another phone', async () => {
   const count = await app.countEntries()
   const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
   const [old, other] = await Promise.all(

@@ -33,7 +33,7 @@ it.each([
   ['/today-salary', people.worker, 390, '查看每月报表'],
   ['/factory/worker-salary', people.factoryWorker, 390, '本月扣款与实发'],
   ['/factory/dashboard', people.boss, 1280, '今日生产记录'],
-])('%s stands still while it loads', async (path, as, width, last) => {
+])("doesn't shift %s while it loads", async (path, as, width, last) => {
   const page = await app.open(path, { as, width, before: countShifts })
   await page.getByText(last).or(page.getByLabel(last)).first().waitFor()
   await page.getByRole('status', { name: '加载中' }).first().waitFor({ state: 'detached' })

@@ -19,7 +19,7 @@ const stockOf = async (name: string) =>
 const row = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
 const typeQuantity = (page: Page, quantity: string) => page.getByLabel('数量').fill(quantity)
 
-it('a keeper who is overtaken while taking goods out hears what is left, and goes on from there', async () => {
+it('shows the remaining stock when a colleague has taken goods out first, and continues from there', async () => {
   const name = '加厚角码 30×30'
   const [{ warehouse_id, material_id, quantity }] = (await stockOf(name)) as [StockRow]
   const text = (count: number) => count.toLocaleString('zh-CN')
@@ -52,7 +52,7 @@ it('a keeper who is overtaken while taking goods out hears what is left, and goe
   await page.getByText('暂无未入账单据').waitFor()
 })
 
-it('a transfer whose answer got lost moves the goods once', async () => {
+it('transfers goods once when the response is lost', async () => {
   const name = '冷轧钢板'
   const [{ quantity }] = (await stockOf(name)) as [StockRow]
   const page = await app.open('/factory/multi-warehouse', { as: people.boss })
@@ -80,7 +80,7 @@ it('a transfer whose answer got lost moves the goods once', async () => {
   expect(await page.getByText('+600').count()).toBe(1)
 })
 
-it('a keeper books what comes into his own warehouse, also something new, and finds it by two letters', async () => {
+it('lets a keeper book new and known goods into his warehouse, and find them by two letters', async () => {
   const name = '锌合金型材'
   await app.ask(people.boss, '/factory/materials', { name, unit: '千克' })
   const page = await app.open('/factory/inventory', { as: people.warehouse })
@@ -99,7 +99,7 @@ it('a keeper books what comes into his own warehouse, also something new, and fi
   await row(page, name).filter({ hasText: '50.5' }).waitFor()
 })
 
-it('what a keeper takes out without a connection is booked later, though others took from the same shelf', async () => {
+it('books a withdrawal entered offline, though others took from the same stock', async () => {
   const name = '磁铁'
   const [{ warehouse_id, material_id, quantity }] = (await stockOf(name)) as [StockRow]
   const text = (count: number) => count.toLocaleString('zh-CN')
@@ -132,7 +132,7 @@ it('what a keeper takes out without a connection is booked later, though others 
   await page.getByText('暂无未入账单据').waitFor()
 })
 
-it('what was booked without a keeper of several warehouses hearing of it counts once, and the next entry goes on from there', async () => {
+it('counts an entry once when the response is lost, and continues from the new stock', async () => {
   const name = '磁铁'
   const [{ material_id, quantity }] = (await stockOf(name)) as [StockRow]
   const text = (count: number) => count.toLocaleString('zh-CN')

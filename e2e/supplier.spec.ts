@@ -6,7 +6,7 @@ import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToa
 const app = useApp()
 const sums = () => app.ask<SupplierPaymentStats>(people.worker, '/independent/supplier/payments/stats')
 
-it('a supplier is bound by the factory’s code, is owed a delivery once, and notes that its money came', async () => {
+it("connects a supplier by the factory's code, books a delivery once, and marks it as paid", async () => {
   const before = await sums()
   const page = await app.open('/supplier-payments?tab=customers', { as: people.worker })
   await button(page, '添加客户').click()

@@ -3,7 +3,7 @@ import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToa
 
 const app = useApp()
 
-it('a keeper lends tools once though the answer got lost, and some come back', async () => {
+it('lends tools once when the response is lost, and books partial returns', async () => {
   const held = async () =>
     (
       await app.ask<{ list: { item_name: string; quantity: number }[] }>(people.boss, '/factory/inventory')
@@ -45,7 +45,7 @@ it('a keeper lends tools once though the answer got lost, and some come back', a
   expect(await held()).toBe(before - 1)
 })
 
-it('tools that were lent without a connection are gone from the stock that this phone shows, marked until booked', async () => {
+it('subtracts tools lent offline from the shown stock, marked until booked', async () => {
   const name = '加厚角码 30×30'
   const { list } = await app.ask<{ list: { item_name: string; quantity: number }[] }>(
     people.boss,
@@ -74,7 +74,7 @@ it('tools that were lent without a connection are gone from the stock that this 
   await row.getByText((quantity - 5).toLocaleString('en')).waitFor()
 })
 
-it('whoever may only look at the tools is offered nothing to enter', async () => {
+it('offers no entries to users who may only view tools', async () => {
   const page = await app.open('/factory/tool-lending', { as: people.director })
   await page.getByText('暂无在借工具').waitFor()
   await page.getByRole('tab', { name: '机器档案' }).click()

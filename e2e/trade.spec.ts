@@ -66,7 +66,7 @@ async function buy(page: Page, quantity: string) {
   await button(page, '确认录入').click()
 }
 
-it('bought, sold, returned twice and paid twice: stock and debts agree to the fen after each step', async () => {
+it('keeps stock and debts exact after each purchase, sale, return and payment', async () => {
   const rivets = await stockOf('铆钉')
   const dueBefore = fen(await due())
   const booksBefore = await accounts()
@@ -158,7 +158,7 @@ it('bought, sold, returned twice and paid twice: stock and debts agree to the fe
   await year.getByText('1,001个 ×').waitFor()
 })
 
-it('a usual sale takes customer, product, quantity and one press; its sheet alone is on the paper', async () => {
+it('records a usual sale with customer, product and quantity, and prints only its document', async () => {
   const page = await app.open('/factory/sales', { as: people.boss, width: 1280 })
   await button(page, '录入销售').click()
   // Terms agreed with one customer don't apply to others.
@@ -194,7 +194,7 @@ it('a usual sale takes customer, product, quantity and one press; its sheet alon
   expect(seen).not.toContain('录入销售')
 })
 
-it('purchases and sales entered without a connection wait on the device and are booked once', async () => {
+it('queues purchases and sales entered offline, and books them once', async () => {
   const [bought, sold] = [await count('/factory/purchases'), await count('/factory/sales')]
   const page = await app.open('/factory/purchases', { as: people.boss })
   await page.getByText('千克 ×').first().waitFor()
@@ -231,7 +231,7 @@ it('purchases and sales entered without a connection wait on the device and are 
   expect(await count('/factory/sales')).toBe(sold + 1)
 })
 
-it('a receipt that was mistyped is taken back where it stands, and that much is open again', async () => {
+it('cancels a wrong receipt on its page, and reopens the amount', async () => {
   const sale = {
     product_name: '旧货架',
     quantity: 1,
@@ -251,7 +251,7 @@ it('a receipt that was mistyped is taken back where it stands, and that much is 
   await sheet.getByText('¥888.00元').nth(1).waitFor()
 })
 
-it('a name that no product bears is told before it is sold, and the one that was meant leaves the stock', async () => {
+it('warns about an unknown product name before a sale, and reduces the stock of the intended product', async () => {
   const name = '加厚角码 30×30'
   const before = await stockOf(name)
   const page = await app.open('/factory/sales', { as: people.boss })
@@ -269,7 +269,7 @@ it('a name that no product bears is told before it is sold, and the one that was
   expect(await stockOf(name)).toBe(before - 3)
 })
 
-it('what runs short is offered to be bought once, whatever page is loaded again', async () => {
+it('suggests buying a material in short supply once, whichever page is reloaded', async () => {
   const page = await app.open('/factory/purchases?material=铆钉&qty=7400', { as: people.boss })
   const form = page.getByRole('dialog', { name: '录入采购' })
   await expect.poll(() => form.getByLabel('数量', { exact: true }).inputValue()).toBe('7400')

@@ -4,7 +4,7 @@ import { button, loseResponse, PASSWORD, people, useApp } from './support'
 const app = useApp()
 type Rows = { list: Record<string, unknown>[] }
 
-it("a worker's first report exists once, though its answer got lost", async () => {
+it("creates a worker's first report once when the response is lost", async () => {
   const worker = people.factoryWorker
   const before = await app.ask<{ total: number }>(worker, '/factory/records')
   const page = await app.open('/tutorials', { as: worker })
@@ -34,7 +34,7 @@ it("a worker's first report exists once, though its answer got lost", async () =
   expect(after.total - before.total).toBe(1)
 })
 
-it('a visitor who signs in finds the lesson, and a supplier the name of the customer who will owe him', async () => {
+it("leads a visitor to the tutorial after signing in, and shows a supplier the customer's name", async () => {
   const page = await app.open('/tutorials')
   await button(page, '登录').click()
   await page.getByLabel('工号 / 手机号').fill(people.worker)

@@ -3,7 +3,7 @@ import { button, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('a device that is signed out from another one asks for the password again', async () => {
+it('asks for the password after the device was signed out from another one', async () => {
   const lost = await app.open('/home', { as: people.worker })
   const page = await app.open('/devices', { as: people.worker })
   await button(page, '踢出').first().click()
@@ -14,7 +14,7 @@ it('a device that is signed out from another one asks for the password again', a
   await lost.waitForURL('**/login')
 })
 
-it('a shared link leads a friend by way of a phone number to the registration that remembers who shared it', async () => {
+it('leads from a shared link to the registration, which remembers who shared it', async () => {
   const { share_code: code } = await app.ask<{ share_code: string }>(
     people.worker,
     '/independent/user/share-code',

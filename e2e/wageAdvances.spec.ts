@@ -4,7 +4,7 @@ import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToa
 
 const app = useApp()
 
-it('an advance that a worker asks for and the boss approves is taken off his wages once', async () => {
+it('deducts an approved advance from the wages once', async () => {
   const month = monthOf()
   const { user } = await app.signIn(people.factoryWorker)
   const lent = async () =>

@@ -21,7 +21,7 @@ async function tierNamed(name: string) {
   }
 }
 
-it('whoever joins a tier throws nobody out, though the page has stood open for long', async () => {
+it('keeps people in a tier who were added elsewhere while the page was open', async () => {
   const tier = await tierNamed('普工')
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
   await button(page, /^普工/).click()
@@ -48,7 +48,7 @@ it('whoever joins a tier throws nobody out, though the page has stood open for l
   expect(await tier.people()).toHaveLength(before.length + 1)
 })
 
-it('prices rise once, though the answer got lost and somebody presses again', async () => {
+it('raises prices once when the response is lost and the button is pressed again', async () => {
   const tier = await tierNamed('学徒')
   const before = await tier.prices()
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
@@ -66,7 +66,7 @@ it('prices rise once, though the answer got lost and somebody presses again', as
   expect((await tier.prices()).map(({ unit_price }) => unit_price)).toEqual(scaled)
 })
 
-it('a class whose name is taken is refused in its form; given up, it holds nobody up', async () => {
+it('rejects a duplicate tier name in the form, and blocks nothing once discarded', async () => {
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
   await button(page, '新增等级').click()
   await page.getByLabel('等级名称').fill('普工')
@@ -80,7 +80,7 @@ it('a class whose name is taken is refused in its form; given up, it holds nobod
   await page.getByText('暂无未入账单据').waitFor()
 })
 
-it('a wage that was raised elsewhere stays, though a page that has stood open for long still shows the old one', async () => {
+it('keeps a wage raised elsewhere, though an open page still shows the old one', async () => {
   interface Paid {
     id: number
     name: string

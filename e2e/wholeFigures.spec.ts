@@ -45,7 +45,7 @@ it.each([
   ['/borrowing', people.worker, 360, '未到期'],
   ['/factory/worker-salary', people.factoryWorker, 360, '计件收入'],
   ['/factory/worker-records', people.boss, 1024, '金额'],
-])('%s shows each figure whole in the largest print', async (path, as, width, last) => {
+])('shows all figures of %s in full in the largest print', async (path, as, width, last) => {
   const page = await app.open(path, { as, width })
   await page.getByText(last).first().waitFor()
   await page.waitForLoadState('networkidle')
@@ -53,7 +53,7 @@ it.each([
   expect(await page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
 })
 
-it('the amount that is typed stays in sight above its keys', async () => {
+it('keeps the typed amount visible above the keyboard', async () => {
   const context = { viewport: { width: 360, height: 680 } }
   const page = await app.open('/factory/bookkeeping', { as: people.boss, width: 360, context })
   await button(page, '8').click()
@@ -66,7 +66,7 @@ it('the amount that is typed stays in sight above its keys', async () => {
   expect(isInSight).toBe(true)
 })
 
-it('a button beside another one is within reach in the largest print', async () => {
+it('keeps adjacent buttons within reach in the largest print', async () => {
   const page = await app.open('/bonus-manage', { as: people.worker, width: 360 })
   await page.getByText('没有更多了').waitFor()
   const { x, width } = (await button(page, '添加奖金').boundingBox())!

@@ -64,7 +64,7 @@ const makes = async (page: Page, quantity: string) => {
   await waitForToast(page, '报工成功')
 }
 
-it('two workers report on what the boss handed out; it is closed short, wages and stock follow', async () => {
+it('updates wages and stock when two workers report on an order that is closed early', async () => {
   await handOut()
   const other = await colleague()
   // At night, the day's first report also earns an allowance.
@@ -118,7 +118,7 @@ it('two workers report on what the boss handed out; it is closed short, wages an
   expect(await stock()).toBe(stored + 80)
 })
 
-it('the month is closed for all open orders, and the boss is told how many they are', async () => {
+it('closes the month for all open orders after showing the boss their number', async () => {
   await handOut()
   const [product] = (await app.ask<{ list: { id: number }[] }>(people.boss, '/worker/products')).list
   for (let count = 0; count < 21; count++)
@@ -136,7 +136,7 @@ it('the month is closed for all open orders, and the boss is told how many they 
   expect(closed).toMatchObject({ shortfall_quantity: 10, close_reason: '月底月结' })
 })
 
-it('an order that is issued without a connection waits in sight, and is issued once', async () => {
+it('shows an order issued offline as waiting, and issues it once', async () => {
   await handOut()
   const before = (await orders()).length
   const boss = await app.open('/factory/dispatch', { as: people.boss })
@@ -152,7 +152,7 @@ it('an order that is issued without a connection waits in sight, and is issued o
   expect((await orders()).length).toBe(before + 1)
 })
 
-it('an order that was taken and finished without a connection stands among the finished, as waiting', async () => {
+it('lists an order accepted and finished offline as finished and waiting', async () => {
   await handOut()
   const [product] = (
     await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')

@@ -4,7 +4,7 @@ import { button, people, waitForToast, useApp } from './support'
 const app = useApp()
 
 it.each([390, 1280])(
-  'the boss gives the reports of a day their tickets and marks them printed, at %i px',
+  "creates tickets for a day's reports, and marks them as printed, at %i px",
   async (width) => {
     const { list } = await app.ask<{ list: { id: number }[] }>(people.boss, '/worker/products')
     for (const quantity of [5, 6])

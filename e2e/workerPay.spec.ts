@@ -48,7 +48,7 @@ async function report(page: Page, quantity: string) {
   await page.getByRole('dialog', { name: '确认报工' }).getByRole('button', { name: '确定' }).click()
 }
 
-it('an order is taken, done in two parts and paid once, though an answer gets lost on the way', async () => {
+it('pays an order once that was done in two parts with a lost response', async () => {
   // At night, the first report also earns an allowance.
   const { id: product_id } = await firstProduct()
   await app.ask(people.factoryWorker, '/factory/records', { product_id, quantity: 1 })
@@ -90,7 +90,7 @@ it('an order is taken, done in two parts and paid once, though an answer gets lo
   await page.getByRole('region', { name: '本月扣款与实发' }).getByText(yuanText(month)).first().waitFor()
 })
 
-it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px', async (width) => {
+it.each([390, 1280])("saves a month's payslip as a file, at %i px", async (width) => {
   const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
   await button(page, '工资条').click()
   const saved = page.waitForEvent('download')
@@ -105,7 +105,7 @@ it.each([390, 1280])('a worker keeps the payslip of a month as a file, at %i px'
   await waitForToast(page, '工资条已保存，可在「下载」')
 })
 
-it('whoever has left his factory reads what it still owes him, and keeps the payslips', async () => {
+it('shows a former worker the unpaid wages and payslips', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   await app.ask(people.boss, '/exits', { user_id: user.id })
   const { list } = await app.ask<{ list: { actual: number; deduction: number; paid: boolean }[] }>(
@@ -127,7 +127,7 @@ it('whoever has left his factory reads what it still owes him, and keeps the pay
   expect((await readFile(await file.path(), 'latin1')).startsWith('%PDF-')).toBe(true)
 })
 
-it.each([390, 1280])('a worker looks up the pay of an earlier month, at %i px', async (width) => {
+it.each([390, 1280])('shows the pay of an earlier month, at %i px', async (width) => {
   const before = monthAfter(monthOf(), -12)
   const { year, month } = yearAndMonth(before)
   const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
@@ -140,7 +140,7 @@ it.each([390, 1280])('a worker looks up the pay of an earlier month, at %i px', 
   await button(page, `${year}年${month}月，选择月份`).waitFor()
 })
 
-it('one figure that can’t be loaded hides none of the others', async () => {
+it("hides no other figures when one can't be loaded", async () => {
   const page = await app.open('/home', { as: people.factoryWorker })
   await page.route('**/api/factory/salaries?*', (route) =>
     route.fulfill({ status: 500, json: { code: 500 } }),
@@ -155,7 +155,7 @@ it('one figure that can’t be loaded hides none of the others', async () => {
   await statements.getByText('暂无工资记录').waitFor()
 })
 
-it('without a line a worker is told so once in place of his wages, and sees them as soon as it is back', async () => {
+it('shows one message instead of the wages offline, and the wages once the connection is back', async () => {
   const page = await app.open('/home', { as: people.factoryWorker })
   await page.route('**/api/**', (route) => route.abort())
   await page.goto(`${app.url}/factory/worker-salary`)
@@ -178,7 +178,7 @@ it('without a line a worker is told so once in place of his wages, and sees them
   await page.getByRole('region', { name: '已发工资' }).getByText('4,321.00').waitFor()
 })
 
-it('what a former factory still owes comes with the present wages, also when the line was gone at first', async () => {
+it("shows a former factory's unpaid wages next to the current ones, also after a failed start", async () => {
   const page = await app.open('/home', { as: people.factoryWorker })
   await page.route('**/api/**', (route) => route.abort())
   await page.goto(`${app.url}/my-salary`)
@@ -190,7 +190,7 @@ it('what a former factory still owes comes with the present wages, also when the
   await page.getByText('还没发 ¥100.00').waitFor()
 })
 
-it('a shift is handed over once, whatever becomes of the answer', async () => {
+it('books a shift handover once when the response is lost', async () => {
   const count = async () =>
     (await app.ask<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount
   const before = await count()
