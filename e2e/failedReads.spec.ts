@@ -37,7 +37,7 @@ it('shows on each main page that something is missing, whichever request fails',
       as: people[who],
       async before(page) {
         // Data that is loaded in advance belongs to no page.
-        await page.route('**/assets/dayAhead*', (route) => route.abort())
+        await page.route('**/assets/prefetchForToday*', (route) => route.abort())
         await page.route('**/api/**', (route) =>
           addressOf(route.request().url()) === failing ? route.abort() : route.fallback(),
         )
