@@ -53,7 +53,8 @@ it.each([
     '/factory/',
     'dashboard all-functions settings staff staff/employees staff/groups products salary-center other-income ' +
       'purchases sales customers worker-records warehouse multi-warehouse equipment contracts attendance leave ' +
-      'borrowing work-reports quality reports reports?group=production&tab=quality annual-report ' +
+      'borrowing work-reports quality reports reports?group=production&tab=quality ' +
+      'reports?group=finance&tab=inventory annual-report ' +
       'finance finance/reports finance/vouchers boss-finance bookkeeping bookkeeping/budgets',
   ],
   [
