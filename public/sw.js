@@ -1,5 +1,5 @@
-// The page-cache worker: keeps copies of what was fetched and answers from them when the network fails.
-// Served as it is, at the web root; a new CACHE_VERSION empties all caches of the former one.
+// The service worker: caches responses and returns them when the network fails.
+// Served unchanged from the web root. A new CACHE_VERSION deletes all caches of the former one.
 const CACHE_VERSION = 'tlx-v2'
 const STATIC_CACHE = `tlx-static-${CACHE_VERSION}`
 const HTML_CACHE = `tlx-html-${CACHE_VERSION}`
@@ -7,9 +7,9 @@ const API_CACHE = `tlx-api-${CACHE_VERSION}`
 const VIDEO_CACHE = 'tlx-videos'
 
 const STATIC_FILE = /\.(m?js|css|png|jpe?g|gif|svg|webp|ico|woff2?|ttf|eot|json|map)$/i
-/** Long answers that nobody reads twice; a time limit would only break them. */
+/** Downloads: long responses that aren't cached, and that a time limit would only break. */
 const DOWNLOAD = /\.\w+$|(export|download|pdf)[^/]*$|\/template\/[^/]+$/i
-/** Documents beside the application. Every other page address answers with the one host page. */
+/** Static pages. Every other page address returns index.html. */
 const DOCUMENT = /\.\w+$|^\/(manual|maintenance)(\/|$)/
 
 self.addEventListener('install', () => self.skipWaiting())
@@ -19,11 +19,14 @@ self.addEventListener('activate', (event) => {
 })
 
 self.addEventListener('fetch', (event) => {
-  const answer = answerFor(event)
+  const answer = responseTo(event)
   if (answer) event.respondWith(answer)
 })
 
-/** A page that was there before this worker tells what it has loaded: the next start may be without a connection. */
+/**
+ * Caches the files that a page loaded before this worker controlled it, because the next start may be
+ * offline.
+ */
 self.addEventListener('message', (event) => {
   const isFile = (address) => STATIC_FILE.test(new URL(address).pathname)
   const asked = (address) => ({
@@ -45,8 +48,8 @@ async function deleteFormerCaches() {
   await Promise.all(former.map((name) => caches.delete(name)))
 }
 
-/** The answer to a request, or nothing when it is the network's alone. */
-function answerFor(event) {
+/** Returns the response to a request, or undefined to leave it to the browser. */
+function responseTo(event) {
   const { request } = event
   const { protocol, pathname } = new URL(request.url)
   if (!/^https?:$/.test(protocol)) return undefined
@@ -58,30 +61,36 @@ function answerFor(event) {
 
   const isPage = request.mode === 'navigate'
   const signedIn = request.headers.has('Authorization')
-  // A sign-in round trip must reach the service, and a health check that a copy answers is worth nothing.
+  // Redirects for sign-in must reach the service, and a health check from the cache would be useless.
   if (ofService && (isPage || pathname === '/api/health')) return undefined
 
   const ofOneUser = ofService && signedIn
   if (!ofOneUser && STATIC_FILE.test(pathname)) return cacheFirst(event, STATIC_CACHE)
   if (!ofOneUser && (pathname.startsWith('/videos/') || /\.mp4$/i.test(pathname)))
     return cacheFirst(event, VIDEO_CACHE)
-  if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceAnswer(event)
+  if (ofService) return DOWNLOAD.test(pathname) ? undefined : serviceResponse(event)
   if (!isPage) return networkFirst(event, { cache: STATIC_CACHE, timeout: 5000, judge: judgeFile })
   return DOCUMENT.test(pathname)
     ? networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('pages.css'), key: pathname })
     : hostPage(event)
 }
 
-/** One copy of it serves every screen, also those reached without loading a page. */
+/** Returns index.html. One cached copy serves all screens. */
 const hostPage = (event) =>
   networkFirst(event, { cache: HTML_CACHE, timeout: 5000, judge: judgePage('id="app"'), key: '/' })
 
-/** Copies belong to the session that fetched them: the next user of the phone must not see them. */
-async function serviceAnswer(event) {
+/**
+ * Returns a response of the service. They are cached by session, so that the next user of the phone doesn't
+ * see them.
+ */
+async function serviceResponse(event) {
   const { url, headers } = event.request
   const session = headers.get('Authorization')
   const key = session && `${url}${url.includes('?') ? '&' : '?'}tlx-session=${await digestOf(session)}`
-  return (await takeLate(key)) ?? networkFirst(event, { cache: API_CACHE, judge: judgeServiceAnswer, key })
+  return (
+    (await takeLateResponse(key)) ??
+    networkFirst(event, { cache: API_CACHE, judge: judgeServiceResponse, key })
+  )
 }
 
 async function digestOf(text) {
@@ -89,25 +98,25 @@ async function digestOf(text) {
   return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-// ---- what copies lack: whoever misses an entry that was just booked makes it again
+// ---- Cached responses from before the last write: users who miss a new entry would enter it again.
 
 /**
- * When this device last wrote something, as stored beside the copies: a browser stops an idle worker, which then
- * remembers nothing.
+ * Time of this device's last write. It is also stored in the cache, because a browser stops idle workers,
+ * which then lose their memory.
  */
 let lastWrite
 const LAST_WRITE = '/tlx-last-write'
 
 let latest = 0
-/** Now, but never the same twice: what came first is known. */
+/** The current time, but never the same value twice, so that the order of events is known. */
 const moment = () => (latest = Math.max(latest + 1, Date.now()))
 
 function noteWrite() {
   lastWrite = moment()
-  late.clear()
+  lateResponses.clear()
   return keep(openCache(API_CACHE), LAST_WRITE, new Response(String(lastWrite)))
 }
-async function isOvertaken(askedAt) {
+async function lacksLastWrite(askedAt) {
   if (lastWrite === undefined) {
     const kept = await (await find(openCache(API_CACHE), LAST_WRITE))?.text()
     lastWrite = lastWrite ?? (Number(kept) || 0)
@@ -115,27 +124,31 @@ async function isOvertaken(askedAt) {
   return askedAt <= lastWrite
 }
 
-// ---- answers that came after the page had to take a copy
+// ---- Responses that arrive after the page was given a cached one.
 
-const late = new Map()
-const LATE_LIFE = 20_000
+const lateResponses = new Map()
+const LATE_RESPONSE_MS = 20_000
 
-/** The page is told to ask again, and then gets what has come without another wait. */
-async function handLater(event, key, answer, askedAt) {
-  // One that was asked for before the last entry would hide it: the page then has to ask anew.
-  if (!(await isOvertaken(askedAt))) late.set(key, { answer, until: Date.now() + LATE_LIFE })
+/** Keeps a late response for a moment and notifies the page, which then repeats its request. */
+async function keepLateResponse(event, key, answer, askedAt) {
+  // A response requested before the last write lacks that entry, so the page must load it again.
+  if (!(await lacksLastWrite(askedAt)))
+    lateResponses.set(key, { answer, until: Date.now() + LATE_RESPONSE_MS })
   const page = await self.clients.get(event.clientId)
   page?.postMessage('late-answer')
 }
-function takeLate(key) {
-  const { answer, until } = late.get(key) ?? {}
-  late.delete(key)
+function takeLateResponse(key) {
+  const { answer, until } = lateResponses.get(key) ?? {}
+  lateResponses.delete(key)
   return until > Date.now() ? answer : undefined
 }
 
-// ---- what an answer is worth: a Wi-Fi portal or a proxy may give its own page for any address
+// ---- Checks of responses: a Wi-Fi portal or a proxy may return its own page for any address.
 
-/** "keep": to be stored as well. "pass": only for this request. "doubt": no better than a copy. */
+/**
+ * Returns "keep" for a response to be cached, "pass" for one that is only passed on, and "doubt" if a cached
+ * one is better.
+ */
 const judgePage = (mark) => async (answer) => {
   if (!isUsable(answer)) return 'doubt'
   return answer.status === 200 && (await answer.clone().text()).includes(mark) ? 'keep' : 'pass'
@@ -147,7 +160,7 @@ async function judgeFile(answer) {
 }
 
 /** By the same rule as the client (`isFromService` and `isBusyStatus` in src/core/http). */
-async function judgeServiceAnswer(answer) {
+async function judgeServiceResponse(answer) {
   const envelope = await answer
     .clone()
     .json()
@@ -156,39 +169,45 @@ async function judgeServiceAnswer(answer) {
   const isFromService =
     envelope !== null && typeof envelope === 'object' && (!answer.ok || code != null || success === false)
   const status = (answer.ok && Number(code)) || answer.status
-  // While the service is down or busy, what it said last is worth more than its apology.
+  // While the service is down or busy, a cached response is better than its error.
   const isBusy = [408, 425, 429].includes(status) || (status >= 500 && status < 600)
   if (!isFromService || isBusy) return 'doubt'
   return answer.status === 200 && [0, 200].includes(code) ? 'keep' : 'pass'
 }
 
-/** Redirects and answers of other sites have status 0: they can't be judged, only passed on. */
+/** Redirects and responses of other sites have status 0: they can't be checked, only passed on. */
 const isUsable = (answer) => answer.ok || answer.status === 0
 const isHtml = (answer) => Boolean(answer.headers.get('Content-Type')?.includes('html'))
 
-// ---- where answers come from
+// ---- Cache and network.
 
-/** Copies are renewed one at a time: on a weak signal the wages come through beside them. */
-let renewals = Promise.resolve()
+/**
+ * Cached files are updated one at a time, so that they don't delay the page's own requests on a weak
+ * connection.
+ */
+let fileUpdates = Promise.resolve()
 
 async function cacheFirst(event, cache) {
   const store = openCache(cache)
   const askNetwork = async () => {
     const answer = await fetch(event.request)
-    // Many hosts answer for a file of a former release with the host page, which would ruin a good copy.
+    // Many servers return index.html for files of a former release. It must not replace the cached file.
     if (answer.status === 200 && !isHtml(answer)) event.waitUntil(keep(store, event.request, answer.clone()))
     return answer
   }
   const copy = await find(store, event.request)
   if (!copy) return askNetwork().catch(() => offline('离线状态，资源不可用'))
-  renewals = renewals.then(askNetwork).catch(() => undefined)
-  event.waitUntil(renewals)
+  fileUpdates = fileUpdates.then(askNetwork).catch(() => undefined)
+  event.waitUntil(fileUpdates)
   return copy
 }
 
-/** The network's answer, or after some patience the copy. Where there is none, a late answer is better than nothing. */
+/**
+ * Returns the network's response, or the cached one after a time limit. Without a cached one, it waits for
+ * the network.
+ */
 async function networkFirst(event, { cache, timeout, judge, key = event.request }) {
-  // Opened beforehand: signing out deletes the store, and an answer that comes later goes with it.
+  // Opened first: signing out deletes the cache, so that a response that arrives later isn't kept.
   const store = openCache(cache)
   const askedAt = moment()
   const asked = fetch(event.request)
@@ -202,23 +221,28 @@ async function networkFirst(event, { cache, timeout, judge, key = event.request 
   event.waitUntil(outcome)
 
   const copy = await find(store, key)
-  // Nothing to weigh it against: it is passed on while it comes, so that the page sees the line at work.
+  // Without a cached response, the network's is passed on as it arrives, so that the page sees the progress.
   if (!copy) return asked.catch(() => offline('离线状态，请连接网络后重试'))
   const copiedAt = timeOf(copy)
-  const lacksEntries = cache === API_CACHE && (await isOvertaken(copiedAt))
+  const lacksEntries = cache === API_CACHE && (await lacksLastWrite(copiedAt))
   // The page itself gives up after ten seconds.
-  const patience = timeout ?? (lacksEntries ? 8000 : 3000)
-  const soon = await Promise.race([outcome, after(patience)])
-  if (soon?.isGood) return soon.answer
-  if (cache === API_CACHE && !soon)
-    event.waitUntil(outcome.then(({ answer, isGood }) => isGood && handLater(event, key, answer, askedAt)))
-  return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [OVERTAKEN]: 1 }) })
+  const timeLimit = timeout ?? (lacksEntries ? 8000 : 3000)
+  const inTime = await Promise.race([outcome, after(timeLimit)])
+  if (inTime?.isGood) return inTime.answer
+  if (cache === API_CACHE && !inTime)
+    event.waitUntil(
+      outcome.then(({ answer, isGood }) => isGood && keepLateResponse(event, key, answer, askedAt)),
+    )
+  return withHeaders(copy, { [COPY]: copiedAt, ...(lacksEntries && { [LACKS_WRITE]: 1 }) })
 }
 
-/** With each copy: when it was asked for. On its way to the page: that it is one, and that it lacks a later entry. */
-const [ASKED_AT, COPY, OVERTAKEN] = ['X-Asked-At', 'X-Kept-Copy', 'X-Kept-Overtaken']
+/**
+ * Headers of cached responses. Stored: the time of the request. Added for the page: that the response is a
+ * cached one, and that it lacks a later entry.
+ */
+const [ASKED_AT, COPY, LACKS_WRITE] = ['X-Asked-At', 'X-Kept-Copy', 'X-Kept-Overtaken']
 
-/** A copy that an earlier release made has only the host's own time. */
+/** The time of a cached response. Those of earlier releases only have the server's date. */
 const timeOf = ({ headers }) => Number(headers.get(ASKED_AT)) || Date.parse(headers.get('Date')) || 0
 
 function withHeaders({ body, headers }, more) {
@@ -240,12 +264,12 @@ async function find(store, key) {
   }
 }
 
-/** Stores a complete answer beside handing it out; a full store never harms the answer. */
+/** Caches a response. A full cache causes no error. */
 async function keep(store, key, answer) {
   try {
     await (await store)?.put(key, answer)
   } catch {
-    // The next answer tries again.
+    // The next response may fit.
   }
 }
 

@@ -1,5 +1,6 @@
-// Prints what the application costs beside the bare work under it: the outbox, the copy of the factory's data on this
-// device, and the way to the first amount on a weak signal, for a worker and for a boss with two years behind him.
+// Compares the application's speed with the least that the same work needs: sending the outbox, reading the
+// local copy of a factory's data, and opening the home page on a weak connection, for a worker and for a boss
+// with two years of data.
 import { browserToLaunch, findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
 
 installPackages()
@@ -68,9 +69,9 @@ held.push(
 )
 await browser.close()
 
-/** An answer may cost what it shows, and not what a factory has done before. */
+/** How much slower older data may make a response, whose time should depend on what it shows. */
 const HISTORY_LIMIT = 1.5
-/** A second on a weak line. */
+/** Maximum size of a list in kB: about a second on a weak connection. */
 const LIST_LIMIT = 50
 console.log(
   `Answers after two years of a factory of 150 / after a tenth of them (each at most ${HISTORY_LIMIT})`,

@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
 
 /**
- * How the built application is cut into files. On a weak signal a file costs more than its bytes, so what is needed at
- * the same moment comes in one.
+ * Splits the built application into files. On a weak connection each file costs more than its bytes, so
+ * modules that are needed together are put in one file.
  */
 
 interface Modules {
@@ -11,7 +11,7 @@ interface Modules {
   ): { code: string | null; importedIds: string[]; dynamicallyImportedIds: string[] } | null
 }
 
-/** What the first screens are made of; each kind of person has one of their own. */
+/** The main modules of the first screens, which differ by kind of user. */
 const FIRST = {
   start: ['main.ts'],
   signIn: ['account/screens.ts', 'account/login/IndependentLogin.vue'],
@@ -27,12 +27,15 @@ const FIRST = {
 }
 type First = keyof typeof FIRST
 
-/** The rooms of people who stand at a machine. Their phones load nothing that only an office needs. */
+/** Folders with the workers' screens. Their phones load nothing that only an office needs. */
 const WORKERS = ['personal/records', 'personal/hub', 'factory/worker']
 
 const ALL_ICONS = /@lucide\/vue\/dist\/esm\/lucide-vue\.mjs$/
 
-/** The package of icons names all of them in one module, of which a build keeps what is used. */
+/**
+ * Returns the modules of the icons that the code imports. The package exports all icons from one module, of
+ * which the build keeps those in use.
+ */
 function iconsIn(code: string, index: string, modules: Modules): string[] {
   const list = modules.getModuleInfo(index)?.code ?? ''
   const names = [...code.matchAll(/import\s*{([^}]*)}\s*from\s*["']@lucide\/vue["']/g)].flatMap(([, inner]) =>
@@ -44,7 +47,7 @@ function iconsIn(code: string, index: string, modules: Modules): string[] {
   })
 }
 
-/** The given modules with all that they can't run without. */
+/** Returns the modules together with everything that they import statically. */
 function withNeeded(ids: string[], modules: Modules, found = new Set<string>()) {
   for (const id of ids) {
     if (found.has(id)) continue
@@ -62,7 +65,10 @@ const source = (file: string) => fileURLToPath(new URL(`../src/${file}`, import.
 
 let needed: Record<First, Set<string>> | undefined
 
-/** What is needed first stands together; the rest falls to the groups below. */
+/**
+ * Returns the file for a module of the first screens. Null for other modules, which belong to the groups
+ * below.
+ */
 function firstFile(id: string, modules: Modules): string | null {
   needed ??= Object.fromEntries(
     Object.entries(FIRST).map(([name, files]) => {
@@ -74,15 +80,15 @@ function firstFile(id: string, modules: Modules): string | null {
   if (isFor('start') || id.includes('rolldown/runtime') || (isFor('signIn') && isForOthers)) return 'start'
   if (isFor('signIn')) return 'sign-in'
   if (isFor('home')) return isFor('factory') ? 'pieces' : 'home'
-  // The sign-in page would load all that screens share for them.
+  // Otherwise the sign-in page would load the large file that all screens share.
   if (isFor('otherSignIns') && id.includes('/src/platform/')) return 'hosts'
   if (!isFor('factory')) return null
   if (id.includes('/src/factory/')) return 'factory'
   return /\/src\/core\/(?:api|mirror|stores)\//.test(id) ? 'data' : 'controls'
 }
 
-/** Of several groups the first takes a module, with all that it needs. */
-const first = (name: string, priority: number) => ({
+/** A group for one of the first files. A module goes to the group with the highest priority. */
+const groupOf = (name: string, priority: number) => ({
   debugName: name,
   name: (id: string, modules: Modules) => (firstFile(id, modules) === name ? name : null),
   priority,
@@ -90,7 +96,7 @@ const first = (name: string, priority: number) => ({
 
 let neededAtMachines: Set<string> | undefined
 
-/** What many screens share, apart for workers and for the office. */
+/** Returns the file for a module that many screens share: one for workers, another for the office. */
 function sharedFile(id: string, modules: Modules): string | null {
   if (!/\/src\/(?:core\/(?:api|format)|platform|shell|ui)\/|lucide/.test(id)) return null
   neededAtMachines ??= withNeeded(
@@ -107,15 +113,15 @@ const roomOf = (id: string) =>
 
 export const chunks = {
   groups: [
-    first('start', 9),
-    first('sign-in', 8),
-    first('pieces', 7),
-    first('home', 6),
-    first('hosts', 6),
-    first('controls', 5),
-    first('data', 5),
-    first('factory', 4),
-    // Any list can be pulled down; what is picked in a drum comes with the first field that opens one.
+    groupOf('start', 9),
+    groupOf('sign-in', 8),
+    groupOf('pieces', 7),
+    groupOf('home', 6),
+    groupOf('hosts', 6),
+    groupOf('controls', 5),
+    groupOf('data', 5),
+    groupOf('factory', 4),
+    // Needed by every list that can be pulled down. Pickers are loaded with the first field that opens one.
     { name: 'kit', test: /\/vant\/es\/pull-refresh\//, priority: 4 },
     { name: 'pickers', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
     { debugName: 'shared', name: sharedFile, minShareCount: 6, priority: 2 },

@@ -1,22 +1,25 @@
-// One clock for all that runs together: tests, the stand-in service, and the pages that a browser shows of it.
+// One clock for everything in a test run: the tests, the stand-in service, and the pages in the browser.
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
-/** No file of tests lasts longer. */
-const LONGEST = 5 * MINUTE
+/** The longest time that a test file may run. */
+const LONGEST_TEST_FILE = 5 * MINUTE
 
 /**
- * When each file of tests begins: at the setting CLOCK, or when the first did. Shortly before an hour ends it is the next
- * hour, so that no day, month or night shift ends while a test runs.
+ * The start time of each test file: the setting CLOCK, or the time when the first one started. Shortly before
+ * the end of an hour, it is the next full hour, so that no day, month or night shift ends during a test.
  */
 export function beginningOfTests() {
   const now = Date.now()
-  const soon = now + LONGEST
-  const moment = soon % HOUR < LONGEST ? soon - (soon % HOUR) : now - (now % MINUTE)
+  const soon = now + LONGEST_TEST_FILE
+  const moment = soon % HOUR < LONGEST_TEST_FILE ? soon - (soon % HOUR) : now - (now % MINUTE)
   return process.env.CLOCK || new Date(moment).toISOString()
 }
 
-/** Has `Date` run ahead by so many milliseconds. Pages are given it as text, so it needs nothing around it. */
+/**
+ * Sets `Date` ahead by this many milliseconds. Pages get this function as text, so it can't use anything
+ * outside it.
+ */
 export function shiftClock(ahead) {
   const RealDate = Date.prototype.constructor
   const realNow = RealDate.now
@@ -24,12 +27,12 @@ export function shiftClock(ahead) {
   globalThis.Date = new Proxy(RealDate, {
     construct: (_, values, self) => Reflect.construct(RealDate, values.length ? values : [now()], self),
     apply: () => new RealDate(now()).toString(),
-    // A test may put its own in place of it.
+    // A test may have replaced `Date.now`.
     get: (_, name) => (name === 'now' && RealDate.now === realNow ? now : RealDate[name]),
   })
 }
 
-/** Does something as if no time had passed since this file of tests began. */
+/** Runs a function with the clock stopped at the start time of the test file. */
 export function atBeginning(work) {
   const Running = Date
   const beginning = Date.parse(process.env.CLOCK)
@@ -48,10 +51,10 @@ export function atBeginning(work) {
 
 const ahead = () => Date.now() - Date.prototype.constructor.now()
 
-/** The script that gives a page the clock of this process. */
+/** Returns a script that sets a page to the clock of this process. */
 export const clockOfPage = () => `(${shiftClock})(${ahead()})`
 
-/** Time begins at the setting CLOCK, such as "2028-02-29 05:30". */
+/** Starts this process's clock at the setting CLOCK, such as "2028-02-29 05:30". */
 export function startClock() {
   const { CLOCK } = process.env
   if (!CLOCK) return

@@ -2,7 +2,10 @@ import type { Plugin, ResolvedConfig } from 'vite'
 
 const isOurs = (module: string) => module.includes('/src/')
 
-/** Tells the host page which files each kind of person needs first, so that it fetches them beside the application. */
+/**
+ * Writes into index.html which files each kind of user needs first, so that they load at the same time as the
+ * application.
+ */
 export function firstFiles(): Plugin {
   let config: ResolvedConfig
   return {
@@ -21,7 +24,7 @@ export function firstFiles(): Plugin {
           return found
         }
         const named = ['sign-in', 'home', 'factory'].map((name) => {
-          // An icon may bear the same name.
+          // An icon may have the same name.
           const chunk = Object.values(bundle).find(
             (file) => file.type === 'chunk' && file.name === name && file.moduleIds.some(isOurs),
           )

@@ -1,9 +1,9 @@
-// Runs the journeys side by side. One that fails is run once more, alone, after the others: on a crowded machine it may
-// have come too late. It is named all the same.
+// Runs the browser tests in parallel. Failed ones are run again alone, because they may have timed out on a
+// busy machine. The output names them in any case.
 import { parseCLI, startVitest } from 'vitest/node'
 
-/** More than this is no accident. */
-const MOST_AGAIN = 12
+/** The most failed tests that are run again. More failures have another cause than a busy machine. */
+const MAX_RERUNS = 12
 
 const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)])
 const run = (files, more) =>
@@ -17,7 +17,10 @@ const failedIn = ({ state }) =>
       file: file.relativeModuleId,
       names: [...file.children.allTests('failed')].map((journey) => journey.fullName),
     }))
-/** Journeys are chosen by a pattern; without names the file itself could not begin, and all of it is run. */
+/**
+ * Options to run only the named tests. Without names the file itself failed to load, so all its tests are
+ * run.
+ */
 const only = (names) => {
   const exact = names.map((name) => name.replaceAll(' > ', ' ').replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
   return names.length ? { testNamePattern: `(${exact.join('|')})$` } : {}
@@ -25,7 +28,7 @@ const only = (names) => {
 
 const first = await run(filter)
 const failed = failedIn(first)
-if (failed.length && failed.flatMap(({ names }) => names).length <= MOST_AGAIN) {
+if (failed.length && failed.flatMap(({ names }) => names).length <= MAX_RERUNS) {
   const late = []
   for (const { file, names } of failed) {
     process.exitCode = 0

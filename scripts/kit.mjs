@@ -1,4 +1,4 @@
-// Screens never name the component kit: what it does for them is wrapped once, in src/ui.
+// Fails if the component kit is used outside src/ui, which wraps it for all screens.
 import { readdirSync, readFileSync } from 'node:fs'
 
 const src = new URL('../src/', import.meta.url)

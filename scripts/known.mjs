@@ -1,7 +1,7 @@
-// Functions and styles that the oldest phones (oldest.mjs) don't know show up here, not on somebody's phone.
-//   node scripts/known.mjs        what is written: src, which the build puts in older words, and what is served as it is
-//   node scripts/known.mjs dist   what the build has put out, libraries included
-// What may be missing is asked for first, or stands inside `@supports`; an older value stands before a newer one.
+// Finds functions and styles that the oldest supported browsers (oldest.mjs) don't know.
+//   node scripts/known.mjs        checks the sources, which the build transpiles, and files served unchanged
+//   node scripts/known.mjs dist   checks the build with its libraries
+// Newer ones may be used after a check, inside `@supports`, or after an older value of the same style.
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { fileURLToPath } from 'node:url'
@@ -11,19 +11,22 @@ import { OLDEST_BROWSERS } from './oldestBrowsers.mjs'
 
 const { api, css, javascript } = createRequire(import.meta.url)('@mdn/browser-compat-data')
 
-/** Where these are missing nobody misses anything. */
+/** Styles that browsers may ignore without harm. */
 const HARMLESS =
   /^(accent-color|appearance|color-scheme|contain-intrinsic-size|container-type|content-visibility|cursor|line-break|outline|overscroll-behavior.*|overflow-wrap|resize|scroll-margin.*|scrollbar-.*|text-underline-offset|text-wrap|user-select)$/
-/** `index.html` brings them. */
-const BROUGHT = /^(at|hasOwn|replaceAll)$/
-/** Much that isn't the browser's has these names too. */
-const COMMON = /^(dispose|resize|restore)$/
-/** Libraries have functions of these names, which nobody here calls or which are their own. */
-const WRAPPED = /^(toReversed|toSorted|toSpliced|[gs]etBig(Int|Uint)64|toHex)$/
-/** What belongs to these is called by their own name: `Object.groupBy`. */
-const KINDS = /^(Array|Atomics|Intl|Iterator|JSON|Map|Math|Object|Promise|Reflect)$/
-/** What a page calls things of without asking first; others are new as a whole, and found by their name. */
-const THINGS =
+/** Functions that `index.html` adds. */
+const POLYFILLED = /^(at|hasOwn|replaceAll)$/
+/** Names that functions outside the browser's own classes often have too. */
+const AMBIGUOUS = /^(dispose|resize|restore)$/
+/** Functions in libraries that are never called here, or that the libraries define themselves. */
+const LIBRARY_FUNCTIONS = /^(toReversed|toSorted|toSpliced|[gs]etBig(Int|Uint)64|toHex)$/
+/** Objects whose functions are called with the object's name, such as `Object.groupBy`. */
+const NAMESPACES = /^(Array|Atomics|Intl|Iterator|JSON|Map|Math|Object|Promise|Reflect)$/
+/**
+ * Browser classes whose methods are called without a check. Other classes are new as a whole and are found by
+ * their own names.
+ */
+const BROWSER_CLASSES =
   /^(AbortSignal|Blob|Crypto|CSSStyleSheet|Document|DOMTokenList|Element|Event|File|FormData|Headers|History|HTML(Dialog|Form|Input|Select)?Element|Node|Range|ReadableStream|Request|Response|Selection|Storage|URL|URLSearchParams|Window)$/
 
 const isIn = (support, version) =>
@@ -37,7 +40,10 @@ const isKnown = ({ __compat: { support } }) =>
   isIn(support.chrome, OLDEST_BROWSERS.chrome) && isIn(support.safari_ios, OLDEST_BROWSERS.ios)
 const isNewer = (feature) => Boolean(feature?.__compat) && !isKnown(feature)
 
-/** Of a kind (`Object.groupBy`), and of its things (`toSorted`) where nothing older has that name. */
+/**
+ * Returns functions that old browsers lack: static ones (`Object.groupBy`), and methods (`toSorted`) unless
+ * an older method has the same name.
+ */
 function newCalls(owners) {
   const isNew = new Map()
   const named = []
@@ -45,19 +51,20 @@ function newCalls(owners) {
     for (const [key, member] of Object.entries(members)) {
       const name = key.replace(/_static$/, '')
       if (!member.__compat || !/^[a-z]\w+$/i.test(name) || name === owner) continue
-      const ofThings = key === name && (!KINDS.test(owner) || name in (globalThis[owner]?.prototype ?? {}))
+      const ofThings =
+        key === name && (!NAMESPACES.test(owner) || name in (globalThis[owner]?.prototype ?? {}))
       if (ofThings) isNew.set(name, isNew.get(name) !== false && !isKnown(member))
-      else if (!isKnown(member) && !BROUGHT.test(name)) named.push(`${owner}.${name}`)
+      else if (!isKnown(member) && !POLYFILLED.test(name)) named.push(`${owner}.${name}`)
     }
   const ofThings = [...isNew.keys()].filter((name) => isNew.get(name))
-  return { named, ofThings: ofThings.filter((name) => !BROUGHT.test(name) && !COMMON.test(name)) }
+  return { named, ofThings: ofThings.filter((name) => !POLYFILLED.test(name) && !AMBIGUOUS.test(name)) }
 }
 
 const { Intl, ...builtins } = javascript.builtins
 const all = Object.entries({ ...api, ...Intl, ...builtins }).filter(([name]) => /^[A-Z]/.test(name))
 const ofLanguage = (name) => name in builtins || name in Intl
 const { named, ofThings } = newCalls(
-  all.filter(([name, kind]) => !isNewer(kind) && (ofLanguage(name) || THINGS.test(name))),
+  all.filter(([name, kind]) => !isNewer(kind) && (ofLanguage(name) || BROWSER_CLASSES.test(name))),
 )
 const kinds = all.filter(([, kind]) => isNewer(kind)).map(([name]) => name)
 const oneOf = (names) => `(${names.join('|')})`
@@ -68,19 +75,22 @@ const CALL = new RegExp(
 const WORDS = [
   [/\(\?<[=!]/g, 'a look behind in a pattern'],
   [/\bhour12\b/g, "hour12, which says 24:05 at midnight; hourCycle: 'h23' doesn't"],
-  // No selector holds a brace or a question: a short name of the built code may read like one.
+  // Excludes braces and question marks, which selectors don't contain, because built code may look similar.
   [/['"`][^'"`\n{};?]*\w(:(is|where|has)\([\w.#:[]|:focus-visible|:not\([^()]*,)/g, 'a newer selector'],
   [/[{'"`; ]inset: ?['"`\w]/g, 'inset in a style'],
   [/color-mix\(/g, 'color-mix'],
 ]
-/** The build puts these in older words; what is served as it is has to do without. */
+/** Syntax that the build replaces in src. Files that are served unchanged must not use it. */
 const SYNTAX = [
   [/(\?\?|\|\||&&)=/g, 'an assignment with a condition'],
   [/[\s.]#\w+ ?[=(;]/g, 'a private field'],
 ]
 
-/** Looked for by name before it is called: `'share' in navigator`, `list.at?.(…)`, `Error.captureStackTrace && …`. */
-const isAskedFor = (name, text) =>
+/**
+ * Whether the code checks for a function before calling it: `'share' in navigator`, `list.at?.(…)`,
+ * `Error.captureStackTrace && …`.
+ */
+const isCheckedFirst = (name, text) =>
   new RegExp(
     `['"\`]${name}['"\`] ?in |\\b${name}( ?\\?\\.| ?&&| ?\\|\\|| ?\\?)|typeof [\\w.]*\\b${name}\\b`,
   ).test(text)
@@ -90,7 +100,10 @@ const lineOf = (text, at) => text.slice(0, at).split('\n').length
 function faultsInScript(text, isBuilt) {
   const calls = [...text.matchAll(CALL)]
     .map((call) => [call.index, call.slice(1).find(Boolean)])
-    .filter(([, name]) => !(isBuilt && WRAPPED.test(name)) && !isAskedFor(name.replace(/.*\./, ''), text))
+    .filter(
+      ([, name]) =>
+        !(isBuilt && LIBRARY_FUNCTIONS.test(name)) && !isCheckedFirst(name.replace(/.*\./, ''), text),
+    )
   const words = [...WORDS, ...(isBuilt ? SYNTAX : [])].flatMap(([word, what]) =>
     [...text.matchAll(word)].map(({ index }) => [index, what]),
   )
@@ -106,7 +119,7 @@ const newFunctions = []
   }
 })(css.types)
 
-/** What a declaration says that the oldest browsers don't know. */
+/** Returns the parts of a declaration that the oldest browsers don't know. */
 function newIn({ prop, value }) {
   if (prop.startsWith('-') || HARMLESS.test(prop)) return []
   const property = css.properties[prop]
@@ -129,8 +142,12 @@ function newInSelector(selector) {
   ]
 }
 
-/** A browser leaves out what it doesn't know: alone, that harms nothing. */
-const isAlone = ({ selectors }) => selectors.every((selector) => /:(focus-visible|autofill)/.test(selector))
+/**
+ * Whether a rule only has selectors that browsers may ignore. They skip the whole rule, which must contain no
+ * others.
+ */
+const isIgnorable = ({ selectors }) =>
+  selectors.every((selector) => /:(focus-visible|autofill)/.test(selector))
 const isOptional = (node) =>
   /^(supports|container)$/.test(node.name) || (node.parent && isOptional(node.parent))
 
@@ -145,14 +162,17 @@ function faultsInStyle(text, isBuilt) {
       const isOlder = (other) => other.prop?.replace(/^-webkit-/, '') === node.prop && !newIn(other).length
       if (!former.some(isOlder)) say(newIn(node))
     }
-    if (node.type === 'rule' && !isAlone(node)) say(newInSelector(node.selector))
+    if (node.type === 'rule' && !isIgnorable(node)) say(newInSelector(node.selector))
     if (node.type === 'atrule' && (/[<>]/.test(node.params) || isNewer(css['at-rules'][node.name])))
       say([`@${node.name} ${node.params}`])
   })
   return faults
 }
 
-/** The styles and the script of a file, each with the other blanked out: lines keep their numbers. */
+/**
+ * Returns the styles and the script of a file, each with the rest blanked out, so that line numbers stay the
+ * same.
+ */
 function partsOf(path, text) {
   if (path.endsWith('.css')) return [[faultsInStyle, text]]
   if (/\.[jt]s$/.test(path)) return [[faultsInScript, text]]

@@ -1,15 +1,16 @@
-// A build remembers what it was made of, so that `npm start` makes a new one only where that has changed.
+// Stores with each build a hash of its sources and settings, so that `npm start` only builds again when they
+// have changed.
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { resolveConfig } from 'vite'
 import { run } from './ready.mjs'
 
-/** The settings that go into a build; the digest of its sources is one of them. */
+/** Returns a hash of the build's settings, which include the digest of its sources. */
 const originOf = ({ env }) => createHash('sha256').update(JSON.stringify(env)).digest('hex')
 const noteOf = ({ root, build }) => resolve(root, build.outDir, '.vite/origin')
 
-/** Noted last: one that was broken off counts for nothing. */
+/** Stores the hash of a build. It is written last, so that an interrupted build doesn't count. */
 export function rememberSources() {
   let config
   return {

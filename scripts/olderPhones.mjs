@@ -1,7 +1,7 @@
 import postcss from 'postcss'
 import presetEnv from 'postcss-preset-env'
 
-/** Puts newer styles in the words of the oldest phones. */
+/** Rewrites newer styles for the oldest phones. */
 export const stylesForOlderPhones = presetEnv({
   stage: false,
   preserve: false,
@@ -17,7 +17,7 @@ export const stylesForOlderPhones = presetEnv({
 const BOX =
   /^(display|flex-direction|flex-flow|flex-wrap|gap|row-gap|column-gap|grid-template-columns|grid-auto-flow|place-items|justify-items)$/
 
-/** What follows stands apart by a margin: `gap` is younger in rows of boxes than in grids. */
+/** Returns margins that replace the `gap` of a flex box, which the oldest phones only know in grids. */
 function marginsFor(box) {
   if (!box.display?.endsWith('flex')) return undefined
   const [row, column = row] = postcss.list.space(box.gap ?? '')
@@ -29,7 +29,7 @@ function marginsFor(box) {
   return /\bwrap\b/.test(flow) ? { 'margin-right': across, 'margin-bottom': down } : { 'margin-left': across }
 }
 
-/** The same selector for one tag only; nothing where it means another. */
+/** Limits a selector to one tag. Undefined if the selector is for another tag. */
 function ofTag(selector, tag) {
   const [own] = /[^\s>+~]*$/.exec(selector)
   const [named] = /^[a-z]\w*|/i.exec(own)
@@ -37,7 +37,10 @@ function ofTag(selector, tag) {
   return named ? selector : selector.slice(0, selector.length - own.length) + tag + own
 }
 
-/** Buttons were no grids yet: what one looks like as a row or a pile of boxes. */
+/**
+ * Returns flex styles that replace the grid of a button, because on the oldest phones a button can't be a
+ * grid.
+ */
 function boxesFor(grid) {
   if (!grid.display?.endsWith('grid')) return undefined
   const isRow = /\s/.test(grid['grid-template-columns'] ?? '') || /column/.test(grid['grid-auto-flow'])
@@ -54,12 +57,12 @@ const SIDE_BY_SIDE = ' > * + *'
 const EACH = ' > *'
 const MARKS = ['svg:only-child', 'input:only-child']
 
-/** Between two equal margins nothing is pushed. */
+/** Margins that centre an element, and therefore don't push others away. */
 const CENTRED = /^\S+ auto( \S+)?$/
 
 const place = (rule) => (rule.parent?.type === 'atrule' ? `@${rule.parent.name} ${rule.parent.params}` : '')
 
-/** The gaps of a style sheet as margins. */
+/** Returns the rules that replace the gaps of a style sheet with margins. */
 export function gapsOf(css) {
   const root = postcss.parse(css)
   const everywhere = new Map()
@@ -96,7 +99,8 @@ export function gapsOf(css) {
         const between = marginsFor({ ...box, ...boxes, display: 'flex' })
         if (between) say(where, button + SIDE_BY_SIDE, between)
       }
-      // Words beside a single element are none themselves: they follow a mark, and begin a heading.
+      // Plain text is no element, so the rules above don't separate it from an icon before it, or from an
+      // element after it in a heading.
       const apart = margins?.['margin-left']
       if (!apart) continue
       say(where, MARKS.map((mark) => `${selector} > ${mark}`).join(), { 'margin-right': apart })
@@ -104,7 +108,7 @@ export function gapsOf(css) {
       if (heading) say(where, `${heading} > :not(svg):only-child`, { 'margin-left': apart })
     }
   })
-  // A margin that pushes apart is stronger than one that keeps apart.
+  // An `auto` margin must override the margins that replace gaps.
   root.walkDecls(/^margin/, (declaration) => {
     const rule = declaration.parent
     if (rule.type === 'rule' && /\bauto\b/.test(declaration.value) && !CENTRED.test(declaration.value))
@@ -113,7 +117,7 @@ export function gapsOf(css) {
   return found.join('')
 }
 
-/** A style sheet that only the oldest phones load (`index.html`), made from all others. */
+/** Creates one more style sheet from all others, which only the oldest phones load (see `index.html`). */
 export function gapsForOlderPhones() {
   return {
     name: 'older-phones-gaps',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { gapsOf } from './olderPhones.mjs'
 
-it('does without gaps between boxes and grids in buttons', () => {
+it('replaces gaps in flex boxes and grids in buttons', () => {
   const sheet = `
     .row { display: flex; gap: 1px }
     p.grid { display: grid; gap: 1px }

@@ -1,2 +1,5 @@
-/** The oldest browsers that everything must work in: the build writes for them, `npm run lint` compares with them. */
+/**
+ * The oldest supported browsers. The build is made for them, and `npm run lint` finds features that they
+ * lack.
+ */
 export const OLDEST_BROWSERS = { chrome: 80, ios: 14 }

@@ -1,11 +1,14 @@
-// What a fresh machine lacks is installed here, so that `npm start` and `npm test` are the whole set-up.
+// Installs what a new machine lacks, so that `npm start` and `npm test` need no other set-up.
 import { spawnSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 
 const root = new URL('..', import.meta.url)
 const at = (path) => new URL(path, root)
 
-/** Runs a command of the project in the open; a failure ends the script with the same exit code. */
+/**
+ * Runs a command in the project's folder and shows its output. A failure ends the script with the same exit
+ * code.
+ */
 export function run(command, args) {
   // Windows finds `npm` and `npx` only through a shell.
   const shell = process.platform === 'win32'
@@ -23,19 +26,25 @@ export function installPackages() {
 const firstOnPath = (names) =>
   names.map((name) => spawnSync('which', [name], { encoding: 'utf8' }).stdout?.trim()).find(Boolean)
 
-/** The browser for journeys and measurements: the setting CHROMIUM, else the one on PATH. */
+/** Returns the path of the browser for tests and measurements: the setting CHROMIUM, else the one on PATH. */
 export const findBrowser = () =>
   process.env.CHROMIUM || firstOnPath(['chromium', 'chromium-browser', 'google-chrome'])
 
-/** The same without its windows takes the processor a third less; it can neither install pages nor use a camera. */
+/**
+ * As `findBrowser`, but prefers the headless version, which uses a third less processor time. It can't
+ * install pages or use a camera.
+ */
 export const findWindowlessBrowser = () =>
   process.env.CHROMIUM || firstOnPath(['chromium-headless-shell']) || findBrowser()
 
-/** What playwright-core starts: the given browser, else the Edge of Windows or the Chrome of macOS, which it finds itself. */
+/**
+ * Launch options for playwright-core: the given browser, else Edge on Windows or Chrome on macOS, which it
+ * finds itself.
+ */
 export const browserToLaunch = (executablePath) =>
   executablePath ? { executablePath } : { channel: process.platform === 'win32' ? 'msedge' : 'chrome' }
 
-/** Without a browser, Debian's package is installed. */
+/** Installs Debian's Chromium if there is no browser. */
 export function installBrowser() {
   if (findBrowser() || /^(win32|darwin)$/.test(process.platform)) return
   if (spawnSync('which', ['apt-get'], { stdio: 'ignore' }).status !== 0 || process.getuid?.() !== 0) {
@@ -45,6 +54,6 @@ export function installBrowser() {
   const install = ['install', '-y', '-qq', '--no-install-recommends']
   run('apt-get', ['update', '-qq'])
   run('apt-get', [...install, 'chromium', 'fonts-noto-cjk'])
-  // Not every system has this one.
+  // This package doesn't exist on every system.
   spawnSync('apt-get', [...install, 'chromium-headless-shell'], { stdio: 'ignore' })
 }

@@ -4,7 +4,7 @@ import { resolve } from 'node:path'
 import type { Plugin, ResolvedConfig } from 'vite'
 import { isInNativeShell } from '../service/native/standInShell.ts'
 
-/** As browsers read the script, which end each line in one character. */
+/** Returns the hash of a script as browsers compute it, with normalised line ends. */
 const hashOf = (script: string) =>
   `'sha256-${createHash('sha256').update(script.replaceAll('\r\n', '\n')).digest('base64')}'`
 

@@ -6,7 +6,7 @@ function shorten(script: string) {
   return code
 }
 
-/** Every visit begins with the host page, and the build shortens only what lies beside it. */
+/** Minifies index.html, which every visit loads first. The build itself only minifies the other files. */
 export function shortHostPage(): Plugin {
   return {
     name: 'short-host-page',

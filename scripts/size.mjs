@@ -1,6 +1,6 @@
-// Prints what a cheap phone must download: the first page (start-up and sign-in), home until it shows a wage, the home of a
-// factory's people, and beyond home the largest screen, by itself and with the pieces that it shares with others. On a weak
-// signal each file costs a round trip, so they are counted too.
+// Prints what a cheap phone must download, and fails if a limit is exceeded: the first page (start-up and
+// sign-in), the home pages of independent workers and of a factory, and the largest screen, by itself and
+// with its shared files. Files are counted too, because each costs a round trip on a weak connection.
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 
@@ -33,11 +33,11 @@ function kilobytesOf(file) {
 }
 const kilobytes = (files) => [...files].reduce((sum, file) => sum + kilobytesOf(file), 0)
 
-/** The host page, what starts the application, and the named chunk. */
+/** Returns the files of index.html, of the application's start and of the named chunk. */
 const firstFiles = (name) => {
   const start = keys.find((key) => manifest[key].isEntry)
   const named = keys.filter((key) => manifest[key].name === name && manifest[key].file.endsWith('.js'))
-  // An icon may bear the same name.
+  // An icon may have the same name.
   const [screen] = named.sort((a, b) => kilobytesOf(manifest[b].file) - kilobytesOf(manifest[a].file))
   return new Set(['index.html', ...filesOf(start), ...filesOf(screen)])
 }

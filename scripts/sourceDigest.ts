@@ -13,7 +13,7 @@ function filesIn(path: string): string[] {
     .flatMap((name) => filesIn(join(path, name)))
 }
 
-/** Tells one release from another: the same sources give the same 64 digits on every machine. */
+/** Returns a hash that identifies a release. The same sources give the same hash on every machine. */
 export function sourceDigest(): string {
   const digest = createHash('sha256')
   for (const file of SOURCES.flatMap(filesIn))

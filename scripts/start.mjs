@@ -1,12 +1,12 @@
-// Serves the application with the stand-in service behind it: the build, made anew where something has changed
-// (npm start), the last build as it is (npm run preview), or the sources one by one, for whoever changes them (npm run dev).
+// Serves the application with the stand-in service: a build that is renewed after changes (npm start), the
+// last build as it is (npm run preview), or the sources for development (npm run dev).
 import { installPackages } from './ready.mjs'
 
 installPackages()
 const { createServer, preview } = await import('vite')
 const { buildIfChanged } = await import('./lastBuild.mjs')
 
-// Whatever was meant for this run only is deleted on "exit", which a plain Ctrl-C would skip.
+// Temporary files are deleted on "exit", which Ctrl-C alone would skip.
 process.once('SIGINT', () => process.exit())
 
 const [way] = process.argv.slice(2)

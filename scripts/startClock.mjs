@@ -1,4 +1,4 @@
 import { startClock } from './clock.mjs'
 
-// Before each file of tests.
+// This module runs before each test file.
 startClock()

@@ -26,23 +26,29 @@ const doubt = () =>
     ({ reviewMembership }) => reviewMembership(appRouter),
     () => undefined,
   )
-/** Where no page cache keeps what was answered, as in the applications, which find this code on the device. */
-const keeper: ResponseCache = (question, ask) =>
+/**
+ * Returns cached responses where there is no service worker, as in the native apps. Its code is loaded on
+ * first use.
+ */
+const responseCache: ResponseCache = (question, ask) =>
   import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
-/** Found out beside a form, an expired sign-in takes nothing that was typed there: it can still be kept on the device. */
+/**
+ * Ends an expired session only after the user has finished typing, so that the entry can still be stored on
+ * the device.
+ */
 const expire = (tell: () => void) =>
-  // Nor what the device had no room for: whoever made these entries can still write them down.
+  // Not while there are entries that couldn't be stored: the user can still write them down.
   typing.afterwards(() => void (unstoredKeys.size || sessionPort.expire(tell)))
-function inWords(text: string) {
+function textOfError(text: string) {
   if (text !== SIGN_IN_EXPIRED) return text
   if (unstoredKeys.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'
   return typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
 }
 connectClient({
   session: { ...sessionPort, expire, reviewMembership: doubt },
-  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(inWords(text))),
+  notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(textOfError(text))),
   follow: followRequest,
-  ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper }),
+  ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper: responseCache }),
 })
 holdFaultReports(privacyConsent())
 followStoredSignIn()

@@ -6,12 +6,15 @@ import { steadyNumbers } from '../../service/seed/steadyNumbers'
 
 const PEOPLE = 150
 const [PRODUCTS, MATERIALS] = [600, 200]
-/** What such a factory writes down on a day. */
+/** Records per day in a factory of this size. */
 const DAILY = { output: 137, moves: 68, sales: 7, orders: 5, ownWork: 10 }
-/** Customers take this long to pay. */
+/** Days until customers pay. */
 const DAYS_OWED = 60
 
-/** The demonstration factory, with the people and products of a larger one and a history of so many days. */
+/**
+ * Returns a database with the demonstration factory, enlarged to the numbers above and with this many days of
+ * history.
+ */
 export function factoryAfter(days: number): Database {
   const db = openDatabase(':memory:')
   db.atomically(() => {
@@ -25,12 +28,12 @@ function grow(db: Database, days: number) {
   const { id: factory_id } = db.first('factory')!
   const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
   const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
-  /** Another row like this one. */
+  /** Copies a row with some changes. */
   const copy = (row: Row<Fields>, changes: Fields) => ({ ...without(row, 'id'), ...changes })
   const [output, move, sale] = [sample('output'), sample('inventory_log'), sample('sale')]
   const [order, warehouse] = [sample('dispatch_order'), sample('warehouse')]
 
-  /** As many of a kind as such a factory has, made after those that are there. */
+  /** Returns all rows of a kind, after adding copies until there are `count`. */
   const fill = (
     kind: string,
     count: number,
@@ -67,7 +70,7 @@ function grow(db: Database, days: number) {
         copy(stored, { material_id, quantity: chance(0, 9000), unit_cost: chance(2, 600) / 100 }),
       )
 
-  /** Everybody on the shop floor has been paid for the months that are over. */
+  /** All workers have been paid for the past months. */
   const [statement, lines] = [sample('salary'), sample('paid_lines')]
   const paidMonth = String(statement.salary_month)
   for (const salary_month of monthsBetween(addDays(today(), -days), addDays(today(), -31)).slice(0, -1))
@@ -80,7 +83,7 @@ function grow(db: Database, days: number) {
       )
       keep('paid_lines', copy(inMonth, { user_id, salary_month }))
     }
-  /** Of somebody who works on his own account. */
+  /** A record of an independent worker. */
   const ownWork = db.first('work_record')!
 
   for (let ago = days; ago > 0; ago--) {

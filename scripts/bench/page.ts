@@ -9,7 +9,10 @@ import { callNativePlugin } from '../../src/platform/hosts/native'
 
 const ROUNDS = 5
 
-/** Runs both in turn, so that a busy moment of the machine meets one as it meets the other; the first round warms up. */
+/**
+ * Compares the median times of two functions. They run alternately, so that other load on the machine affects
+ * both. The first round only warms up.
+ */
 async function ratio(ours: () => Promise<number>, bare: () => Promise<number>) {
   const rounds: [number, number][] = []
   for (let round = 0; round <= ROUNDS; round++) rounds.push([await ours(), await bare()])
@@ -41,7 +44,7 @@ const WRITES = 1000
 const url = '/memos'
 const memo = (number: number) => ({ title: '备忘', content: `第 ${number} 条`, tags: [] })
 
-/** One write as a visit without a connection leaves it on the device. */
+/** Returns a write as the outbox stores it without a connection. */
 async function waitingWrite() {
   const unreachable = { request: () => Promise.reject(new Error('没有网络')) }
   await outboxRequest({ domain: 'memos.create', url, data: memo(0), http: unreachable }).catch(
@@ -52,7 +55,7 @@ async function waitingWrite() {
   return item!
 }
 
-/** Sending what waited against sending the same requests one after another. */
+/** Compares flushing the outbox with sending the same requests one after another. */
 export async function flushAgainstRequests(id: string, password: string) {
   await signIn(id, password)
   const one = await waitingWrite()
@@ -65,7 +68,7 @@ export async function flushAgainstRequests(id: string, password: string) {
       return [idempotencyKey, { ...one, idempotencyKey, payload, _pk: idempotencyKey }]
     })
     localStorage.setItem(stored, JSON.stringify(Object.fromEntries(waiting)))
-    // The page looks now and then for what another one left there.
+    // The page checks at intervals for writes that another window has stored.
     await new Promise((resolve) => setTimeout(resolve, 100))
     return timed(async () => {
       const { flushed } = await flushOutbox()
@@ -83,7 +86,7 @@ export async function flushAgainstRequests(id: string, password: string) {
 const ROWS = 10_000
 const TABLE = 'factory_records'
 
-/** The first page of a long list of output against the query that reads the same table. */
+/** Compares reading the first page of a long list with the plain query of the same table. */
 export async function listAgainstQuery(id: string, password: string) {
   await signIn(id, password)
   forgetStores()

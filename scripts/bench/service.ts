@@ -5,11 +5,11 @@ import { DEMO_ACCOUNTS, demoPassword } from '../../service/settings'
 import { factoryAfter } from './factory'
 
 const ROUNDS = 40
-/** The last one that is over: on the second of a month there is nothing to add up yet. */
+/** The last complete month. The current one may have hardly any data yet. */
 const MONTH = addDays(`${today().slice(0, 7)}-01`, -1).slice(0, 7)
 
-/** What people open all day, and what it may read: never the years behind it. */
-const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
+/** Requests that users send all day. They must not get slower with years of older data. */
+const REQUESTS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ['dashboard', 'boss', '/factory/dashboard'],
   ['payroll report', 'boss', `/salary/report?month=${MONTH}`],
   ["worker's estimate", 'worker', `/salary/my-salary?month=${MONTH}`],
@@ -29,7 +29,7 @@ const QUESTIONS: [title: string, who: 'boss' | 'worker', path: string][] = [
   ['what went wrong', 'boss', `/reports-v2/production/anomalies?month=${MONTH}`],
 ]
 
-/** The longest lists that pages ask for at once, as they ask. */
+/** The longest lists that pages load at once, with the same parameters. */
 const LISTS: [title: string, path: string][] = [
   ['products', '/factory/products'],
   ['staff', '/factory/staff'],
@@ -61,7 +61,7 @@ async function factoryOf(days: number) {
       await (await ask(path, tokens[who])).json()
       return performance.now() - start
     },
-    /** What travels to a phone. */
+    /** The compressed size of a response. */
     async kilobytes(path: string) {
       const answer = await ask(path, tokens.boss, undefined, { 'accept-encoding': 'gzip' })
       return (await answer.arrayBuffer()).byteLength / 1000
@@ -70,13 +70,14 @@ async function factoryOf(days: number) {
 }
 
 /**
- * What each answer takes after two years, and after a tenth of them: the best of many rounds, since a busy machine is not the
- * service. Beside that, what the longest lists weigh.
+ * Measures each request with this many days of history and with a tenth of them. The best of many rounds
+ * counts, because slower ones are due to other load on the machine. Also returns the sizes of the longest
+ * lists.
  */
 export async function yearsAgainstMonths(days: number) {
   const [long, short] = [await factoryOf(days), await factoryOf(days / 10)]
   const times = []
-  for (const [title, who, path] of QUESTIONS) {
+  for (const [title, who, path] of REQUESTS) {
     const best = [Infinity, Infinity]
     for (let round = 0; round < ROUNDS; round++) {
       best[0] = Math.min(best[0]!, await long.time(who, path))

@@ -4,13 +4,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, preview, runnerImport } from 'vite'
 
-/** The phone and the signal that the first page is made for. */
+/** The slow phone and weak connection for which the first page is optimised. */
 const SLOW_PROCESSOR = 4
 const WEAK_LINE = { offline: false, latency: 300, downloadThroughput: 125_000, uploadThroughput: 125_000 }
 
 const median = (times) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]
 
-/** A page that fetches so many bytes in one file, and nothing else. */
+/** Serves a page that only downloads the given number of bytes in one file. */
 const serveBytes = {
   name: 'plain-bytes',
   configurePreviewServer({ middlewares }) {
@@ -27,7 +27,7 @@ const serveBytes = {
   },
 }
 
-/** What each kind of person sees first, and how many kB may come until its first amount. */
+/** The home pages, with the most kB that may be loaded until the first amount is shown. */
 const HOMES = [
   { who: 'a worker', phone: '13800000001', path: 'home', most: 155 },
   { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', most: 210 },
@@ -35,8 +35,8 @@ const HOMES = [
 const AMOUNT = '.money, .figure'
 
 /**
- * How long a home takes from its address to the first amount, on a slow phone with a weak signal. Beside it what that
- * can't do without: the page's own work on such a phone, and its bytes over such a line in one piece.
+ * Measures the time from opening a home page to its first amount, on a slow phone with a weak connection. The
+ * least possible time is the page's own work on such a phone, plus downloading the same bytes in one file.
  */
 export async function homesAgainstBytes(browser, password, days) {
   const outDir = join(tmpdir(), `kelvra-bench-${process.pid}`)
@@ -63,7 +63,7 @@ export async function homesAgainstBytes(browser, password, days) {
     return (await answer.json()).data
   }
 
-  /** Milliseconds until the page shows what was asked for, and the bytes that came until then. */
+  /** Returns the milliseconds until the page contains `shown`, and the bytes loaded until then. */
   async function open({ token, user }, path, shown, line) {
     const visitor = await browser.newContext({
       viewport: { width: 390, height: 844 },

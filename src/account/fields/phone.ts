@@ -11,5 +11,7 @@ export const cleanPhone = (typed: string) =>
     .replace(/^(\+86|(00)?86(?=1\d{10}$))/, '')
     .slice(0, 11)
 
+/** The error text for an invalid phone number, or false. */
 export const phoneWrong = (phone: string) => !isPhone(phone) && '请输入正确的11位手机号'
+/** The error text for an invalid SMS code, or false. */
 export const codeWrong = (code: string) => !/^\d{6}$/.test(code) && '请输入6位验证码'

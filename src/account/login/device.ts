@@ -10,6 +10,7 @@ function deviceId(): string {
   return made
 }
 
+/** This device's id, name and platform for the list of signed-in devices. */
 export const describeDevice = () => ({
   device_id: deviceId(),
   device_name: deviceName(navigator.userAgent),

@@ -51,6 +51,7 @@ function passwordFault(password: string) {
   return !(/[a-z]/i.test(password) && /\d/.test(password)) && '密码必须包含字母和数字'
 }
 
+/** Whether a password was typed that doesn't meet the rules. */
 export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
 /** Returns what is wrong with the form's fields. */
@@ -74,6 +75,7 @@ export function registrationFaults(mode: RegisterMode, entry: Registration): Fau
 /** Returns null if the wage was left out. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
+/** The request body for a personal account. */
 export const personalBody = (entry: Registration): NewAccount => ({
   username: entry.username,
   phone: entry.phone,
@@ -86,6 +88,7 @@ export const personalBody = (entry: Registration): NewAccount => ({
   daily_salary: entry.salaryType === 'daily' ? yuan(entry.dailySalary) : undefined,
 })
 
+/** The request body for a new factory with its boss. */
 export const factoryBody = (entry: Registration): NewFactoryAccount => ({
   name: entry.name,
   phone: entry.phone,

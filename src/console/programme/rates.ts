@@ -5,8 +5,10 @@ import type { PromoterProgrammeSettings } from '@/core/model/console'
 /** Returns a fraction as a percentage for an input, without rounding errors: 0.29 becomes "29". */
 export const percentText = (fraction: number) => String(Number((fraction * 100).toFixed(4)))
 
+/** Converts a typed percentage to a fraction: "29" becomes 0.29. */
 export const fractionOf = (percent: string) => Number((readTyped(percent) / 100).toFixed(6))
 
+/** The error text for an invalid percentage, or false. */
 export const wrongPercent = (percent: string) => !isPercent(percent) && '请输入 0 到 100 之间的比例'
 
 /** Returns a stored moment as the value of a date-and-time input: "2027-01-31T08:00". */

@@ -24,6 +24,7 @@ export const PRIORITIES: StatusTable = {
   low: ['低'],
 }
 
+/** The label of a status code, or the code itself if it is unknown. */
 export const wordOf = (table: StatusTable, code: string) => table[code]?.[0] ?? code
 
 const DUE = new Intl.DateTimeFormat('zh-CN', {

@@ -84,9 +84,11 @@ export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepPr
     status: progress.find(({ step_key }) => step_key === step.key)?.status ?? 'pending',
   }))
 
+/** The key of the service's current step, or else of the first incomplete one. */
 export const currentStepKey = (steps: DerivedStep[], session?: TutorialSession) =>
   session?.current_step || steps.find(({ status }) => status !== 'completed')?.key || ''
 
+/** Whether a step can be completed now: the session is active, and the step's prerequisites are completed. */
 export const canComplete = (
   { prerequisites = [] }: TutorialStep,
   session: TutorialSession | undefined,

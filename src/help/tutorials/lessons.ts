@@ -219,6 +219,7 @@ const followUp = (
   description: string,
 ): TutorialFollowUp => ({ title, route, entryLabel, description })
 
+/** Steps of the boss's tutorial that are done on regular pages. */
 export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'configure-product-price': followUp(
     '设置有效工价',
@@ -306,6 +307,7 @@ export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   ),
 }
 
+/** Steps of the other factory roles that are done on regular pages. */
 export const ROLE_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'view-my-products': followUp(
     '查看我的岗位和可报产品',

@@ -29,6 +29,7 @@ export interface AppleCredential {
   authorizationCode: string
 }
 
+/** Signs in with Apple through the native shell. Throws a `PluginError` on failure. */
 export async function requestAppleCredential(): Promise<AppleCredential> {
   let answer: Partial<AppleCredential> | undefined
   try {

@@ -9,8 +9,10 @@ interface InstallOffer extends Event {
   userChoice: Promise<{ outcome: string }>
 }
 
+/** Whether the application is installed, and the browser's offer to install it. */
 export const webApp = shallowReactive({ offer: undefined as InstallOffer | undefined, installed: false })
 
+/** Whether the page runs as an installed application, without the browser's bars. */
 export const isStandaloneDisplay = () =>
   window.matchMedia('(display-mode: standalone)').matches ||
   (navigator as { standalone?: boolean }).standalone === true

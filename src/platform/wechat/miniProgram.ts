@@ -21,6 +21,7 @@ export const isWechatHost = () =>
   (/miniProgram/i.test(navigator.userAgent) ||
     (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram')
 
+/** Whether the page runs inside a WeChat mini-program. */
 export const isInMpWebView = () => isMarkedAddress || isWechatHost()
 
 let firstLoad: Promise<WechatScript | undefined> | undefined
@@ -51,6 +52,7 @@ const openHostPage = (url: string) =>
     return Boolean(host.navigateTo)
   })
 
+/** Sends a message to the mini-program. Returns false outside of one. */
 export async function postMpMessage(message: { type: string }): Promise<boolean> {
   if (!isInMpWebView()) return false
   return callHost((host) => {

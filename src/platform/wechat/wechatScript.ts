@@ -17,6 +17,7 @@ export interface WechatScript {
   }
 }
 
+/** WeChat's page script, if it is loaded. */
 export const wechatScript = () => (window as { wx?: WechatScript }).wx
 
 const SCRIPT_ATTRIBUTE = 'data-tlx-jweixin'

@@ -20,6 +20,7 @@ const SHARE_OPERATIONS = [
 /** The page's address without the part after "#", as WeChat's signature needs it. */
 export const pageAddress = () => window.location.href.split('#')[0]!
 
+/** Whether the page runs in WeChat's own browser, and not in a mini-program. */
 export const isWechatBrowser = () =>
   typeof navigator !== 'undefined' && !isInMpWebView() && /MicroMessenger/i.test(navigator.userAgent)
 
@@ -122,5 +123,6 @@ export async function nativeShare({ title = '', desc = '', url = '' }): Promise<
   }
 }
 
+/** As `nativeShare`, but only returns whether the user has shared the page. */
 export const nativeShareOk = async (data: { title?: string; desc?: string; url?: string }) =>
   (await nativeShare(data)) === 'shared'

@@ -99,5 +99,6 @@ export async function checkDueMemos(router: Router) {
   }
 }
 
+/** Checks for due memos at regular intervals. */
 export const watchDueMemos = (router: Router) =>
   setInterval(() => void checkDueMemos(router), DUE_MEMO_INTERVAL_MS)

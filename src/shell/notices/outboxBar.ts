@@ -10,8 +10,9 @@ interface BarView {
 }
 
 export const OFFLINE_TEXT = '当前无网络，恢复后将自动上传'
+/** How long the bar shows that a write was accepted. */
 export const ACKED_SHOWN_MS = 2200
-/** Longer, because the user's request had no effect and the text must be read. */
+/** How long the bar shows that a write had no effect, which users need time to read. */
 export const NEEDLESS_SHOWN_MS = 8000
 
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }

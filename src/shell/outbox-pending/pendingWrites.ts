@@ -126,6 +126,7 @@ const TONES = {
   rejected: 'warn',
 } satisfies Record<string, Tone>
 
+/** Labels and colours for the status of a write. */
 export const STATES: StatusTable = {
   ...Object.fromEntries(
     Object.entries(TONES).map(([status, tone]) => [status, [outboxStatusLabel(status), tone]]),
@@ -136,6 +137,7 @@ export const STATES: StatusTable = {
 /** Whether another person has already decided differently. The user can only acknowledge that. */
 export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDecision(item)
 
+/** Whether the user can send a waiting write again. */
 export const isRetryable = (item: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
 

@@ -81,12 +81,14 @@ function firstPasswordGuard({ path, meta }: Target, user: UserStore): Redirect {
 
 const OPEN_WITHOUT_PHONE = [SECURITY, '/wechat-bind', '/devices']
 
+/** Sends users to bind a phone number if their account requires one. */
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
   return `${SECURITY}?from=login&action=bind-phone`
 }
 
+/** Redirects from pages that don't belong to the factory's production mode. */
 export async function productionModeGuard({ meta }: Target): Promise<Redirect> {
   if (!meta.productionMode) return
   const { useFactoryStore } = await import('@/core/stores/factory')
@@ -138,6 +140,7 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
     )
 }
 
+/** Runs the guards before each navigation, and checks the open page again when the user's rights change. */
 export function guardNavigation(router: Router) {
   router.beforeEach(async (to, from) => {
     recordNavigationOrigin(to, from)

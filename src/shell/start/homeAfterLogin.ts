@@ -3,6 +3,7 @@ import { hardNavigate } from '@/platform/page/address'
 
 const OFFICE_ROLES = ['boss', 'manager', 'admin', 'finance']
 
+/** The address of the home page that opens after signing in. */
 export function homeAfterLogin({ factory_id: factory, factory_role: role }: UserInfo): string {
   if (!factory) return '/home'
   return OFFICE_ROLES.includes(role ?? '') ? '/factory/dashboard?_init=1' : '/factory/worker-home?_init=1'

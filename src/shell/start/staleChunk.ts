@@ -95,6 +95,7 @@ function showBriefNotice(text: string) {
   setTimeout(removeChunkReloadNotice, BRIEF_NOTICE_MS)
 }
 
+/** Deletes the record of an automatic reload after a minute. Returns whether it was deleted. */
 export function clearExpiredChunkReloadRecord(): boolean {
   const record = readRecord()
   if (!record || isRecent(record)) return false
