@@ -65,7 +65,7 @@ describe('a new version', () => {
     file = newest(14, 13)
     await checkAppUpdate()
     expect(ask).toHaveBeenCalledWith(
-      expect.objectContaining({ title: '需要更新后才能继续使用', cancel: '', light: false }),
+      expect.objectContaining({ title: '需要更新后才能继续使用', cancel: '', dismissible: false }),
     )
   })
 

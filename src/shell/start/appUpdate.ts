@@ -166,7 +166,7 @@ export async function checkAppUpdate({ silent = true, manual = false } = {}) {
     message: latest.notes || '修复已知问题，提升使用体验。',
     confirm: '立即更新',
     cancel: forced ? '' : '稍后再说',
-    light: !forced,
+    dismissible: !forced,
   })
   if (answer === 'confirm') openDownload(latest.url)
   else if (!forced) localStore.set(SKIPPED_VERSION_KEY, String(latest.versionCode))

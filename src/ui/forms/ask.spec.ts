@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { ApiError } from '@/core/http/errors'
-import { confirmThen } from './ask'
+import { ask, confirmThen } from './ask'
 
 const waiting = { idempotencyKey: 'k', status: 'failed' }
 
@@ -15,4 +15,14 @@ it.each([
   expect(await end).toBe(acted)
   expect(document.querySelector('.toast')?.textContent).toContain(text)
   expect(reload).not.toHaveBeenCalled()
+})
+
+it('ignores Escape if only the buttons may close the dialog', async () => {
+  const answer = ask({ title: '需要更新', cancel: '', dismissible: false })
+  const button = await vi.waitFor(() =>
+    document.querySelector<HTMLElement>('[aria-label="需要更新"] footer button')!,
+  )
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  button.click()
+  expect(await answer).toBe('confirm')
 })

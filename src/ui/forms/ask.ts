@@ -10,8 +10,8 @@ export interface Question {
   /** Empty for a message that only wants to be read. */
   cancel?: string
   danger?: boolean
-  /** False when only the buttons may answer. */
-  light?: boolean
+  /** Whether mask, Escape and the back key close the dialog; only the buttons do if false. */
+  dismissible?: boolean
 }
 
 export type Answer = 'confirm' | 'cancel' | 'dismissed'
