@@ -14,6 +14,7 @@ import { launchOptions, restoreSettings, type Setup, sharedBrowser, startApp, st
 /** The password of all demonstration accounts. */
 export const PASSWORD = demoPassword()
 
+/** The phone numbers of the demonstration accounts, by role. */
 export const people = {
   worker: '13800000001',
   boss: '13800000002',

@@ -127,6 +127,7 @@ function annualWorkbook(ask: Ask) {
   })
 }
 
+/** The annual report, also as a workbook. */
 export function answerAnnual(api: Api) {
   api.get('/independent/annual', annualReport)
   api.get('/independent/annual/export', annualWorkbook)

@@ -149,6 +149,7 @@ function saveAgreement({ db, user, body }: Ask) {
   return before ? db.change('work_month', before.id, fields) : db.insert('work_month', fields)
 }
 
+/** Marked days, leave, and the monthly salary agreed for them. */
 export function answerAttendance(api: Api) {
   api.get('/independent/attendance/months', ({ db, user }) => db.find('work_month', { user_id: user.id }))
   api.post('/independent/attendance/months', saveAgreement)

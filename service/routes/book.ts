@@ -37,6 +37,7 @@ interface BookEntryFields {
   idempotency_key?: string
 }
 
+/** An entry of a person's ledger: a wage, or an income or expense entered by hand. */
 export type BookItem = Pick<
   BookEntryFields,
   'type' | 'fen' | 'date' | 'note' | 'category_name' | 'category_emoji' | 'idempotency_key'

@@ -54,6 +54,7 @@ export function categoryAsked(ask: Ask, type: EntryType, id: unknown) {
   return category?.user_id === ask.user.id && category.type === type ? category : refuse('请选择分类')
 }
 
+/** Categories of a person's ledger. */
 export function answerCategories(api: Api) {
   api.get('/bookkeeping/categories', ({ db, user }) => categoriesOf(db, user.id))
   api.post('/bookkeeping/categories/reorder', (ask) => {

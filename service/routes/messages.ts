@@ -62,6 +62,7 @@ export function sendMessage(
 /** An announcement to all users, which appears at once until it is read, here or in the message centre. */
 const NOTICE = 'platform_notice'
 
+/** Sends an announcement to these users, who see it from the given time on. */
 export function sendPlatformNotice(
   db: Database,
   userIds: Iterable<number>,

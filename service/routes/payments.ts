@@ -171,6 +171,7 @@ export function owedFen({ db, user }: Ask, earnings: Earning[]) {
   })
 }
 
+/** Payments that an independent worker received, and the records that they settle. */
 export function answerPayments(api: Api) {
   // A payment belongs to the month of the work, not the month in which it was received.
   api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => {

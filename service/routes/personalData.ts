@@ -82,6 +82,7 @@ function personalData({ db, user }: Ask) {
   }
 }
 
+/** The export of a person's data. */
 export function answerPersonalData(api: Api) {
   api.get('/independent/export-personal-data', personalData)
 }

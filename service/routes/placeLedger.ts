@@ -114,6 +114,7 @@ function ledgerRecords({ db, user, query }: Ask) {
   return { records: records.filter((record) => status === 'all' || record.settledView === status) }
 }
 
+/** The ledger by site: earned, paid and unpaid wages. */
 export function answerPlaceLedger(api: Api) {
   api.get('/independent/reports/by-place', ledger)
   api.get('/independent/reports/by-place/records', ledgerRecords)

@@ -201,6 +201,7 @@ function restoreRecord(ask: Ask) {
   return show(ask, ask.db.change('work_record', record.id, restored))
 }
 
+/** Work records: listing, creating, correcting, deleting and restoring them. */
 export function answerRecords(api: Api) {
   api.get('/independent/records', ({ db, user, query }) => {
     const { month = '' } = query

@@ -32,6 +32,7 @@ export const accountByPhone = (db: Database, phone: string) => db.first('account
 export const NO_ACCOUNT_OF_PHONE = '没有账号绑定这个手机号。已有账号请用工号和密码登录，第一次用请先注册'
 const byName = (db: Database, username: string) => db.first('account', { username })
 
+/** Opens a session for the device that sent the request, and returns its token with the user. */
 export function signInReply({ db, body, headers }: Ask, account: Account) {
   const userAgent = headers.get('user-agent') ?? ''
   const device = {

@@ -146,6 +146,7 @@ function workbench(ask: Ask): AllFields<WorkbenchSummary> {
   }
 }
 
+/** Wages of an independent worker by day, month and year. */
 export function answerStatistics(api: Api) {
   api.get('/independent/stats', statistics)
   api.get('/independent/daily-wages', dailyWages)

@@ -32,6 +32,7 @@ interface SupplierInvite {
   used_at: string | null
 }
 
+/** A supplier's customer: a factory connected by its code, or one entered by hand. */
 export interface RelationFields {
   user_id: number
   bind_type: 'invite' | 'manual'

@@ -183,6 +183,7 @@ function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
 const within = (value: string | undefined, fallback: number, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(value)) || fallback))
 
+/** Copies of a factory's data for its devices: snapshots, later changes, and a check for completeness. */
 export function answerSync(api: Api) {
   api.get('/sync/changes', (ask) => {
     const { db, factoryId, query } = ask

@@ -24,6 +24,7 @@ const PLACES = [
 /** The day on which the school was finished. Its last wages are still unpaid. */
 const SCHOOL_ENDED = () => addDays(today(), -40)
 
+/** A work record as a client would send it. */
 export type Entry = Partial<Record<keyof WorkRecordFields, unknown>>
 
 /** The worker's products and places, and a function that adds a record on any day. */

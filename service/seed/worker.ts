@@ -12,6 +12,7 @@ import { seedSupplierBook } from './supplierBook'
 /** The number of months in the worker's own ledger. Before, he worked in a factory. */
 const MONTHS = 16
 
+/** Account fields of the demonstration's independent worker. */
 export const workerFields: Partial<AccountFields> = {
   salary_type: 'piece',
   daily_salary: 300,

@@ -46,6 +46,7 @@ const DIAGNOSTIC_FIELDS = `target buildMode buildId sourceDigest page arkWebVers
 /** The ten minutes that a timestamp is in, such as "2027-01-31 08:0". */
 const tenMinutesOf = (moment: string) => moment.slice(0, 15)
 
+/** Adds errors to the count for the ten minutes in which they occurred. */
 export function countFaults(db: Database, moment = now(), count = 1) {
   const at = tenMinutesOf(moment)
   const tally = db.first('fault_tally', { at })

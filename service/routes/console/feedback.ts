@@ -49,6 +49,7 @@ function contentOf({ body }: Ask) {
 
 const wordsOf = (content: string) => content.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '') || content
 
+/** Stores a user's request for a feature, merged with equal ones. Returns the feature's id. */
 export function addFeatureWish(
   db: Database,
   user_input: string,

@@ -55,6 +55,7 @@ interface Review {
   outcome: 'qualified' | 'grace' | 'missed'
 }
 
+/** A promoter's share of a customer's order. */
 export interface Commission {
   user_id: number
   customer_id: number

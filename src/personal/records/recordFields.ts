@@ -70,6 +70,7 @@ export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
 export const recordHasWeights = (record: Work) =>
   recordGrossWeight(record) > 0 || recordTareWeight(record) > 0
 
+/** Whether the record's pay was calculated from a quantity or weight. */
 export const isPieceSettlement = (record: Work) =>
   record?.settlement_mode === 'piece_weight' || record?.settlement_mode === 'piece_quantity'
 

@@ -11,6 +11,7 @@ export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂'
 
 /** Forgotten records can still be added for this many days after a place is archived. */
 const DAYS_AFTER_ARCHIVING = 7
+/** Whether records can be added to the place. */
 export const takesEntries = ({ status, archived_at }: WorkPlace) =>
   status !== 'ended' ||
   Boolean(archived_at && factoryToday() <= dayAfter(archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING))

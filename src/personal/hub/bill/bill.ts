@@ -87,8 +87,10 @@ export const latestEntries = ({ days }: Partial<BookkeepingMonth>): BillEntry[] 
 
 const SOURCES: Record<string, string> = { work_auto: '记工自动', salary_paid: '工资发放' }
 
+/** The category and note of an entry. */
 export const titleOf = ({ category_name, note }: BillEntry) =>
   [category_name, note].filter(Boolean).join(' · ')
+/** The day and source of an entry. */
 export const detailOf = ({ day, source = '' }: BillEntry) =>
   `${dayText(day) || day} · ${SOURCES[source] ?? '手动记录'}`
 

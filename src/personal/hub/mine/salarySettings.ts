@@ -79,6 +79,7 @@ const attendanceBonus = ({ full_attendance_bonus }: SalaryForm) => readTyped(ful
 const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>
   salary_type === 'monthly' && !hasFactory
 
+/** Validation errors of the form. The attendance rule only applies to monthly pay outside a factory. */
 export function wrongInSalary(form: SalaryForm, hasFactory: boolean): Faults<SalaryForm> {
   const { amount } = choiceOf(form.salary_type)
   const days = attendanceDays(form)
@@ -92,6 +93,7 @@ export function wrongInSalary(form: SalaryForm, hasFactory: boolean): Faults<Sal
   }
 }
 
+/** The settings to send: only the amount and rule that belong to the chosen type of pay. */
 export function bodyOfSalary(form: SalaryForm, hasFactory: boolean): SalarySettings {
   const { salary_type, full_attendance_enabled } = form
   const { amount } = choiceOf(salary_type)

@@ -23,6 +23,7 @@ export const DAY_SETTLED: StatusTable = {
 }
 export const METHODS: Record<string, string> = { cash: '现金', wechat: '微信', bank: '银行转账' }
 
+/** The settlement state. Anything unknown counts as unsettled. */
 export const settledViewOf = (view?: string): SettledView =>
   view === 'settled' || view === 'partial' ? view : 'unsettled'
 
@@ -62,6 +63,7 @@ export const unpaidOf = (records: PlaceLedgerRecord[]) =>
   sum(records, ({ unpaidCents }) => Math.max(0, unpaidCents))
 
 type Allocation = PlaceLedgerPayment['allocations'][number]
+/** The part of a payment that settled records of one month. */
 export interface PaidMonth {
   /** YYYY-MM; empty for records without a month. */
   month: string

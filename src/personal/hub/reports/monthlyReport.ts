@@ -63,6 +63,7 @@ const PAY_ITEMS: Record<string, string> = {
   leave: '请假',
   hourly: '小时工',
 }
+/** The label of a record type in reports of workers paid by time. */
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
 /** The kind of pay for workers paid by time, otherwise the product's name. */

@@ -24,6 +24,7 @@ export function dayTitle(date: string): string {
   return day === todayIsoDate() ? `今天 ${shortDayText(day)}` : shortDayText(day)
 }
 
+/** A day's income and expenses as text, without those that are 0. */
 export const daySums = ({ day_income, day_expense }: LedgerDay) =>
   [
     Number(day_income) > 0 && `收 ${yuanText(day_income)}`,

@@ -10,6 +10,7 @@ export function dropIndex(from: number, offset: number, count: number): number {
   return Math.min(count - 1, Math.max(0, from + steps))
 }
 
+/** The rows after one of them was moved to another index. */
 export function moveRow<T>(rows: T[], from: number, to: number): T[] {
   const rest = rows.filter((_, place) => place !== from)
   return [...rest.slice(0, to), rows[from]!, ...rest.slice(to)]

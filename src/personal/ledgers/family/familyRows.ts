@@ -72,6 +72,7 @@ export interface FamilyYearMonth {
   pending: boolean
 }
 
+/** The totals of all members for each month of the year. */
 export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
   Array.from({ length: 12 }, (_, index) => {
     const month = index + 1
@@ -100,6 +101,7 @@ export interface FamilyDayRow {
   amount: number
 }
 
+/** A member's wages and ledger entries of a day, in one list. */
 export const dayRows = ({ wageRows = [], bookRows = [] }: FamilyDaily): FamilyDayRow[] => [
   ...wageRows.map(({ id, note, quantity, amount }) => ({
     id: `w-${id}`,
@@ -117,6 +119,7 @@ export const dayRows = ({ wageRows = [], bookRows = [] }: FamilyDaily): FamilyDa
   })),
 ]
 
+/** The validation error of a group's name; empty if it is valid. */
 export function checkName(name: string): string {
   const length = [...name.trim()].length
   if (!length) return '组名不能为空'

@@ -88,6 +88,7 @@ export const leftOut = (lines: GoodsLine[]) =>
       !isGoods(line) && [line.product_name, line.quantity, line.unit_price].some((text) => text.trim()),
   ).length
 
+/** Validation errors by line. At least one line must have a name and quantity. */
 export function wrongInGoods(lines: GoodsLine[]): Faults<GoodsLine>[] {
   const wrong = lines.map(({ product_name, quantity, unit_price }) => {
     const isNamed = Boolean(product_name.trim())

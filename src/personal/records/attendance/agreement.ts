@@ -6,16 +6,19 @@ import { readFen, readWhole } from '@/core/format/typedNumber'
 export const blankAgreement = () => ({ salary: '', days: '' })
 type TypedAgreement = ReturnType<typeof blankAgreement>
 
+/** Fills the form from a stored agreement. */
 export const typedAgreement = (agreed: AttendanceAgreement): TypedAgreement => ({
   salary: formatAmount2(centsToYuan(agreed.monthly_salary_cents)),
   days: String(agreed.full_attendance_days),
 })
 
+/** Validation errors of the form. */
 export const wrongInAgreement = ({ salary, days }: TypedAgreement) => ({
   salary: !readFen(salary) && '请输入约定月薪',
   days: !readWhole(days) && '请输入满勤天数',
 })
 
+/** The agreement to send for a month. */
 export const agreementOf = (typed: TypedAgreement, month: string): AttendanceAgreement => ({
   salary_month: month,
   monthly_salary_cents: readFen(typed.salary) ?? 0,

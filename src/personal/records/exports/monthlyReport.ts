@@ -56,6 +56,7 @@ const totalOf = (records: Records) => sumYuan(records.map(({ amount }) => amount
 const moneyIn = (...columns: number[]) =>
   Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
 
+/** Each day's figures, with the wages earned up to that day. */
 export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: boolean) {
   const measured = isFixed ? [] : ['毛重(kg)', '皮重(kg)', '净重(kg)', '数量']
   const header = ['日期', '星期', '上报次数', ...measured, '当日金额(元)', '累计金额(元)']
@@ -174,6 +175,7 @@ export function buildDaySettlementRows(records: Records) {
   ]
 }
 
+/** Every record with its quantity, weights, price and settlement. */
 export function buildRecordFlowRows(records: Records) {
   const header = [
     '日期',

@@ -15,6 +15,7 @@ export const leaveTypeOptions = LEAVE_TYPES.map(({ type }) => ({
   subtitle: isRestLeaveType(type) ? '休班类：不扣本月工资' : '请假类：按天扣本月工资',
 }))
 
+/** Explains whether this type of leave reduces the monthly salary. */
 export function leaveSalaryTip(type: string): string {
   if (!type) return '请先选假种：事假/病假等请假会按天扣本月工资；休班/排休/调休不扣。'
   return isRestLeaveType(type)
@@ -22,6 +23,7 @@ export function leaveSalaryTip(type: string): string {
     : `已选「${type}」：请假会按天扣本月工资（月薪÷折算天数×请假天）。`
 }
 
+/** The confirmation before leave is saved. */
 export const leaveQuestion = (type: string) =>
   isRestLeaveType(type)
     ? { title: '确认登记休班？', message: `「${type}」不扣本月工资，仅作登记。` }

@@ -40,6 +40,7 @@ function readDayRatio(text: string): number | string {
   return hundredths >= 1 && Math.abs(ratio * 100 - hundredths) <= 1e-9 ? hundredths : RATIO_TEXT
 }
 
+/** Validates a daily wage. If it isn't typed directly, it is the daily rate times the share of a day. */
 export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   if (mode === 'direct') {
     const amount_cents = readFen(entry.dailyAmount)
@@ -56,6 +57,7 @@ export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   return { fields: { ...fields, rate_cents, amount_cents: Math.round((rate_cents * hundredths) / 100) } }
 }
 
+/** Validates an hourly wage. If it isn't typed directly, the service multiplies rate and hours. */
 export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   const work_hours = readDecimal(entry.workHours)
   if (!work_hours) return { wrong: { workHours: '请输入工作时长' } }
@@ -72,6 +74,7 @@ export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: { quickRate: '时薪格式不正确' } }
 }
 
+/** Validates a monthly wage. The service reduces it by the days of leave. */
 export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEntry): Priced {
   const monthly_salary_cents = readFen(monthlySalary)
   if (!monthly_salary_cents) return { wrong: { monthlySalary: '请输入月薪' } }

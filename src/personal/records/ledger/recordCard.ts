@@ -48,5 +48,6 @@ export function recordDetails(record: IndependentWorkRecord): string[] {
   ].filter((part): part is string => Boolean(part))
 }
 
+/** The paid and unpaid amount of a record. */
 export const collectedText = ({ paid_cents, unpaid_cents }: IndependentWorkRecord) =>
   `已收 ${formatMoney(centsToYuan(paid_cents))} · 未收 ${formatMoney(centsToYuan(unpaid_cents))}`

@@ -28,6 +28,7 @@ function amountOf({ amount, amount_cents }: IndependentWorkRecord): string {
   return typed(yuan).replace(/^-/, '')
 }
 
+/** Fills the form from a record. */
 export const editOf = (record: IndependentWorkRecord): RecordEdit => ({
   quantity: typed(record.quantity),
   gross_weight: typed(record.gross_weight),
@@ -45,6 +46,7 @@ export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number |
   return net > 0 ? Number(net.toFixed(2)) : undefined
 }
 
+/** Validation errors of the form, for the fields that apply to the record. */
 export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Faults<RecordEdit> {
   const { quantity, gross_weight, tare_weight, amount, edit_reason } = edit
   const mode = record.settlement_mode
@@ -62,6 +64,7 @@ export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Fa
   }
 }
 
+/** The correction to send, with only the fields that apply to the record. */
 export function bodyOfEdit(edit: RecordEdit, record: IndependentWorkRecord): WorkRecordEdit {
   const { work_date, note, edit_reason } = edit
   const common = { ...(work_date && { work_date }), note, edit_reason: edit_reason.trim() }

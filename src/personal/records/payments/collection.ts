@@ -26,6 +26,7 @@ export const blankCollection = () => ({
 })
 export type Collection = ReturnType<typeof blankCollection>
 
+/** The total unpaid amount of the records, in fen. */
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
@@ -68,6 +69,7 @@ const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'tempor
 const KINDS: Record<string, string> = { factory: '工厂', temporary: '临时' }
 export const kindLabel = ({ kind }: Payer) => KINDS[kind] ?? '工地'
 
+/** What a payer owes for the selected month or, if nothing, for the latest other month. */
 export function owedText({ owedFen, otherDebts: [other] }: Payer) {
   if (owedFen > 0) return `未结 ${fenText(owedFen)}`
   return other ? `${listMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
@@ -99,6 +101,7 @@ export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
   return larger.find(({ owedFen }) => owedFen >= typed) ?? larger[0]
 }
 
+/** The error for an amount above the unpaid total. */
 export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
 
 /** `owed` is unlimited until it is loaded. The service checks the amount again. */
