@@ -8,11 +8,11 @@ declare module '../../../database' {
   }
 }
 
-/** When work begins and ends, so many minutes that nobody minds, and what it costs to come too late. */
+/** Working hours, the minutes of lateness that are tolerated, and the fines. */
 export type Rules = {
   work_start: string
   work_end: string
-  /** Days of the week, Monday as 1: only on these somebody can be absent. */
+  /** Days of the week, Monday as 1. Absences are only counted on these days. */
   work_days: string
   late_threshold: number
   early_threshold: number
@@ -31,15 +31,15 @@ export const USUAL_RULES: Rules = {
   absent_fine: 0,
 }
 
-/** Those that were saved; a factory may have done so before there was one of them. */
+/** The rules that the factory has saved. Fields missing in old rows get their defaults. */
 export function ownRules(books: Books) {
   const [rules] = ownRows(books, 'attendance_rules')
   return rules && { ...USUAL_RULES, ...rules }
 }
-/** By which punches are judged now. */
+/** The current attendance rules. */
 export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
 
-/** By which a day that is over is judged: what is typed the morning after has nothing to do with it. */
+/** The rules at the end of the given day, so that later changes don't affect it. */
 export function rulesOn(books: Books, day: string): Rules {
   const [rules] = ownRows(books, 'attendance_rules')
   if (!rules || rules.created_at.slice(0, 10) > day) return USUAL_RULES

@@ -30,15 +30,15 @@ export function changeConfig(ask: Ask, updates: Record<string, string>) {
   changeTerms(ask.db, 'salary_rules', { factory_id: ask.factoryId }, { before: before!, after: after! })
 }
 
-/** By which a monthly salary is worked out, and what coming every day pays. */
+/** Rules for monthly salaries and for the full-attendance bonus. */
 export interface SalaryRules {
-  /** For how many days the salary stands, where that isn't the whole month. */
+  /** Number of working days that a full monthly salary covers; 0 for the whole month. */
   fullDays: number
   /** In fen. */
   bonus: number
 }
 
-/** As the settings show it, as long as nobody has typed another. */
+/** Default of the settings page. */
 const USUAL_FULL_DAYS = 26
 
 function salaryRulesIn(config: Record<string, string>): SalaryRules {
@@ -47,11 +47,11 @@ function salaryRulesIn(config: Record<string, string>): SalaryRules {
   return { fullDays, bonus: fenOf(config.full_attendance_bonus) }
 }
 
-/** The rules of a day; how many days make a month, and its bonus, are known at its end. */
+/** Returns a function that gives the salary rules of a day. For a month, use its last day. */
 export const salaryRulesBy = (books: Books) =>
   termsByDay<SalaryRules>(ownRows(books, 'salary_rules'), salaryRulesIn(configOf(books).values))
 
-/** Paid once a person and shift for work reported within these hours; they may run past midnight. */
+/** Paid once per person and shift for work reported within these hours, which may run past midnight. */
 export type Allowance = {
   name: string
   start_time: string
@@ -67,7 +67,10 @@ const allowanceIn = ({ name, start_time, end_time, amount, enabled }: Allowance)
   enabled,
 })
 
-/** To be called with each change of an allowance: without one before, or after, there was none, or is none any more. */
+/**
+ * Stores the terms of an allowance after each change. Omit `before` for a new allowance, `after` for a
+ * deleted one.
+ */
 export function agreeOnAllowance(
   ask: Ask,
   rule_id: number,
@@ -78,7 +81,7 @@ export function agreeOnAllowance(
   changeTerms(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, terms)
 }
 
-/** Each allowance as it was and is, with the days of the shifts that it pays; the first terms hold since ever. */
+/** All terms of all enabled allowances, former ones included, each with the days on which it applies. */
 export function allowanceTerms(books: Books) {
   const changed = groupBy(ownRows(books, 'allowance_terms'), ({ rule_id }) => rule_id)
   const others = ownRows(books, 'allowance').filter(({ id }) => !changed.has(id))

@@ -20,6 +20,7 @@ export type TierBinding = {
   expired_at: string | null
 }
 
+/** Whether the binding applies on the given day. */
 export const holdsTier = ({ effective_date: from, expired_at: until }: TierBinding, day: string) =>
   (!from || from <= day) && (!until || until >= day)
 
@@ -32,7 +33,7 @@ export function tiersOn(ask: Books, day = today()) {
   )
 }
 
-/** What the factory pays a person, by the day. */
+/** Returns a function that gives a person's pay terms in this factory on a given day. */
 export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
   payTermsOf(
     db,
@@ -43,11 +44,11 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
 export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
 
-/** Who hears of what the asker has done; not he himself. */
+/** The bosses to notify of the asker's action: all but the asker. */
 export const bossesOf = (ask: Ask) =>
   membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
 
-/** Somebody who was a member when the request was entered, and may have left since. */
+/** Returns a person who was a member when the request was entered, even if he has left since. */
 export function memberThen(ask: Ask, id: unknown) {
   const person = ask.rowThen('account', Number(id))
   return person?.factory_id === ask.factoryId ? person : refuse('员工不存在或已离职', 404)

@@ -4,7 +4,7 @@ import type { Kinds, Row, AllFields } from '../../../database'
 import { fenOf, plain, sum } from '../../../fields'
 import { groupBy } from './shared'
 
-/** Where money is or who owes it, and what it came from or went for. */
+/** Accounts between which documents move money. */
 export type BookAccount =
   | 'cash'
   | 'receivable'
@@ -20,7 +20,7 @@ export type BookAccount =
 export interface Movement {
   day: string
   account: BookAccount
-  /** Above zero what comes to an account, below what leaves it: the movements of a document add up to nothing. */
+  /** Positive if the account increases, negative if it decreases. The movements of a document sum to zero. */
   fen: number
   document:
     | 'sale'
@@ -33,19 +33,19 @@ export interface Movement {
     | 'wages'
     | 'wages_paid'
     | 'voucher'
-  /** Of the document; of the person, for wages. */
+  /** Id of the document; for wages, of the person. */
   id: number
   title: string
 }
 
-/** A document behind a figure; its state and its voucher are told where they say something. */
+/** A document behind a figure of a report. Status and voucher number are optional. */
 export type Source = AllFields<Omit<ResultSource, 'doc_no' | 'status' | 'voucher_no'>> &
   Pick<ResultSource, 'status' | 'voucher_no'> & { amount_cents: number }
 
-/** States of an advance that was handed out. */
+/** States of an advance that has been paid out. */
 export const PAID_OUT_ADVANCES = ['approved', 'deducted']
 
-/** Moves an amount from one account to another. */
+/** The two movements that transfer an amount; none for 0. */
 const moved = (
   document: Omit<Movement, 'account' | 'fen'>,
   from: BookAccount,
@@ -67,13 +67,13 @@ interface Wage {
   borrow_deduct?: unknown
 }
 
-/** The money that each kind of document moves. */
+/** The money movements of each kind of document. */
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
     const sale = { document: 'sale' as const, id: row.id, day: plain(row.sale_date), title: row.product_name }
     return moved(sale, 'revenue', row.payment_mode === 'credit' ? 'receivable' : 'cash', fenOf(row.total))
   },
-  /** What comes back lowers the sales of its own day, not those of the day when it was sold. */
+  /** Lowers the sales of the day of the return, not of the day of the sale. */
   sale_return(row: Row<Kinds['sale_return']>) {
     const { id, return_date: day, product_name, reason } = row
     const title = product_name ?? reason
@@ -97,20 +97,22 @@ export const moneyOf = {
     const payment = { document: 'payment' as const, id, day: plain(payment_date), title: party || '付款' }
     return moved(payment, 'cash', 'payable', fenOf(amount))
   },
-  /** What was noted by hand has no document: it counts when the money moves. */
+  /** Debts that were entered by hand have no document, so they count when they are paid. */
   noted_payment({ id, paid_on: day, type, title, amount }: Row<Kinds['noted_payment']>) {
     const paid = { document: 'noted_payment' as const, id, day, title }
     return type === 'receivable'
       ? moved(paid, 'revenue', 'cash', fenOf(amount))
       : moved(paid, 'cash', 'purchases', fenOf(amount))
   },
-  /** The money changes hands once the request is approved. */
+  /** Counts from the day of approval, when the money is paid out. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
     if (!PAID_OUT_ADVANCES.includes(status)) return []
     const day = plain(decided_at ?? created_at).slice(0, 10)
     return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
   },
-  /** A month's wages count on its last day, or today. An advance is a part of them that was paid before. */
+  /**
+   * Counted on the last day of the month, or today if that is earlier. Deducted advances were paid before.
+   */
   wages({ user_id: id, name, salary_month, net_amount, borrow_deduct }: Wage) {
     const day = [lastDayOf(salary_month), today()].sort()[0]!
     const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
@@ -125,7 +127,7 @@ export const moneyOf = {
   },
 }
 
-/** What came to each account, in fen. */
+/** The balance of each account after these movements, in fen. */
 export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
   const accounts = [...groupBy(movements, ({ account }) => account)]
   return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))

@@ -10,7 +10,7 @@ declare module '../../../database' {
   }
 }
 
-/** Kilograms; of what is counted there are none. */
+/** In kilograms; null for counted goods. */
 export type Weights = Record<'gross_weight' | 'tare_weight' | 'net_weight', number | null>
 
 export type OutputRecord = Weights & {
@@ -19,45 +19,48 @@ export type OutputRecord = Weights & {
   group_id: number | null
   product_id: number
   product_name: string
-  /** Weighed output counts its net kilograms. */
+  /** Net kilograms for weighed output. */
   quantity: number
   unit: string
   unit_price: number
   weight_factor: number
   rate_unit: string
   amount: number
-  /** The percentage paid for it if it is defective, once that was corrected; before, the product's on that day counts. */
+  /**
+   * Percentage paid for defective output, if it was corrected. Otherwise the product's percentage on that day
+   * applies.
+   */
   defective_settle_pct?: number
   work_date: string
-  /** The month whose wages pay for it. */
+  /** The month whose payroll includes this record. */
   salary_month: string
   quality: string
   group_report_id?: number
-  /** Who has looked at it and said how good it is. */
+  /** User id of the inspector who set the quality. */
   judged_by: number | null
-  /** The record that this part was taken out of, to be judged by itself. */
+  /** The record from which this part was split for a separate quality decision. */
   split_from?: number
-  /** A by-product that came with the output of this record, or of this team report. */
+  /** Id of the output record or team report that yielded this by-product. */
   byproduct_of?: number
-  /** The order that it was done for, and how much of it, in the order's own unit. */
+  /** The work order that this output counts towards, and the quantity in the order's unit. */
   dispatch_order_id?: number
   order_quantity?: number
-  /** The number of its work ticket, once it has one, and whether that is on paper ("pending", "printed"). */
+  /** Number and print status ("pending", "printed") of the work ticket, once it has one. */
   ticket_no?: string
   ticket_status?: WorkTicket['status']
   is_retroactive: 0 | 1
   status?: string
   work_time: string | null
-  /** Who told it, for himself or for somebody else. */
+  /** User id of the person who entered the record, for himself or for a colleague. */
   reported_by?: number
   privacy: 0 | 1
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the client recognise an entry whose response was lost. */
   idempotency_key: string
 }
 
 /**
- * A team is credited person by person with goods that it made once. Whoever has most tells how much: the others may have
- * been there for a part of it only.
+ * Keeps one person's records per team report, because each member is credited with the same goods. It is the
+ * person with the highest quantity: the others may have taken part for some of the time only.
  */
 export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   const reportOf = ({ group_report_id, byproduct_of }: T) => group_report_id ?? byproduct_of
@@ -76,13 +79,13 @@ export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   })
 }
 
-/** What is counted in several units has no one figure, and no one line: the unit that most of it uses has. */
+/** The most frequent unit. Quantities in different units can't be added or drawn as one line. */
 export function usualUnit(counted: { unit: string }[]): string | undefined {
   const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
   return usual?.[0]
 }
 
-/** What was made, one figure a unit, and in all when there is but one. */
+/** Total output per unit. `quantity` is null if there are several units. */
 export function quantitiesOf(records: OutputRecord[]) {
   const units = [...groupBy(withoutTeamDuplicates(records), ({ unit }) => unit)].map(([unit, rows]) => ({
     unit,

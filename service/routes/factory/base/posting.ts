@@ -15,13 +15,13 @@ export interface LedgerAccount {
   is_postable: boolean
 }
 
-/** A month of the accounts, with what its posted vouchers came to. */
+/** An accounting month with the totals of its posted vouchers. */
 interface LedgerMonth {
   factory_id: number
   period: string
   status: 'open' | 'closed'
   last_number: number
-  /** Debit and credit in fen, by the account's id. */
+  /** Debit and credit in fen by account id. */
   sums: Record<number, [debit: number, credit: number]>
 }
 
@@ -44,7 +44,7 @@ export type Voucher = {
   description: string
   reason?: string
   lines: VoucherLine[]
-  /** What it was written for, and which one, unless it was several. */
+  /** Kind and id of the document that the voucher records. The id is null if there are several documents. */
   document?: DocumentKind | null
   document_id: number | null
 }
@@ -57,7 +57,7 @@ declare module '../../../database' {
   }
 }
 
-/** Where the money that documents move stands in the accounts. */
+/** Account code for each kind of money movement. */
 type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
 const CODES: Record<Booked, string> = {
   cash: '1002',
@@ -83,6 +83,7 @@ const NOUNS = {
 export type DocumentKind = keyof typeof moneyOf
 export type DocumentOf<K extends DocumentKind> = Parameters<(typeof moneyOf)[K]>[0] & { id: number }
 
+/** Returns the accounting month, creating it if it doesn't exist. */
 export const ledgerMonth = (books: Books, period: string) =>
   ownRows(books, 'ledger_month', { period })[0] ??
   books.db.insert('ledger_month', {
@@ -98,7 +99,7 @@ function openMonth(books: Books, period: string) {
   return month.status === 'closed' ? refuse(`${period} 已结账，不能再记账`) : month
 }
 
-/** Adds a voucher to the accounts: from here on the statements count it. */
+/** Adds a voucher to the totals of its month, from which the statements are computed. */
 export function enterVoucher(books: Books, { period, lines }: Voucher) {
   const month = openMonth(books, period)
   const sums = { ...month.sums }
@@ -111,6 +112,7 @@ export function enterVoucher(books: Books, { period, lines }: Voucher) {
 
 type NewVoucher = Pick<Voucher, 'business_date' | 'description' | 'lines'> & Partial<Voucher>
 
+/** Creates a voucher with the next number of its month; also posts it if its status is "posted". */
 export function writeVoucher(books: Books, voucher: NewVoucher) {
   const period = monthOf(voucher.business_date)
   const month = openMonth(books, period)
@@ -128,7 +130,9 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
   return row
 }
 
-/** What was posted stays; an entry of today takes it back. */
+/**
+ * Reverses a posted voucher by a counter entry, dated today by default. Posted vouchers are never changed.
+ */
 export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
   writeVoucher(books, {
     business_date: day,
@@ -138,7 +142,7 @@ export const writeCounterEntry = (books: Books, { voucher_no, lines, document }:
     document: document ?? null,
   })
 
-/** A month that is closed takes no more wages, but they are owed nevertheless: today's month takes them. */
+/** The date for a wage voucher: the given day, or today if its month is already closed. */
 export const dayForWages = (books: Books, day: string) =>
   ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
 
@@ -147,7 +151,10 @@ function aboutOf(kind: DocumentKind, [first]: Movement[], title = first!.title) 
   return title && title !== noun ? `${noun} ${title}` : noun
 }
 
-/** Writes the voucher of a document, or of several that are one to the accounts; for a factory that keeps any. */
+/**
+ * Returns a function that writes one voucher for one or more documents. Does nothing if the factory has no
+ * accounts.
+ */
 export function bookkeeper(books: Books) {
   const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
   return <K extends DocumentKind>(kind: K, rows: DocumentOf<K>[], about?: string) => {
@@ -173,7 +180,7 @@ export function bookkeeper(books: Books) {
   }
 }
 
-/** To be called with each new document that moves money: the accounts take it, and the boss can read who wrote it. */
+/** Call this for each new document that moves money: writes its voucher and an audit entry for the boss. */
 export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: DocumentOf<K>) {
   bookkeeper(ask)(kind, [row])
   const movements = (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row)
@@ -182,7 +189,7 @@ export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: Doc
   audit(ask, '财务', `${aboutOf(kind, movements)} ${fenText(fen)}`)
 }
 
-/** Takes back what a document, reversed now, has brought into the accounts. */
+/** Reverses the vouchers of a document that was cancelled. */
 export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {
   for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
     writeCounterEntry(books, voucher, dayOf?.(voucher))

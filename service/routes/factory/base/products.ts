@@ -16,7 +16,7 @@ export type Product = {
   category: string
   specification: string
   unit: string
-  /** The same unit as one that wages can be meant for. */
+  /** Id of `unit` in the list of wage units. */
   unit_id: number | null | undefined
   unit_price: number
   product_type: string
@@ -30,20 +30,20 @@ export type Product = {
   spec?: string
 }
 
-/** A product of the factory, as it was when the asker entered what he sends. */
+/** Returns a product of the factory as it was when the request was entered. */
 export const ownProduct = (ask: Ask, id: unknown) =>
   ask.asEntered('product', own(ask, 'product', id, '产品不存在或已停用'))
 
 export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
 
-/** What its output is told in. */
+/** The unit in which output of the product is reported. */
 export const unitTold = (product: Product) => (isWeighed(product) ? '千克' : product.unit)
 
-/** How many of the product's units one kilogram makes: by the scales, or by what one piece weighs. */
+/** How many of the product's units one kilogram makes, by unit conversion or by the weight of one piece. */
 export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
   return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)
 }
 
-/** How many of its own units a product's output comes to. */
+/** Converts reported output to the product's own unit. */
 export const unitsMade = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)

@@ -23,13 +23,16 @@ type Rating = {
   rated_by: number
 }
 
-/** Short numbers are old ones: from six to nine digits they have a level of their own. */
+/** Level of short ids, which belong to early members: 1 to 4 for six to nine digits, null for others. */
 export function idLevel(id: number) {
   const digits = String(id).length
   return digits >= 6 && digits <= 9 ? digits - 5 : null
 }
 
-/** How the asker may see members: wages only with the right to them, the boss's number never. */
+/**
+ * Returns a function that formats members for the asker. Wages need the right to see them, and the boss's
+ * phone number is hidden from others.
+ */
 export function rosterView(ask: Ask) {
   const ratings = groupBy(ownRows(ask, 'rating'), (row) => row.worker_id)
   const groups = byId(ownRows(ask, 'group'))

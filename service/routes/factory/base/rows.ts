@@ -16,9 +16,9 @@ declare module '../../../database' {
   }
 }
 
-/** What several subjects of a factory read of its people: whoever writes such a row needn't know who else counts it. */
+/** Types of people's rows that several subjects of a factory read. */
 
-/** What somebody's request holds once it was answered. */
+/** Fields of a request that are set when it is decided. */
 type Answered = {
   reject_reason?: string | null
   decided_by?: number | null
@@ -30,12 +30,12 @@ export type Attendance = {
   punch_date: string
   punch_in: string | null
   punch_out: string | null
-  /** "absent" where he neither came nor was free. */
+  /** "absent" if the worker neither came nor was on leave. */
   status: string
   late_minutes: number
   early_minutes: number
   fine_amount: number
-  /** The moment at which the shift ends by the rules of that day, where it was begun before. */
+  /** End of the shift by the rules of that day, as a moment; null if it didn't begin before its end. */
   shift_end: string | null
   early_fine?: number
   late_fine?: number
@@ -66,7 +66,7 @@ export type Advance = Answered & {
   deduct_month: string
   status: string
   reject_reason: string | null
-  /** What approved statements have taken off already, in fen. */
+  /** Amount already deducted by approved wage statements, in fen. */
   deducted_fen?: number
   idempotency_key: string
 }

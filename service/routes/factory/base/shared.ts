@@ -15,10 +15,10 @@ declare module '../../../database' {
 
 type AuditLine = Omit<AuditLogEntry, 'id' | 'created_at'> & { user_id: number }
 
-/** Amounts of the factory travel as yuan; they are added up in whole fen. */
+/** Converts fen to yuan, the unit of the factory API. Sums are computed in fen. */
 export const yuanOf = (fen: number) => fen / 100
 
-/** What so much of something comes to: exact up to the last step, which gives whole fen. */
+/** Price of a quantity, rounded to whole fen only at the end. */
 export const timesPrice = (quantity: Decimal.Value, price: Decimal.Value, percent = 100) =>
   new Decimal(quantity).times(price).times(percent).div(100).toDecimalPlaces(2).toNumber()
 
@@ -30,36 +30,36 @@ export function needBoss(ask: Ask) {
 const MOST = 1e8
 const inBounds = (amount: number) => (amount >= MOST ? refuse('数字太大：要小于 1 亿') : amount)
 
-/** A number above 0, or the demand as a refusal. */
+/** Parses a number above 0, or refuses the request with the given message. */
 export function positive(value: unknown, demand: string) {
   const amount = inBounds(number(value))
   return amount > 0 ? amount : refuse(demand)
 }
 
-/** A price, a rate or a count: a number from 0 on. An empty field is none. */
+/** Parses a price, rate or count of at least 0. Empty values become 0. */
 export function notNegative(value: unknown, demand = '请填写有效金额') {
   const price = value == null || value === '' ? 0 : inBounds(number(value))
   return price >= 0 ? price : refuse(demand)
 }
 
-/** A number from 0 on of what a row needn't have: nothing stays nothing. */
+/** Parses an optional number of at least 0. Undefined stays undefined, and an empty value becomes null. */
 export const figure = (value: unknown) =>
   value === undefined ? undefined : text(value) ? notNegative(value, '请填写有效数字') : null
 
-/** What it takes to look into a factory's books, whoever asks. */
+/** What is needed to read a factory's data without a request. */
 export type Books = Pick<Ask, 'db' | 'factoryId'>
 
-/** A row of the factory, or the refusal of one that it doesn't have. */
+/** Returns a row of the factory, or refuses with 404. */
 export const own = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = '记录不存在或已删除') => {
   const row = ask.db.get(kind, Number(id))
   return row && (row as Fields).factory_id === ask.factoryId ? row : refuse(missing, 404)
 }
 
-/** The factory's rows whose fields are as asked, oldest first. */
+/** The factory's rows that match the condition, oldest first. */
 export const ownRows = <K extends Kind, W = Where<K>>(ask: Books, kind: K, ...[where]: Question<K, W>) =>
   ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as Question<K>))
 
-/** One page of the factory's rows as the address asks for it, the newest first. */
+/** One page of the factory's rows by the paging parameters of the request, newest first. */
 export const ownPage = <K extends Kind, W = Where<K>>(
   ask: Ask,
   kind: K,
@@ -72,13 +72,13 @@ export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((r
 export const idsOf = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(Number).filter(Number.isInteger))] : []
 
-/** Tells the boss of each change to rows of a plain kind. */
+/** Returns a callback that logs each change to a simple record type in the audit log. */
 export const audited =
   (module: string) =>
   (done: string, { name }: { name: string }, ask: Ask) =>
     audit(ask, module, `${done}${name}`)
 
-/** Tells the boss what was done, and by whom. */
+/** Adds an entry to the audit log, which the boss reads. */
 export function audit(ask: Ask, module: string, action: string) {
   const { id, nickname } = ask.user
   ask.db.insert('audit', { factory_id: ask.factoryId, module, action, user_id: id, user_name: nickname })

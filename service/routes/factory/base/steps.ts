@@ -8,25 +8,23 @@ import { conflict, refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
 import { audit, needBoss, own } from './shared'
 
-/** Only the boss takes a step that no right is about. */
+/** Whether a right covers this address. Without one, only the boss may take the step. */
 const isTied = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
 
 interface Step<K extends Kind> {
-  /** The states that it leads on from, and the one that it leads to. */
+  /** States from which the step is allowed, and the state that it sets. */
   from: string[]
   to: string
   method?: 'post' | 'put'
-  /** Does what the step means, or refuses it, and answers what else changes in the document. */
+  /** Checks and performs the step. Returns further fields to change in the document. */
   take?: (row: Row<Kinds[K]>, ask: Ask) => Partial<Kinds[K]>
   view?: (ask: Ask) => (row: Row<Kinds[K]>) => object
 }
 
 /**
- * The ways of a document from state to state, each with its address:
- *
- *     steps(api, '/factory/contracts', 'contract', { terminate: { from: ['active'], to: 'terminated' } })
- *
- * A step that was taken already, because its answer got lost, changes nothing; from any other state it is refused.
+ * Adds an endpoint for each status change of a document: `steps(api, '/factory/contracts', 'contract', {
+ * terminate: { from: ['active'], to: 'terminated' } })`. Repeating a step changes nothing, since its response
+ * may have been lost. From any other state it is refused.
  */
 export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Record<string, Step<K>>) {
   for (const [name, way] of Object.entries(ways)) {
@@ -46,9 +44,9 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
 }
 
 interface Decided<K extends Kind> {
-  /** What was asked for, in the words in which the person hears of the answer. */
+  /** Describes the request in the message to the applicant. */
   asked: (row: Row<Kinds[K]>, ask: Ask) => string
-  /** Refuses a decision, or does what follows from it. */
+  /** Performs the effects of the decision, or refuses it. */
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
 
@@ -58,7 +56,7 @@ function decisionAsked({ body }: Ask): AllFields<Decision> {
   return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
 }
 
-/** A request that is approved or rejected, once, with the answer in its body. */
+/** Adds the endpoint that approves or rejects a request, once, and notifies the applicant. */
 export function decisions<K extends Kind>(api: Api, path: string, kind: K, { asked, decided }: Decided<K>) {
   const isShared = isTied('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (ask) => {

@@ -18,12 +18,12 @@ export type Group = {
   product_ids: number[]
   icon: string
   icon_color: string
-  /** Its people have the rights that hold within a team. */
+  /** Whether team-level rights apply to the members. */
   scope_enabled: 0 | 1
   factory_id?: number
 }
 
-/** The teams below the given ones, these included. */
+/** The ids of the given teams and of all teams below them. */
 export function withSubgroups(groups: Row<Group>[], ids: number[]) {
   const found = new Set(ids)
   for (let before = -1; before < found.size;) {
@@ -33,15 +33,18 @@ export function withSubgroups(groups: Row<Group>[], ids: number[]) {
   return found
 }
 
-/** Who leads a team: whoever was named, or else who is a team leader by his position. */
+/**
+ * Whether the person leads the team: its named leader, or without one, anyone with the position of team
+ * leader.
+ */
 export const leads = ({ leader_id }: Group, { id, factory_role }: Account) =>
   leader_id ? id === leader_id : factory_role === 'leader'
 
-/** Whoever works in a team, or leads it. */
+/** Whether the person is a member or the leader of the team. */
 export const belongsTo = ({ id, leader_id }: Row<Group>, person: Account) =>
   person.group_id === id || leader_id === person.id
 
-/** Somebody works in another team for some days; both days belong to them. */
+/** A temporary transfer to another team. The start and end dates are included. */
 export type Secondment = {
   user_id: number
   worker_name?: string
@@ -50,17 +53,20 @@ export type Secondment = {
   to_group_id: number
   start_date: string
   end_date: string
-  /** Whose cost the wages are. */
+  /** Which team bears the wage costs. */
   cost_bearer: SecondmentBearer
   status: string
   ended_at?: string
-  /** He has been put into that team, and is to come back. */
+  /** Whether the worker has been moved to the other team and not back yet. */
   is_there?: boolean
 }
 
 export type TeamMember = Pick<Account, 'id' | 'factory_id' | 'group_id'>
 
-/** The team that somebody belongs to, also while he is lent to another; of whoever has left, the one that he left. */
+/**
+ * Returns a function that gives a person's regular team, also during a secondment; for former members, their
+ * last one.
+ */
 export function homeTeams(books: Books) {
   const away = new Map(
     ownRows(books, 'secondment')

@@ -22,19 +22,19 @@ export type Trade = Terms & {
   material_id: number | null
   quantity: number
   returned_quantity: number
-  /** What came back was worth so much. */
+  /** Value of the returned goods, in yuan. */
   refunded?: number
   unit: string
   unit_price: number
   total: number
-  /** "active", or "reversed" since. */
+  /** "active" or "reversed". */
   status: string
   due_date: string
-  /** When nothing was left to pay of it. Without it something may be: what is open is looked for only there. */
+  /** When the trade was fully paid. Searches for open debts only read trades without it. */
   settled_at?: string | null
   remark: string
   warehouse_id: number | null
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the client recognise an entry whose response was lost. */
   idempotency_key: string
 } & Partial<Sold & Bought>
 type Sold = { customer: string; customer_id: number | null; sale_date: string }
@@ -49,7 +49,7 @@ export const settlementLabel = (terms: Terms) =>
       ? '月底结'
       : `账期${terms.payment_days}天`
 
-/** As it stands now: without what came back of it. */
+/** The trade with quantity and total reduced by returns. */
 export function showTrade<T extends Trade>(trade: Row<T>) {
   const { quantity, returned_quantity, refunded, total } = trade
   return {
