@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createTestService } from '../../../testService'
 
-it('takes a step of a document once, and only from the states that lead there', async () => {
+it('accepts a status change once and refuses it from other states', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const worker = await service.as('13800000003')
