@@ -15,18 +15,18 @@ export type SmsPurpose =
   | 'apple_bind'
   | 'invite_binding'
 
-/** What an identity of another maker still lacks before it has an account here. */
+/** The next step of a first sign-in with WeChat or Apple, as long as the identity has no account. */
 export interface FirstSignInStep extends SignInReply {
   password_required?: boolean
   password_ticket?: string
   account_exists?: boolean
-  /** The phone has an account already: joining it wants a yes. */
+  /** The phone number already has an account: the user must confirm linking the identity to it. */
   confirmation_required?: boolean
   confirm_ticket?: string
   phone_masked?: string
 }
 
-/** A new password may end every sign-in; services put the word for it at either place. */
+/** Whether the new password ended all sessions; some services put the flag into `data`. */
 interface PasswordChange {
   force_relogin?: boolean
   data?: { force_relogin?: boolean }
@@ -35,7 +35,7 @@ interface PasswordChange {
 const login = (body: { phone: string; password: string }, options?: WriteOptions) =>
   http.post<SignInReply>('/independent/login-by-phone', body, options)
 
-/** The ways into an account and what secures it: all that the first page asks the service. */
+/** Sign-in, registration and account security: all requests that the sign-in page needs. */
 export const accountApi = {
   // Signing in
   login,
@@ -55,7 +55,9 @@ export const accountApi = {
     http.post<object | null>('/independent/send-sms', body),
   register: (body: NewAccount, options?: WriteOptions) =>
     http.post<SignInReply>('/independent/register', body, options),
-  /** Sent at once, unlike `takeLeave`: it only tells that an invitation was followed. */
+  /**
+   * Reports that the user followed an invitation. Never queued, unlike `takeLeave`, which uses the same URL.
+   */
   markLeave: (body: { inviteCode?: string } = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
   checkInvitation: (code: string) =>
@@ -100,7 +102,7 @@ export const accountApi = {
     http.post<SignInReply>('/independent/mp-session/exchange', body),
   logout: () => http.post('/independent/logout', undefined, { quiet: true }),
   deleteAccount: () => http.post('/independent/delete-account', undefined, { quiet: true }),
-  /** Collected while one waits, so it takes longer than other answers. */
+  /** The service collects the data during the request, so the timeout is longer. */
   exportPersonalData: () => http.get('/independent/export-personal-data', { timeout: 30_000 }),
 
   // Account security

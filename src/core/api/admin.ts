@@ -17,7 +17,7 @@ import type {
 } from '../model/console'
 import type { PageAsked } from './types'
 
-/** Lists that some answers wrap once more. */
+/** A list that some responses wrap in `data`. */
 interface Wrapped<T> {
   data?: { list: T[] }
   list?: T[]
@@ -31,7 +31,7 @@ interface ErrorQuery extends PageAsked {
   search?: string
 }
 
-/** What only the people who run the service may ask. */
+/** Requests that only the platform's operators may send. */
 export const adminApi = {
   getAdminStats: () => http.get<PlatformStats>('/admin/stats'),
   getAdminDaily: () => http.get<PlatformDailyRow[]>('/admin/daily'),

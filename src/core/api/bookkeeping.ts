@@ -20,14 +20,17 @@ interface WagePaidMark {
   idempotencyKey?: string
 }
 
-/** Marking a month twice is one mark: its key is made of the user and the month. */
+/**
+ * The idempotency key for marking a month as paid: the same for the same user and month, so that marking it
+ * twice has no further effect.
+ */
 function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): string {
   const user = localStore.getJson<UserInfo | null>('userInfo')
   const who = user?.id || user?.permanent_id || user?.phone || 'anonymous'
   return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${who}:${month ?? ''}`
 }
 
-/** A person's own income and expenses, and the categories that a boss uses for the factory's as well. */
+/** The user's own income and expenses, and the categories, which the factory's cash book uses as well. */
 export const bookkeepingApi = {
   getBookkeepingBalance: () => http.get<BookkeepingBalance>('/bookkeeping/balance'),
   getBookkeepingList: (query: { month: string; scope?: string }) =>

@@ -26,7 +26,10 @@ const LOOKS = new Map<string, string[]>(
 )
 const OTHER_LOOK = ['📦', '#3b82f6']
 
-/** Gives every named category a sign and a colour; a book may have signs of its own, by the name. */
+/**
+ * Returns the categories that have a name, each with an emoji and a colour. `signs` holds a ledger's own
+ * emojis by category name; they take precedence over the defaults.
+ */
 export function normalizeCategories(list: unknown, signs = new Map<string, string>()): BookkeepingCategory[] {
   if (!Array.isArray(list)) return []
   return (list as BookkeepingCategory[])
@@ -38,7 +41,7 @@ export function normalizeCategories(list: unknown, signs = new Map<string, strin
     })
 }
 
-/** Wages are booked by the work itself, so nobody picks them by hand. */
+/** The income categories without wages, which work records add by themselves. */
 export const incomeCategories = (list: unknown) =>
   normalizeCategories(list).filter(({ type, name }) => type === 'income' && name !== '工资')
 
@@ -67,8 +70,10 @@ export function rememberCategoryUse(type: BookkeepingType, id?: number | string 
 export const recentCategories = (categories: BookkeepingCategory[], type: BookkeepingType) =>
   recentIds(type).flatMap((id) => categories.find((category) => Number(category.id) === Number(id)) ?? [])
 
+/** Id of the category that the user chose last. */
 export const lastUsedCategory = (type: BookkeepingType) => Number(localStore.get(lastKey(type))) || null
 
+/** "今天" for today or without a date, otherwise month and day: "3月7日". */
 export function friendlyDateLabel(date?: string | null): string {
   if (!date || date === todayIsoDate()) return '今天'
   const [year, month, day] = date.split('-').map(Number)

@@ -4,7 +4,7 @@ import type { BorrowingEntry, NewBorrowing } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
 import type { PageAsked } from './types'
 
-/** What a person lent and borrowed. */
+/** Money that the user lent or borrowed. */
 export const borrowingApi = {
   listBorrowing: (query?: PageAsked & { type?: BorrowingEntry['type'] }) =>
     http.get<ListReply<BorrowingEntry>>('/borrowing', { params: query }),

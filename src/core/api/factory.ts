@@ -7,7 +7,7 @@ import { equipmentApi, stockApi } from './factory/stock'
 import { tradeApi } from './factory/trade'
 import { workApi } from './factory/work'
 
-/** Everything the service answers about one factory, one file a subject. */
+/** Requests about a factory, collected from the files of the subjects. */
 export const factoryApi = {
   ...peopleApi,
   ...officeApi,

@@ -15,13 +15,16 @@ interface OfGroup {
   groupId: number
 }
 
-/** A form brings the key of its entry; anything else gets one that tells what was done. */
+/** Keeps the caller's idempotency key, or adds a new one that contains the action. */
 const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOptions => ({
   ...options,
   idempotencyKey: options?.idempotencyKey ?? timeKey(`fam-${action}-`),
 })
 
-/** The ledger that a household, or people who travel together, share: each member decides what he opens in it. */
+/**
+ * The ledger that a family or a travel group shares. Each member decides which of their figures the others
+ * see.
+ */
 export const familyApi = {
   getMyGroups: () => http.get<{ groups: OwnGroup[] }>('/family/my-groups'),
   createGroup: (group: { tier: FamilyPlan; name: string }, options?: WriteOptions) =>

@@ -58,10 +58,13 @@ interface Month {
   month: number
 }
 
-/** A day has one mark: a newer one, or none, takes the place of what still waits to be sent. */
+/**
+ * Outbox subject of a day's attendance mark: setting or deleting the mark replaces an older write that is
+ * still queued.
+ */
 const dayMark = (day: string) => `attendance:${day}`
 
-/** One address for all of them, told apart by their type. */
+/** Creates the request for one type of report; all types have the same URL. */
 const report =
   <Answer, Query>(type: string) =>
   (query: Query) =>
@@ -77,7 +80,7 @@ async function getProfile() {
   )
 }
 
-/** Everything the service answers a worker, in a factory or not, about themselves and their own work. */
+/** Requests of workers about their own profile, work and wages, whether or not they belong to a factory. */
 export const independentApi = {
   ...accountApi,
 
@@ -105,7 +108,10 @@ export const independentApi = {
   // Figures
   getDashboard: () =>
     http.get<WorkbenchSummary>('/independent/dashboard', { params: { today: todayIsoDate() } }),
-  /** A month's, or today's: the day stands in the request, so that no copy of yesterday is taken for it. */
+  /**
+   * Figures of a month, or of today. Today's date is part of the request, so that yesterday's cached response
+   * is never used.
+   */
   getStats: (query: Month | { today: string } = { today: todayIsoDate() }) =>
     http.get<IndependentStats>('/independent/stats', { params: query }),
   getDailyWages: (query: Month) => http.get<DailyWages>('/independent/daily-wages', { params: query }),
@@ -115,7 +121,10 @@ export const independentApi = {
   // Work records
   getRecords: (query?: PageAsked & { month?: string }) =>
     http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
-  /** A piece of work, a day's or some hours' pay, overtime, a penalty: somebody's wage, so it is kept until it is booked. */
+  /**
+   * Piece work, time wages, overtime or a penalty. Queued until the service has stored it, because a wage
+   * depends on it.
+   */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
     outbox.post<IndependentWorkRecord>(
       `independent.${record.record_type ?? record.settlement_mode ?? 'piece'}`,
@@ -135,7 +144,7 @@ export const independentApi = {
     http.get<Rows<WorkPlace>>('/independent/places', { params: query }),
   createWorkPlace: (place: NewWorkPlace, options?: WriteOptions) =>
     http.post<WorkPlace>('/independent/places', place, options),
-  /** An ended place is taken up again by its status. */
+  /** Also reopens an ended place, by setting its `status` to "active". */
   updateWorkPlace: (
     id: Id,
     place: Partial<NewWorkPlace> & Pick<WorkPlace, 'status'>,
@@ -188,7 +197,7 @@ export const independentApi = {
   updateProduct: (id: Id, product: Partial<NewIndependentProduct>, options?: WriteOptions) =>
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
-  /** Own work that keeps the price or wage from before it was changed. */
+  /** The user's own work that is still paid by the price or wage from before a change. */
   formerPay: (query: FormerPayAsked & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/independent/former-pay', { params: query }),
   replaceFormerPay: (body: FormerPayReplaced, options?: WriteOptions) =>

@@ -12,7 +12,7 @@ interface MemoQuery extends PageAsked {
 
 type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'> & Partial<Pick<MemoItem, 'is_done'>>
 
-/** The message centre, the user's memos and the operators' notices. */
+/** The message centre, the user's memos and notices from the platform's operators. */
 export const messagesApi = {
   getNotifications: (query: PageAsked & { unreadOnly?: 1 }) =>
     http.get<ListReply<NotificationItem>>('/notifications', { params: query }),

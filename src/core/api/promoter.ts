@@ -12,12 +12,12 @@ import { independentApi } from './independent'
 import type { PageAsked, Rows } from './types'
 
 type Commissions = ListReply<PromoterCommissionRow> & {
-  /** Of this month, without what was cancelled. */
+  /** This month's commissions, without cancelled ones. */
   total_amount?: number
   settled_amount?: number
 }
 
-/** What a promoter sees of the programme. */
+/** A promoter's own team, commissions and withdrawals. */
 export const promoterApi = {
   getPromoterInfo: () => http.get<PromoterInfo>('/promoter/info'),
   getActivityReview: () => http.get<PromoterActivityReview>('/promoter/activity-review'),

@@ -5,9 +5,9 @@ interface ShareToken {
   data?: { token?: string }
 }
 
-/** Links that invite others. */
+/** Links by which users invite others, and visits through them. */
 export const shareApi = {
-  /** The prompt is shown only when both are true; without an answer nobody misses it. */
+  /** The application suggests sharing only if both are true. */
   getShareStatus: () => http.get<{ enabled: boolean; promptEligible: boolean }>('/share/status'),
   async createShareIntent(scene: string): Promise<{ token: string }> {
     const answer = await http.post<ShareToken>('/share/intent', { scene })

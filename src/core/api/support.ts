@@ -1,10 +1,10 @@
 import { httpClient as http, type WriteOptions } from '../http/client'
 import type { Feedback } from '../model/support'
 
-/** What people write to the operators. */
+/** Sends feedback to the platform's operators. */
 export const submitFeedback = (body: Feedback, options?: WriteOptions) =>
   http.post<unknown>('/independent/feedback', body, options)
 
-/** The same as a ticket with a number, for whoever is signed in. */
+/** Sends feedback as a numbered support ticket; only for signed-in users. */
 export const submitFeedbackTicket = (body: Feedback, options?: WriteOptions) =>
   http.post<unknown>('/independent/feedback/ticket', body, options)

@@ -18,9 +18,9 @@ type Result = Record<string, unknown>
 const newest = { page: 1, pageSize: 1 }
 const quiet = { quiet: true }
 
-/** Tutorials, and what their steps write. */
+/** Tutorials, and the requests that their steps send. */
 export const tutorialApi = {
-  /** Without a scope the service tells where there is something to learn. */
+  /** Lists the scopes for which the user can open a tutorial. */
   getScopes: () => http.get<{ scopes?: TutorialScope[] }>('/tutorials/catalog'),
   getCatalog: ({ scope_type, scope_id }: TutorialScope) =>
     http.get<ScopedCatalog>('/tutorials/catalog', { params: { scope_type, scope_id } }),
@@ -35,7 +35,7 @@ export const tutorialApi = {
   completeStep: (id: number, step: string) =>
     http.post(path`/tutorial/sessions/${id}/steps/${step}/complete`, undefined, quiet),
 
-  // What a step has led to
+  // Results of a step
   newestPersonalRecord: () => independentApi.getRecords(newest),
   newestFactoryRecord: () => workApi.records(newest),
   salaryRows: () =>
@@ -44,14 +44,14 @@ export const tutorialApi = {
     }),
   summary: () => http.get<Result>('/factory/reports/summary'),
 
-  // What the guided forms write
+  // Requests of the guided forms
   saveWorkMode: independentApi.updateSalarySettings,
   savePersonalProduct: independentApi.createProduct,
   saveFactoryProduct: productsApi.addProduct,
   applyTutorialTemplate: officeApi.applyTemplate,
   saveTutorialWarehouse: stockApi.addWarehouse,
 
-  // Sent at once or not at all, unlike those of the regular pages: the next step asks the service for what came of them
+  // Never queued, unlike on the regular pages: the next step needs the result from the service
   generateTutorialInvite: (options: WriteOptions) =>
     http.post<{ code?: string; data?: { code?: string } }>('/factory/invite', {}, options),
   submitTutorialWorkRecord: (

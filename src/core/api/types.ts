@@ -2,14 +2,14 @@ import type { ListReply } from '../http/readList'
 
 export type Id = number | string
 
-/** Some endpoints answer the rows alone; `readList` reads both. */
+/** A list response: the rows alone, or a page with the total. `readList` reads both. */
 export type Rows<T> = T[] | ListReply<T>
 
-/** Which page of a long list; without it the service gives the first. */
+/** The page of a long list to load; by default the first. */
 export interface PageAsked {
   page?: number
   pageSize?: number
 }
 
-/** What the service doesn't do yet: nobody knows what it will want to be told. */
+/** Body or query of an endpoint that the service doesn't offer yet, so that its fields aren't known. */
 export type UnspecifiedBody = object

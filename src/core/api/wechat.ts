@@ -11,18 +11,18 @@ export interface WechatSignature {
   nonceStr?: string
 }
 
-/** Asked in the background: who can't share through WeChat loses nothing else. */
+/** Sharing through WeChat. Failures show no message, because everything else works without it. */
 export const wechatApi = {
   getSignature: (url: string) => httpClient.get<WechatSignature>('/wechat/signature', { params: { url } }),
   recordShare: (share: { action: 'share'; share_code: string }) =>
     httpClient.post('/wechat/share-record', share, { quiet: true }),
 }
 
-/** A WeCom identity without an account brings a ticket to bind it; a refusal brings a message. */
+/** A session, a ticket for binding an identity that has no account yet, or the reason for a refusal. */
 interface WecomReply extends SignInReply {
   needBind?: boolean
   bindingTicket?: string
-  /** Whose identity it is, as WeCom calls that person. */
+  /** The user's name in WeCom. */
   wecomName?: string
   message?: string
 }

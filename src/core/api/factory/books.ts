@@ -34,7 +34,10 @@ import type {
 } from '../../model/books/cash'
 import { outbox } from '../../outbox/outbox'
 
-/** Services name their figures `revenueCents` or `revenue_cents`; the first holds where both are there. */
+/**
+ * Returns the response with camelCase names: some services send `revenue_cents` for `revenueCents`. If both
+ * have a value, the one in camelCase is used.
+ */
 function inCamelCase<T extends object>(answer: object | null | undefined) {
   const named: Record<string, unknown> = {}
   for (const [name, value] of Object.entries(answer ?? {})) {
@@ -54,7 +57,7 @@ const rowsOf = async <T extends object>(address: string, params?: object) =>
     typeof row === 'string' ? row : inCamelCase<T>(row),
   )
 
-/** Each write has a key, of its own unless the caller keeps one for the same entry. */
+/** Posts with the caller's idempotency key, or with a new one. */
 function write<T = unknown>(action: string, address: string, body: object = {}, options: WriteOptions = {}) {
   const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
   return http.post<T>(address, body, { ...options, idempotencyKey })
@@ -62,12 +65,12 @@ function write<T = unknown>(action: string, address: string, body: object = {}, 
 const step = (name: string) => (id: Id, body?: VoucherReason, options?: WriteOptions) =>
   write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
 
-/** The formal accounts: accounts, months, vouchers and the statements made of them. */
+/** Double-entry bookkeeping: accounts, periods, vouchers and financial statements. */
 export const financeApi = {
   getFinanceAccounts: () => rowsOf<FinanceAccount>(`${BASE}/accounts`) as Promise<FinanceAccount[]>,
   initFinanceAccounts: (body: Record<string, never> = {}, options?: WriteOptions) =>
     write('finance.accounts.init', `${BASE}/accounts/init`, body, options),
-  /** Some services tell only the months, as texts. */
+  /** Some services send each period only as a string, such as "2027-01". */
   getFinancePeriods: async (): Promise<FinancePeriod[]> =>
     (await rowsOf<FinancePeriod>(`${BASE}/periods`))
       .map((row) => (typeof row === 'string' ? { period: row } : row))
@@ -89,7 +92,7 @@ export const financeApi = {
 
   getTrialBalance: statement<TrialBalance>('trial-balance'),
   getIncomeStatement: statement<IncomeStatement>('income-statement'),
-  /** The documents behind each line of it. */
+  /** The documents behind each line of the income statement. */
   getIncomeSources: (params: { period: string }) =>
     http.get<{ lines?: IncomeSourceLine[] }>('/finance/reports/income-statement/sources', { params }),
   getBalanceSheet: statement<BalanceSheet>('balance-sheet'),
@@ -100,7 +103,7 @@ export const financeApi = {
     ),
 }
 
-/** Whether the books agree with each other, and what they will come to. */
+/** Consistency check of the factory's books, and the cash flow forecast. */
 export const booksApi = {
   reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
   cashFlowForecast: (query?: UnspecifiedBody) =>
@@ -109,10 +112,10 @@ export const booksApi = {
 
 type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
 
-/** The small cash of a factory that its boss keeps by hand; its categories are those of `bookkeepingApi`. */
+/** The factory's cash book, which the boss keeps by hand. Its categories are in `bookkeepingApi`. */
 export const factoryBookkeepingApi = {
   getBookkeepingOverview: () => http.get<BookkeepingSummary>('/bookkeeping/overview'),
-  /** The address that tells a person's own month, asked for a period of the factory's. */
+  /** The factory's totals for a period. The same URL returns a person's own totals when it gets a `month`. */
   getPeriodTotals: (query: StatisticsQuery) =>
     http.get<BookkeepingTotals>('/bookkeeping/stats', { params: query }),
   getPeriodTrend: (query: StatisticsQuery) =>

@@ -30,7 +30,7 @@ import type {
   TeamWorkbench,
 } from '../../model/office/announcements'
 
-/** A factory at a glance, and how it is set up. */
+/** A factory's dashboard, search, settings, allowances and audit log. */
 export const officeApi = {
   dashboard: () =>
     cachedRead('dashboard', factoryToday(), () =>
@@ -61,7 +61,7 @@ export const officeApi = {
   staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
 }
 
-/** The factory's notices, and who has read them. */
+/** The factory's announcements, and who has read them. */
 export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
@@ -91,10 +91,10 @@ export const announceApi = {
 }
 
 const IMPORT = '/factory/master-data/import'
-/** Thousands of rows take the service their time. */
+/** The service needs longer for thousands of rows. */
 const LONG_REQUEST = { quiet: true, timeout: 60_000 }
 
-/** Many products, customers or suppliers at once: checked first, then taken over as a whole or not at all. */
+/** Imports many products, customers or suppliers: after a preview, either all rows are applied or none. */
 export const masterDataImportApi = {
   getTemplate: (type: ImportType) =>
     http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`),

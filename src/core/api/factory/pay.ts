@@ -45,24 +45,30 @@ import type { Advance, AdvanceStats, NewAdvance } from '../../model/pay/advances
 
 interface SalaryQuery extends PageAsked {
   month?: string
-  /** Past the copy on this device. */
+  /** Always load from the service, never from the copy on this device. */
   forceApi?: boolean
 }
 
 const bindingOf = (factoryId: Id, tierId: Id) =>
   ['salary-tiers.bind-employees', path`/factory/${factoryId}/salary-tiers/${tierId}/bind-employees`] as const
 
-/** Each write tells all who belong to the tier: an older one that still waits must not come after a newer. */
+/**
+ * Outbox subject of a tier's members. Each write contains all of them, so a newer one replaces an older one
+ * that is still queued.
+ */
 const tierPeople = (tierId: Id) => `tier-people:${tierId}`
 
-/** What people are owed, and by which terms. */
+/** Payroll, budgets, wage tiers and fixed wages. */
 export const payApi = {
   // Payroll, allowances and budgets
   salaries: (query: SalaryQuery = {}) => {
     const ask = () => http.get<ListReply<SalaryStatement>>('/factory/salaries', { params: query })
     return query.forceApi ? ask() : mirror.salaries(query, ask)
   },
-  /** Every statement of a month as the service has it: who approves or pays must not miss the second page. */
+  /**
+   * Loads all pages of a month's salary statements from the service, because approving and paying must not
+   * miss a row.
+   */
   allSalaries: (query: SalaryQuery) =>
     readAllPages((page) => payApi.salaries({ ...query, ...page, forceApi: true })),
   salariesPreview: (query?: { user_id?: Id; month?: string }) =>
@@ -111,7 +117,7 @@ export const payApi = {
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/salary-tiers/${tierId}/employees`),
   bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: TierPeople, options?: WriteOptions) =>
     outbox.post(...bindingOf(factoryId, tierId), body, { ...options, subject: tierPeople(tierId) }),
-  /** Several tiers at once: who moves to another one must not leave the old without reaching the new. */
+  /** Updates several tiers together, so that a person who moves to another tier is never left without one. */
   bindFactorySalaryTiers: (factoryId: Id, tiers: TierPeople[], options?: WriteOptions) =>
     outboxSeries(
       tiers.map((data) => {
@@ -164,7 +170,10 @@ export const payApi = {
     ),
 }
 
-/** What something that decides pay doesn't reach since it was changed: work of months that are not approved yet. */
+/**
+ * Finds work in months that aren't approved yet and that is still paid by an earlier price, wage or rule, and
+ * applies the current one to it.
+ */
 export const formerPayApi = {
   list: (query: FormerPayAsked & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/factory/former-pay', { params: query }),
@@ -174,7 +183,7 @@ export const formerPayApi = {
 
 const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
 
-/** Wage tiers, what they pay for a product, and who belongs to them. */
+/** Wage tiers, their prices for products, and their members. */
 export const salaryRateApi = {
   getTiers: (query?: { factory_id?: Id | null }) =>
     http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
@@ -187,7 +196,7 @@ export const salaryRateApi = {
   getTierPrices: (query?: { product_id?: Id; tier_id?: Id }) =>
     http.get('/salary-rate/tier-prices', { params: query }),
 
-  /** One write for each product and process step. */
+  /** Sends one write for each product and process step. */
   async batchPrices(body: { prices?: TierPriceEntry[] }, options?: WriteOptions) {
     if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
     const products = new Map<
@@ -217,14 +226,14 @@ export const salaryRateApi = {
     outbox.post('salary-rate.bindings.batch', '/salary-rate/bindings/batch', body, options),
 }
 
-/** One month, or all of them. */
+/** The worker's own wages of one month, or of all months. */
 export function getMySalary(query: { month: string }): Promise<MySalarySummary>
 export function getMySalary(): Promise<MySalaryHistory>
 export function getMySalary(query?: { month: string }) {
   return http.get<MySalarySummary | MySalaryHistory>('/salary/my-salary', { params: query })
 }
 
-/** What a month's payroll comes to, where the service doesn't say so. */
+/** Totals of a month's payroll, for services that don't send them. */
 const sumsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
   total_workers: list.length,
   total_piece: sumYuan(list.map(({ piece_amount }) => piece_amount)),
@@ -233,7 +242,7 @@ const sumsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
   total_actual: sumYuan(list.map(({ actual }) => actual)),
 })
 
-/** The month's payroll of a factory, and what a worker reads of his own. */
+/** A factory's monthly payroll, and the worker's own wages. */
 export const salaryReportApi = {
   async report(query: { month: string; group_id?: Id }): Promise<SalaryMonthReport> {
     const report = await http.get<SalaryMonthReport>('/salary/report', { params: query })
@@ -249,11 +258,11 @@ export const salaryReportApi = {
   review: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post('/salary/report/review', body, options),
   getMySalary,
-  /** What factories that somebody has left paid him, month by month, or still owe. */
+  /** Wages from factories that the worker has left, month by month, both paid and still owed. */
   getPastWages: () => http.get<MySalaryHistory>('/salary/past'),
   getOtherIncome: (query: { year: number; month: number }) =>
     http.get<{ list: OtherIncomeEntry[] }>('/salary/other-income', { params: query }),
-  /** The same amount for each of these people, with the wages of that month. */
+  /** Adds the same amount to the month's wages of each person. */
   addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
     outbox.post<{ count: number }>('salary.other-income', '/salary/other-income/batch', body, options),
   bookedIncome: (query: { month: string }) =>
@@ -263,12 +272,15 @@ export const salaryReportApi = {
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
 }
 
-/** A host that knows no such address may answer with the application's own page, and call that a success. */
+/**
+ * Checks the content, because some hosts respond to an unknown URL with the application's page and status
+ * 200.
+ */
 const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
 
 /**
- * Saves a worker's payslip of a month on this device, his own also from a factory that he has left. It tells of a failure
- * itself and never fails its caller, whom it answers whether there is a file.
+ * Saves a worker's payslip for a month on this device, with `leftFactory` from a factory that the worker has
+ * left. Returns whether it was saved; shows errors itself and never rejects.
  */
 export async function downloadPayslipPdf(userId: Id, month: string, leftFactory?: Id): Promise<boolean> {
   const address = leftFactory
@@ -290,7 +302,7 @@ interface Query extends PageAsked {
 }
 const REQUESTS = '/factory/borrowing-requests'
 
-/** Wages that are asked for before pay day; whoever approves one hands the money over himself. */
+/** Advances on wages. The manager who approves an advance also pays it out. */
 export const advancesApi = {
   stats: () => http.get<AdvanceStats>(`${REQUESTS}/stats`),
   list: (query: Query = {}) =>

@@ -79,7 +79,7 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
 
 const askGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
 
-/** The roster, the organisation tree, the roles and their rights. */
+/** Staff, the organisation tree, roles and permissions. */
 export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
@@ -114,7 +114,7 @@ export const staffApi = {
   getGroups: () => mirror.getGroups(askGroups),
   getGroupTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
-  /** A group with nothing in it may come without its lists. */
+  /** The departments and people directly in a group. Some services leave out empty lists. */
   async getNodeChildren(id: Id) {
     const view = await http.get<{
       current: OrgNode
@@ -168,11 +168,11 @@ export const staffApi = {
 
 interface Grants {
   permissions: ScopedGrant[]
-  /** What the person had when it was read: the service writes over nothing else. */
+  /** The permissions as last loaded; the service rejects the change if they differ by now. */
   expected_snapshot?: { records: (string | CapabilityGrant)[] }
 }
 
-/** What can be handed down, and to whom it was. */
+/** The permissions that the user can grant, and those that each person has. */
 export const permissionApi = {
   getCatalogue: () => http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog'),
   getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options'),
@@ -188,7 +188,10 @@ export const permissionApi = {
     http.put(path`/factory/roles/groups/${groupId}/scope-members`, { enabled }, options),
 }
 
-/** Who is at work and who is off. A punch carries no time: the service dates it by when it was made. */
+/**
+ * Clocking in and out, leave and overtime. A punch contains no time: the service uses the moment when it was
+ * made, not when it arrived.
+ */
 export const attendanceApi = {
   punchIn: (options?: WriteOptions) =>
     outbox.post<{ message?: string }>('attendance.punch-in', '/attendance/punch-in', {}, options),
@@ -234,7 +237,7 @@ interface ContractQuery extends PageAsked {
   status?: ContractStatus
   keyword?: string
 }
-/** Labour contracts, and who signed them. */
+/** Labour contracts and their signatures. */
 export const contractApi = {
   list: (query: ContractQuery) =>
     http.get<ListReply<LabourContract>>('/factory/contracts', { params: query }),
@@ -249,13 +252,13 @@ export const contractApi = {
     outbox.post('contracts.sign', path`/factory/contracts/${id}/signature`, signature, options),
 }
 
-/** How far people can be relied on, by attendance, quality and output. */
+/** Reliability scores, based on attendance, quality and output. */
 export const reputationApi = {
   summary: () =>
     http.get<Pick<ReputationRow, 'reputation_score' | 'reputation_level'>>('/factory/reputation'),
   list: (query: PageAsked) =>
     http.get<ListReply<ReputationRow>>('/factory/reputation/list', { params: query }),
-  /** Without a person, the asker's own. */
+  /** Without `targetUserId`, the user's own log. */
   logs: (query: { targetUserId?: Id; p: number; ps: number }) =>
     http.get<ListReply<ReputationLog>>('/factory/reputation/logs', { params: query }),
   calculate: (options?: WriteOptions) =>
@@ -264,7 +267,7 @@ export const reputationApi = {
 
 const REPORTS = '/factory/work-reports'
 
-/** What people report of their work, and who takes care of it. */
+/** Reports by staff on a period of their work, and how managers handle them. */
 export const workReportApi = {
   listWorkReports: (query: PageAsked & { view: WorkReportView }) =>
     http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
@@ -280,7 +283,7 @@ export const workReportApi = {
     http.put('/factory/work-reports/period-config', { periods }, options),
 }
 
-/** Who belongs to a factory, and what each may do. */
+/** Members of a factory, their teams, permissions, secondments and exits. */
 export const peopleApi = {
   // Membership and invitations
   register: (body: NewFactoryAccount, options?: WriteOptions) =>
@@ -310,8 +313,8 @@ export const peopleApi = {
   staffRetroPermission: (id: Id, enabled: boolean, options?: WriteOptions) =>
     http.put(path`/factory/staff/${id}/retro-permission`, { enabled }, options),
   /**
-   * The workers, each with whether they may record output for past days. If only these rights fail to load, `rightsError`
-   * says why, and nobody is marked.
+   * The workers, each with whether they may record output for past days (`can_retro_record`). If these rights
+   * fail to load, nobody has them, and `rightsError` holds the reason.
    */
   async workers() {
     let rightsError: unknown
@@ -329,7 +332,7 @@ export const peopleApi = {
     return { list, rightsError }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  /** The rows alone where the device answers. */
+  /** Only the rows, without a total, if they come from the copy on this device. */
   groups: () => mirror.groups(askGroups),
   createGroup: staffApi.createGroup,
   updateGroup: staffApi.updateGroup,

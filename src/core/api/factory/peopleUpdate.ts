@@ -7,19 +7,25 @@ import type { NewTierBinding } from '../../model/pay/wages'
 import { isUnfinished, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
 
-/** A new password is never kept on the device, so such a change is sent once or not at all. */
+/**
+ * Updates a person. A change with a new password is never queued, because passwords aren't stored on the
+ * device.
+ */
 export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
   body.password
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
-/** The same for somebody new. */
+/** Adds a person; never queued with a password, as in `putStaff`. */
 export const postStaff = (body: NewStaff, options?: WriteOptions) =>
   'password' in body
     ? http.post<StaffMember>('/factory/staff', body, options)
     : outbox.post<StaffMember>('staff.create', '/factory/staff', body, options)
 
-/** Somebody belongs to one tier: an older choice that still waits must not come back after a newer one. */
+/**
+ * The write that puts a person into a wage tier. It replaces an older one that is still queued, since a
+ * person has only one tier.
+ */
 const tierBinding = (data: NewTierBinding) => ({
   domain: 'salary-rate.bindings.create',
   url: '/salary-rate/bindings',
@@ -30,7 +36,7 @@ const tierBinding = (data: NewTierBinding) => ({
 export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
   (await outboxRequest({ ...tierBinding(binding), ...options })).data
 
-/** A new place brings a tier, and at its prices what is made there. */
+/** Puts a person into a wage tier, and sends the products that the person makes there. */
 export function bindPerson(
   { product_ids = [], ...binding }: NewTierBinding & { product_ids?: Id[] },
   options?: WriteOptions,
@@ -49,13 +55,13 @@ export function bindPerson(
   )
 }
 
-/** The teams that he looks after; none: the whole factory. */
+/** Sets the teams that a manager is responsible for; an empty list means the whole factory. */
 export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOptions) =>
   http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
 
 /**
- * An edit of a person in one form. The wage tier is a write of its own, and holds from that day on: it follows what was
- * accepted, or waits beside what waits.
+ * Saves a form with a person's data, wage tier and managed teams, which are separate writes. The new tier is
+ * valid from today. It is sent after the person's data were accepted, or queued if they are queued.
  */
 export async function putStaffAndTier(
   id: Id,
@@ -73,7 +79,7 @@ export async function putStaffAndTier(
     try {
       const edit = { ...person, expected_snapshot: seen }
       const answer = (await putStaff(id, edit, partly('staff'))) as { invited?: boolean } | undefined
-      // Whoever has to be asked first is no member yet.
+      // The person was only invited, and isn't a member yet.
       if (answer?.invited) return answer
     } catch (failure) {
       if (isUnfinished((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
@@ -85,7 +91,7 @@ export async function putStaffAndTier(
   return undefined
 }
 
-/** Somebody belongs to one team: a newer transfer takes the place of what still waits to be sent. */
+/** Outbox subject of a person's team: a newer transfer replaces one that is still queued. */
 const placeOf = (id: Id) => `transfer:${id}`
 const transferOf = (id: Id, data: object) => ({
   domain: 'staff.transfer',

@@ -42,7 +42,7 @@ interface ProductQuery extends PageAsked {
 const getFactoryProducts = (query?: ProductQuery) =>
   http.get<Rows<FactoryProduct>>('/factory/products', { params: query })
 
-/** What a factory makes, what it pays for it, and what goes into it. */
+/** Products, their prices and recipes. */
 export const productsApi = {
   products: (query: ProductQuery = {}) =>
     cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query)),
@@ -53,7 +53,7 @@ export const productsApi = {
     http.post<FactoryProduct>('/factory/products', body, options),
   updateProduct: (id: Id, body: ProductFields = {}, options?: WriteOptions) =>
     outbox.put('products.update', path`/factory/products/${id}`, body, options),
-  /** Takes the product's row itself too, as the state that the client last saw. */
+  /** `body` is the product's row as last loaded, or a record with that row as `expected_snapshot`. */
   deleteProduct(id: Id, body: ExpectedSnapshot | null = {}, options?: WriteOptions) {
     const isRow = isRecord(body) && !body.expected_snapshot && Boolean(body.name || body.status)
     const sent = isRow ? { expected_snapshot: body } : (body ?? {})
@@ -72,7 +72,7 @@ export const productsApi = {
     options?: WriteOptions,
   ) => http.post('/product-prices/batch', body, options),
   productBomMaterials: (id: Id) => http.get<Rows<RecipeLine>>(path`/factory/products/${id}/bom-materials`),
-  /** Of some tiers, by their ids: "3,4". */
+  /** `tier_ids` selects wage tiers, such as "3,4". */
   productTierPrices: (id: Id, query?: { tier_ids: string }) =>
     http.get(path`/factory/products/${id}/tier-prices`, { params: query }),
   productDependency: (id: Id) => http.get<ProductDependency>(path`/factory/products/${id}/dependency`),
@@ -92,7 +92,7 @@ export const productsApi = {
     http.post<{ updated: unknown[] }>('/factory/recipe-consumption/apply', body, options),
 }
 
-/** Recipes of whole batches, and what is made by them. */
+/** Recipes for whole batches, and production by them. */
 export const bomApi = {
   templates: () => http.get<Rows<BomTemplate>>('/bom/templates'),
   createTemplate: (body: BomTemplateFields, options?: WriteOptions) =>

@@ -5,7 +5,7 @@ import type { AnnualReportReply, Reports } from '../../model/reports/reports'
 import type { ResultSource } from '../../model/reports/sources'
 import type { PageAsked, UnspecifiedBody } from '../types'
 
-/** Some days or a month; a day's details are told page by page. */
+/** A range of days, a month, or one day, whose details are paged. */
 interface ReportQuery extends PageAsked {
   month?: string
   start?: string
@@ -13,7 +13,7 @@ interface ReportQuery extends PageAsked {
   date?: string
 }
 
-/** Some names ask the same: a page tells its running questions apart by them. */
+/** Creates the request for one report. */
 const ask =
   <Name extends string>(report: Name) =>
   (params?: ReportQuery) =>
@@ -22,7 +22,7 @@ const ask =
 const salesDetail = ask('sales/detail')
 const purchasesDetail = ask('purchases/detail')
 
-/** How a factory is doing: by the day, the month, and as it stands. */
+/** Reports on profit, finances, stock, sales, purchases and production. */
 export const reportApi = {
   fetchOverview: ask('overview'),
   fetchTrendComparison: ask('overview/trend'),
@@ -65,7 +65,7 @@ export const reportApi = {
   fetchProductionAnomalies: ask('production/anomalies'),
 }
 
-/** A factory's year, whole or one part of it. */
+/** A factory's annual report, as a whole or for one `domain`. */
 export const factoryYearApi = {
   getAnnualReport: (year: number, domain = 'all') =>
     http.get<AnnualReportReply>('/reports-v2/annual', { params: { year, domain } }),
@@ -76,7 +76,7 @@ export const factoryYearApi = {
 interface AnomalySource {
   fact?: Record<string, unknown>
 }
-/** What went wrong in production, one by one. */
+/** The data behind an anomaly in production, and how it is handled. */
 export const anomalyApi = {
   getSource: (id: string) =>
     http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`),

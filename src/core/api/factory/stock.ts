@@ -49,7 +49,7 @@ import type { SalesOrder } from '../../model/trade/trade'
 import type { FactoryProduct } from '../../model/products/products'
 import type { ProductTrace, TraceSource } from '../../model/stock/traceability'
 
-/** What a keeper writes down about materials outlives a lost connection. */
+/** Adds and changes materials; without a connection, both are queued. */
 export const materialApi = {
   create: (body: MaterialFields, options?: WriteOptions) =>
     outbox.post<Material>('materials.create', '/factory/materials', body, options),
@@ -59,13 +59,13 @@ export const materialApi = {
 
 interface MovesQuery extends PageAsked {
   limit?: number
-  /** What kind of item, or of move. */
+  /** Type of the item or of the stock movement. */
   type?: string
   item_id?: Id
   warehouse_id?: Id
 }
 
-/** What lies where. */
+/** Stock levels and movements, materials, warehouses and batches. */
 export const stockApi = {
   inventory: ({ forceApi, ...query }: StockQuery = {}) =>
     mirror.inventory({ forceApi, ...query }, () =>
@@ -137,7 +137,7 @@ export const equipmentApi = {
     outbox.put('equipment.fault-status', path`/factory/equipment/fault-tickets/${id}/status`, body, options),
 }
 
-/** All warehouses of the factory, also those out of use, and the goods that go from one to another. */
+/** All warehouses of the factory, including disabled ones, and transfers between them. */
 export const multiWarehouseApi = {
   list: () => http.get<WarehouseList>('/factory/multi-warehouse/list'),
   update: (id: Id, body: WarehouseFields, options?: WriteOptions) =>
@@ -158,7 +158,7 @@ interface Days {
   dateTo?: string
 }
 
-/** What the factory throws away, and what of it lies ready to be sold. */
+/** Scrap: what was produced, what is in stock, and its sale. */
 export const scrapApi = {
   summary: () => http.get<ScrapSummary>('/scrap/summary'),
   list: (query?: PageAsked & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
@@ -167,7 +167,7 @@ export const scrapApi = {
       .then((answer) => withNames(answer, { unit: ['unit', 'product_unit'] })),
   byProduct: (query?: Days) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
   wasteInventory: () => http.get<WasteStockRow[] | { list: WasteStockRow[] }>('/scrap/waste-inventory'),
-  /** Sent at once or not at all: the buyer stands there with the cash. */
+  /** Never queued, because the buyer is present with the cash. */
   sell: (sale: ScrapSale, options: WriteOptions = {}) =>
     http.post<SalesOrder>('/factory/sales', { ...sale, idempotency_key: options.idempotencyKey }, options),
 }
@@ -178,7 +178,7 @@ interface TraceQuery extends PageAsked {
   source?: TraceSource
 }
 
-/** One product's way through the factory. */
+/** Traces a product through the factory. */
 export const traceabilityApi = {
   products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
   trace: (productId: Id, query: TraceQuery = {}) =>

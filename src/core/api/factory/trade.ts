@@ -37,11 +37,11 @@ interface PartnerQuery extends PageAsked {
 
 interface DebtQuery extends PageAsked {
   id?: Id
-  /** Only what is still owed, the longest due first. */
+  /** Only debts that aren't fully paid, the earliest due date first. */
   open?: 1 | '1'
 }
 
-/** What is bought and sold. */
+/** Purchases and sales. */
 export const tradeApi = {
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
@@ -54,15 +54,15 @@ export const tradeApi = {
   sales: (query: DealQuery = {}) => http.get<ListReply<SalesOrder>>('/factory/sales', { params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, expectedSnapshotOf(snapshot), options),
-  /** Sent at once or not at all: what came back lies in front of whoever enters it. */
+  /** Never queued, because the user has the returned goods at hand and can try again. */
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id) => http.get<SalePrintSheet>(path`/factory/sales/${id}/print`),
-  /** What is due within so many days; 7 unless told. */
+  /** Debts that are due within the given number of days, by default 7. */
   settlementReminders: (query?: { days?: number }) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
 
-  // By these, suppliers bind themselves to the factory
+  // Codes by which suppliers connect to the factory
   supplierInviteCodes: () => http.get<{ list?: SupplierInviteCode[] }>('/factory/supplier-invite-codes'),
   generateSupplierInviteCode: (body: { count: number }, options?: WriteOptions) =>
     outbox.post<{ codes?: Pick<SupplierInviteCode, 'code'>[] }>(
@@ -102,7 +102,7 @@ export const customerApi = {
     ),
 }
 
-/** Suppliers, and what they are owed for purchases. */
+/** Suppliers, and what the factory owes them for purchases. */
 export const supplierApi = {
   list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
@@ -124,11 +124,11 @@ export const supplierApi = {
     outbox.post('arap.purchase-payables.pay', path`/factory/purchase-payables/${id}/pay`, body, options),
 }
 
-/** What the register of companies knows under a name or a credit code. */
+/** Searches the company register by name or credit code. */
 export const findCompany = (keyword: string) =>
   http.get<ListReply<CompanyLookupResult>>('/verification/company-lookup', { params: { keyword } })
 
-/** What is to come in and go out, by the day it is due. */
+/** Open receivables and payables by due date. */
 export const accountPeriodApi = {
   ledger: (query: { type: DebtDirection; overdue?: '1' }) =>
     http.get<ListReply<AccountPeriodItem>>('/account-periods/ledger', { params: query }),

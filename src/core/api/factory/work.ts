@@ -40,7 +40,10 @@ interface GivenDeletion extends Partial<RecordDeletion> {
   expectedSnapshot?: ExpectedSnapshot
 }
 
-/** The reason and the row as last seen, given one by one or as one record. */
+/**
+ * The body of a deletion. Callers pass the reason and the row as last loaded one by one, or both in one
+ * record.
+ */
 function deletionBody(second?: string | GivenDeletion | null, third?: ExpectedSnapshot | null) {
   const given: GivenDeletion = isRecord(second)
     ? second
@@ -58,7 +61,7 @@ interface DispatchQuery extends PageAsked {
   status?: string
 }
 
-/** Work orders: given by the boss, done by a worker. */
+/** Work orders that the boss gives to workers. */
 export const dispatchApi = {
   list: (query?: DispatchQuery) =>
     http.get<ListReply<DispatchOrder>>('/factory/dispatch-orders', { params: query }),
@@ -103,7 +106,7 @@ interface TicketQuery extends PageAsked {
   dateTo?: string
 }
 
-/** Numbered tickets for what workers reported. */
+/** Numbered work tickets for reported output. */
 export const ticketApi = {
   list: (query?: TicketQuery) =>
     http.get<ListReply<WorkTicket> & TicketSums>('/factory/tickets', { params: query }),
@@ -115,7 +118,7 @@ export const ticketApi = {
     http.put<{ message?: string }>('/factory/tickets/batch-print', { ids }, options),
 }
 
-/** Inspection batches, the defects found in them, and what both come to. */
+/** Quality checks, the defects found in them, and statistics of both. */
 export const qualityApi = {
   checks: (
     query?: PageAsked & { factory_id?: number; check_type?: string; result?: string; keyword?: string },
@@ -139,7 +142,7 @@ export const productionChainApi = {
     }),
 }
 
-/** What is to be done, and what was. */
+/** Output records, work orders, quality checks and shift handovers. */
 export const workApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
