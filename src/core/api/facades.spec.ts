@@ -45,7 +45,7 @@ afterEach(() => {
 })
 
 describe('bookkeeping', () => {
-  it('marks a month as paid under one key, however often it is pressed', async () => {
+  it('marks a month as paid with the same idempotency key each time', async () => {
     localStorage.userInfo = '{"id":7}'
     await bookkeepingApi.markWagePaid({ month: '2026-03' })
     await bookkeepingApi.markWagePaid({ month: '2026-03' })
@@ -53,7 +53,7 @@ describe('bookkeeping', () => {
     expect(keys).toEqual(Array(2).fill('bookkeeping.mark_wage_paid:7:2026-03'))
   })
 
-  it('gives categories their signs and remembers the last four used', () => {
+  it('adds emojis and colours to categories, and remembers the last four used', () => {
     const [traffic, wage, bonus] = normalizeCategories([
       { id: 3, name: '交通', type: 'expense' },
       { id: 4, name: '工资', type: 'income' },
@@ -74,12 +74,12 @@ describe('bookkeeping', () => {
     [todayIsoDate(), '今天'],
     ['', '今天'],
     ['昨天', '昨天'],
-  ])('calls the day %s', (date, label) => {
+  ])('labels the date "%s" as %s', (date, label) => {
     expect(friendlyDateLabel(date)).toBe(label)
   })
 })
 
-describe('prices of a tier', () => {
+describe('saving prices of a wage tier', () => {
   const price = (product_id: number, tier_id: number, process_step_id?: number) => ({
     product_id,
     tier_id,
@@ -87,7 +87,7 @@ describe('prices of a tier', () => {
     unit_price: tier_id / 10,
   })
 
-  it('are saved product by product and step by step', async () => {
+  it('sends one write for each product and process step', async () => {
     await salaryRateApi.batchPrices({ prices: [price(5, 1), price(5, 1, 2), price(5, 2)] })
     const row = (tier_id: number) => ({ tier_id, unit_price: tier_id / 10, rate_unit_id: null })
     expect(sent().map(([, , data]) => data)).toEqual([
@@ -98,7 +98,7 @@ describe('prices of a tier', () => {
     expect(sent()[2]).toEqual(['post', '/salary-rate/tier-prices', { prices: [] }])
   })
 
-  it('replace an older try of the same tier only', async () => {
+  it('replaces only queued prices of the same tier', async () => {
     answers.set('post /salary-rate/tier-prices', new Error('offline'))
     await salaryRateApi.batchPrices({ prices: [price(5, 1)] }).catch(() => undefined)
     await salaryRateApi.batchPrices({ prices: [price(5, 2)] }).catch(() => undefined)
@@ -108,7 +108,7 @@ describe('prices of a tier', () => {
     expect(kept).toMatchObject([{ prices: [{ tier_id: 2 }] }])
   })
 
-  it('all wait for the connection when the first finds none', async () => {
+  it('queues all writes when the first finds no connection', async () => {
     answers.set('post /salary-rate/tier-prices', new Error('offline'))
     await expect(salaryRateApi.batchPrices({ prices: [price(5, 1), price(6, 1)] })).rejects.toThrow('offline')
     expect(request).toHaveBeenCalledTimes(1)
@@ -116,7 +116,7 @@ describe('prices of a tier', () => {
   })
 })
 
-describe('the factory', () => {
+describe('factory requests', () => {
   const row = { id: 7, name: '合页', status: 'active' }
   const seen = { expected_snapshot: row }
 
@@ -130,16 +130,16 @@ describe('the factory', () => {
     ],
     ['no product row', () => factoryApi.deleteProduct(7), {}],
     ['the product row itself', () => factoryApi.deleteProduct(7, row), seen],
-    ['the product row named as what was seen', () => factoryApi.deleteProduct(7, seen), seen],
+    ['the product row given as the expected snapshot', () => factoryApi.deleteProduct(7, seen), seen],
     ['no purchase row', () => factoryApi.deletePurchase(7, null), {}],
     ['the sale row', () => factoryApi.deleteSale(7, row), seen],
     ['a quality without a row', () => factoryApi.updateQuality(7, 'good'), { quality: 'good' }],
-  ])('is told %s', async (_, write, body) => {
+  ])('sends %s', async (_, write, body) => {
     await write()
     expect(sent()[0]![2]).toEqual(body)
   })
 
-  it('answers workers also when nobody knows who may enter past days', async () => {
+  it('returns the workers also when the rights for past days fail to load', async () => {
     const workers = { list: [{ id: 1 }, { id: '2' }] }
     const answer = (past: unknown) =>
       vi.spyOn(httpClient, 'get').mockImplementation((async (url: string) => {
@@ -153,13 +153,13 @@ describe('the factory', () => {
     expect((await factoryApi.workers()).list.map((worker) => worker.can_retro_record)).toEqual([0, 0])
   })
 
-  it('gives an invitation without a code as empty texts', async () => {
+  it('returns empty texts when the response contains no invitation code', async () => {
     expect(await factoryApi.genInviteCode()).toEqual({ code: '', expires_at: '' })
     answers.set('post /factory/invite-codes/generate', { codes: [{ code: 'K7M2PX', expiresAt: 'T' }] })
     expect(await factoryApi.genInviteCode()).toEqual({ code: 'K7M2PX', expires_at: 'T' })
   })
 
-  it.each([factoryApi, staffApi])('never keeps a new password on the device', async (api) => {
+  it.each([factoryApi, staffApi])('never stores a new password on the device', async (api) => {
     vi.stubGlobal('fetch', () => Promise.reject(new Error('offline')))
     await expect(api.updateStaff(7, { password: 'Geheim2027' })).rejects.toThrow()
     await expect(api.updateStaff(7, { name: '阿强' })).resolves.toBeUndefined()

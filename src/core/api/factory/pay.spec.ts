@@ -21,7 +21,7 @@ afterEach(() => {
   for (const mock of [fetched, told, saveBlobFile]) mock.mockReset()
 })
 
-it('a payslip is asked for with the sign-in and saved under its month and worker', async () => {
+it('requests a payslip with the session token and names the file by month and worker', async () => {
   fetched.mockResolvedValue(new Response('%PDF-1.3 …'))
   await downloadPayslipPdf(7, '2025-11')
   expect(fetched.mock.lastCall![0]).toBe('/api/salary/payslip/by-user-pdf?user_id=7&month=2025-11')
@@ -31,10 +31,13 @@ it('a payslip is asked for with the sign-in and saved under its month and worker
 })
 
 it.each<[string, () => void]>([
-  ['no connection', () => fetched.mockRejectedValue(new TypeError('Failed to fetch'))],
+  ['a lost connection', () => fetched.mockRejectedValue(new TypeError('Failed to fetch'))],
   ['a refusal', () => fetched.mockResolvedValue(new Response('{"code":403}', { status: 403 }))],
-  ['the application’s own page', () => fetched.mockResolvedValue(new Response('<!doctype html>'))],
-])('%s saves nothing and is told', async (_, answer) => {
+  [
+    'a response with the application’s own page',
+    () => fetched.mockResolvedValue(new Response('<!doctype html>')),
+  ],
+])('saves nothing and shows an error after %s', async (_, answer) => {
   answer()
   await downloadPayslipPdf(7, '2025-11')
   expect(saveBlobFile).not.toHaveBeenCalled()
