@@ -15,24 +15,24 @@ type AnnualKind = 'money' | 'number' | 'hours' | 'days' | 'text'
 type Fields = Record<string, unknown>
 
 interface Metric {
-  /** Leads into the data: "by_mode.piece". */
+  /** Path of the value in the data, such as "by_mode.piece". */
   key: AnnualName | `by_mode.${AnnualName}`
   label: string
   kind: AnnualKind
-  /** Below zero is bad news. */
+  /** Whether a negative value is shown as a loss. */
   signed?: boolean
-  /** Shown only where the service tells it. */
+  /** Hidden if the service doesn't send the value. */
   optional?: boolean
   emptyText?: string
 }
 interface List {
-  /** The member that holds the rows; "$rows" for the data itself. */
+  /** The field that holds the rows; "$rows" if the data itself is the list. */
   source: AnnualName | '$rows'
   title: string
-  /** The first one heads its row. */
+  /** The first column is the heading of a row. */
   columns: { label: string; key: AnnualName; kind: AnnualKind }[]
 }
-/** How a part of the year is laid out. */
+/** Layout of one section of the annual report. */
 export interface AnnualDomainDescriptor {
   key: keyof AnnualDomains
   label: string
@@ -40,9 +40,9 @@ export interface AnnualDomainDescriptor {
   metrics?: Metric[]
   monthly?: { source: AnnualName }
   lists?: List[]
-  /** Without any of these there is nothing to show. */
+  /** The section is empty if these are all zero or missing and its tables have no rows. */
   emptyKeys?: AnnualName[]
-  /** The member that says what the numbers count. */
+  /** The field that holds the unit of the figures. */
   unit?: AnnualName
 }
 
@@ -187,7 +187,7 @@ const ANNUAL_COLUMN_LABELS: Record<string, string> = {
 }
 const labelOf = (key: string) => (Object.hasOwn(ANNUAL_COLUMN_LABELS, key) ? ANNUAL_COLUMN_LABELS[key]! : key)
 
-/** What a column holds, by its name; the first that fits. */
+/** Kinds of monthly columns, by a pattern for the field name; the first match counts. */
 const KINDS: [RegExp, AnnualKind][] = [
   [/amount|income|cost|profit|salary|wage|price|overdue|value|^total$/i, 'money'],
   [/hours/i, 'hours'],
@@ -218,7 +218,10 @@ const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filte
 const valueAt = (data: unknown, path: string): unknown =>
   path.split('.').reduce((part, key) => (isFields(part) ? part[key] : undefined), data)
 
-/** A table in a wide window; on a phone each row stands by itself, with its values under their names. */
+/**
+ * A table of the annual report: `cells` for wide windows, `head` and `lines` for the labelled values of a row
+ * on a phone.
+ */
 export interface AnnualTable {
   title: string
   headers: string[]
@@ -240,7 +243,7 @@ function tableOf(title: string, headers: string[], rows: { key: string; cells: s
   }
 }
 
-/** Whatever the service tells of each month. */
+/** Table by month, with a column for each field that the service sends; undefined if there is none. */
 export function buildMonthlyTable({ monthly }: AnnualDomainDescriptor, data: unknown) {
   const months = monthly ? rowsOf(valueAt(data, monthly.source)) : []
   const columns = [...new Set(months.flatMap(Object.keys))].filter((key) => key !== 'month')
@@ -255,6 +258,7 @@ export function buildMonthlyTable({ monthly }: AnnualDomainDescriptor, data: unk
   )
 }
 
+/** The other tables of a section, such as the best customers. */
 export const buildDomainLists = ({ lists = [] }: AnnualDomainDescriptor, data: unknown) =>
   lists.map(({ source, title, columns }) =>
     tableOf(
@@ -267,7 +271,7 @@ export const buildDomainLists = ({ lists = [] }: AnnualDomainDescriptor, data: u
     ),
   )
 
-/** A part of the year, ready to be shown. */
+/** Formats the data of a section: key figures, tables, and whether it is empty. */
 export function buildDomainView(domain: AnnualDomainDescriptor, data: unknown) {
   const { metrics = [], emptyKeys = [], unit } = domain
   const counted = unit ? valueAt(data, unit) : undefined

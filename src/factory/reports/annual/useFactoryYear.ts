@@ -6,14 +6,14 @@ import { useOnDemand } from '@/ui/lists/useLatest'
 import { useYearReport } from '@/ui/reports/useYearReport'
 import { ANNUAL_DOMAINS, buildDomainView } from './annualDomains'
 
-/** What came of a part of the year: its data, or why there are none. */
+/** The data of a section, or why it is missing. */
 function delivered(domains: Record<string, unknown> | undefined, key: string) {
   const data = domains?.[key]
   const { error } = Object(data) as { error?: unknown }
   return data == null || error ? { error: String(error || '未返回该分区数据，请重试') } : { data }
 }
 
-/** A factory's year, whose parts fail, and are had again, one by one. */
+/** Loads the annual report of a factory. Each failed section can be retried on its own. */
 export function useFactoryYear() {
   const { year, report } = useYearReport(factoryYearApi.getAnnualReport)
   const retries = ANNUAL_DOMAINS.map(({ key }) =>
@@ -42,7 +42,10 @@ export function useFactoryYear() {
     }),
   )
 
-  /** Named by the service, as far as they are not there after all; then those that nobody has named. */
+  /**
+   * Keys of missing sections: those that the service reports, unless their data is there after all, then the
+   * others that failed.
+   */
   const missing = computed(() => {
     const named = (report.data?.meta?.degraded ?? []).filter(Boolean)
     const failed: string[] = parts.value.filter(({ error }) => error).map(({ key }) => key)

@@ -3,7 +3,7 @@ import { createApp, h } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { reportApi } from '@/core/api/factory/reports'
 import type { ResultSource } from '@/core/model/reports/sources'
-// It comes later on a screen; here nobody waits for it.
+// The drawer imports it on demand; loaded here in advance, so that no test has to wait for it.
 import '@/ui/reports/SourceSheet.vue'
 import { useUserStore } from '@/core/stores/user'
 import ResultSourceDrawer from './ResultSourceDrawer.vue'
@@ -14,7 +14,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** What stands in the drawer for these sources. */
+/** Opens the drawer with these sources and returns its headings. */
 async function open(sources: ResultSource[]) {
   const asked = vi.spyOn(reportApi, 'fetchResultSources').mockResolvedValue({ sources })
   const router = createRouter({

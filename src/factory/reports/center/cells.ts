@@ -6,7 +6,7 @@ import type { Tone } from '@/ui/lists/StatusTag.vue'
 const UNKNOWN = '未记录'
 const isMissing = (value: unknown) => value == null || value === ''
 
-/** What is missing is told as such: a 0 would be a figure. */
+/** A missing value is shown as missing, never as 0. */
 export const countCell = (value: unknown) => (isMissing(value) ? '—' : formatQuantity(value))
 export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
@@ -14,7 +14,7 @@ export const momentCell = (value?: string | null) => (value ? formatDateTime(val
 export const quantityCell = (value: unknown, unit?: string | null) =>
   isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
-/** Pieces and kilograms have no sum: "8,365个、506千克". */
+/** Lists quantities by unit instead of adding them: "8,365个、506千克". */
 export const quantitiesCell = (made?: readonly { quantity: number; unit: string }[] | null) =>
   (made ?? []).map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
 
@@ -24,7 +24,7 @@ const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[]
   ['废品', 'bad', 'returned 废品 报废 退回 scrap rework'],
 ]
 
-/** How good a report's output was, in whichever words it was written down. */
+/** Label and colour for the quality of an output entry, given as a code or a Chinese word. */
 export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
   const word = (quality ?? '').trim().toLowerCase()
   const found = QUALITIES.find(([, , codes]) => word && codes.split(' ').includes(word))

@@ -7,7 +7,7 @@ export interface CoreIndicator {
   label: string
   value: string
   unit?: string
-  /** A name of the style sheet. */
+  /** CSS colour. */
   color: string
 }
 
@@ -15,7 +15,7 @@ const MISSING = '--'
 const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 })
 const read = (value: unknown) => (value == null || value === '' ? Number.NaN : Number(value))
 
-/** ¥12.3万元: short enough to stand beside four others. */
+/** Amount in short form, such as "¥12.3万元". */
 export function formatCompactYuan(value: unknown) {
   const yuan = read(value)
   if (!Number.isFinite(yuan)) return MISSING
@@ -29,7 +29,7 @@ export function formatIndicatorCount(value: unknown) {
   return Number.isFinite(count) ? grouped.format(count) : MISSING
 }
 
-/** A month in five figures; before the answer has come, five names. */
+/** The five key figures of a month; without data only their labels. */
 export function buildCoreIndicators(
   overview: ReportOverview | null | undefined,
   { ready }: { ready: boolean },

@@ -9,20 +9,20 @@ import { type ReportApi, requireReportResponse, useReportApi } from './useReport
 
 type Answer<T> = Promise<T | null | undefined>
 interface Source<Day, Row> {
-  /** The days of a period, and all of them together. */
+  /** Loads the days of a period and their totals. */
   daily: (api: ReportApi, range: object) => Answer<DailyReport<Day>>
-  /** What stands behind one day, page by page. */
+  /** Loads a page of the records of one day. */
   detail: (api: ReportApi, query: object) => Answer<DayRecords<Row>>
-  /** What a person reads when one of them is missing. */
+  /** Error messages for an empty response. */
   failed: { daily: string; detail: string }
   shows: DataChangedType[]
-  /** Reads a row that a service may send in another form. */
+  /** Converts a row that some services send in another format. */
   read?: (row: Row) => Row
 }
 
 const PAGE_SIZE = 50
 
-/** A report by the day, and the records behind the day that is open. */
+/** Loads a daily report, and the records of the expanded day. */
 export function useDailyReport<Day extends object, Row extends object>(
   range: () => ReportRange,
   { daily, detail, failed, shows, read = (row) => row }: Source<Day, Row>,

@@ -1,4 +1,4 @@
-/** The words of an exported report. The service sends plain fields and codes. */
+/** Chinese labels for exported reports; the service sends field names and codes. */
 
 export const REPORT_TYPE_LABELS: Record<string, string> = {
   production: '产量报表',
@@ -77,7 +77,7 @@ export const EXPORT_HEADER_LABELS: Record<string, string> = {
   id: 'ID',
 }
 
-/** The same code reads differently by its column. */
+/** Labels of codes, by column: "paid" has a different label in each. */
 export const EXPORT_VALUE_LABELS: Record<string, Record<string, string>> = {
   status: {
     paid: '已发放',
@@ -126,7 +126,9 @@ const wordIn = (words: Record<string, string> | undefined, key: string) =>
 
 export const exportHeaderLabel = (key: string) => wordIn(EXPORT_HEADER_LABELS, key) ?? key
 
-/** What stands in a cell: a code in words, a figure as a number, and nothing for what is missing. */
+/**
+ * Value of an exported cell: a code as its label, a figure as a number, and an empty string if it is missing.
+ */
 export function exportCellValue(column: string, value: unknown): unknown {
   const coded = Object.hasOwn(EXPORT_VALUE_LABELS, column) ? EXPORT_VALUE_LABELS[column] : undefined
   const shown = wordIn(coded, String(value)) ?? value

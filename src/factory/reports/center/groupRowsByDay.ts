@@ -1,6 +1,6 @@
 import { groupBy } from '@/core/groupBy'
 
-/** What each day came to, oldest first; a row without a day counts nowhere. */
+/** Calculates sums for each day, oldest first. Rows without a date are left out. */
 export const groupRowsByDay = <Row, Sums extends object>(
   rows: readonly Row[],
   dayOf: (row: Row) => string | null | undefined,

@@ -13,8 +13,8 @@ import {
 } from './useReportApi'
 
 /**
- * A report of the page's month. A tab that rests keeps the month that it was loaded for, and loads again when it is opened
- * under another one.
+ * Loads a report for the month of the page. If the month changes while the tab is hidden, the report loads again
+ * when the tab is opened.
  *
  *     const profit = useMonthReport(() => month, loadProfit, ['sales', 'purchase'])
  */
@@ -41,7 +41,7 @@ export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: st
 
 interface ProfitFigures extends ProfitReport {
   trend: ProfitMonth[]
-  /** Against the month before, in percent; known of the present month only. */
+  /** Change against the previous month in percent; only for the current month. */
   change?: number
 }
 
@@ -75,7 +75,7 @@ export async function loadFinance(api: ReportApi, month: string) {
   return { arTotal, apTotal, netCashflow: income - expense, income, expense, flowList: list, tradeSummary }
 }
 
-/** The present stock: the service has no figures of past months. */
+/** Loads the current stock; the service has no figures for past months. */
 export async function loadInventory(api: ReportApi) {
   const [products, materials, turnover, timeline] = await Promise.all([
     api.fetchInventoryProducts(),

@@ -2,7 +2,7 @@ import { dayAfter, formatDate, mondayOf, monthAfter, monthText } from '@/core/fo
 
 export type RangeType = 'day' | 'week' | 'month' | 'custom'
 
-/** The days that a daily report covers, both ends included, and what they are called. */
+/** Period of a daily report, including both ends, with its label. */
 export interface ReportRange {
   type: RangeType
   start: string
@@ -12,12 +12,15 @@ export interface ReportRange {
 
 const lastDayOf = (month: string) => dayAfter(`${monthAfter(month)}-01`, -1)
 
-/** The days of a "YYYY-MM" as the service asks for them; none of none. */
+/** First and last day of a month ("YYYY-MM") as request parameters; none without a month. */
 export const monthToRange = (month?: string) => (month ? { start: `${month}-01`, end: lastDayOf(month) } : {})
 
 const dayLabel = (day: string) => day.replace(/^(\d+)-0?(\d+)-0?(\d+)$/, '$1年$2月$3日')
 
-/** The period around a day, or the chosen days; a choice that is still to be made shows the month. */
+/**
+ * The period that contains the anchor day. For "custom" it is the chosen days, or the month until some are
+ * chosen.
+ */
 export function buildReportRange(
   type: RangeType,
   anchor: string,
@@ -34,14 +37,16 @@ export function buildReportRange(
   return { type: 'month', start: `${month}-01`, end: lastDayOf(month), label: monthText(month) }
 }
 
-/** The same day of the next period, or of an earlier one; a shorter month ends sooner. */
+/**
+ * Moves the anchor day by this number of periods. A day that the new month doesn't have becomes its last day.
+ */
 export function stepAnchor(type: RangeType, anchor: string, by: number) {
   if (type === 'day' || type === 'week') return dayAfter(anchor, type === 'week' ? 7 * by : by)
   const month = monthAfter(anchor.slice(0, 7), by)
   return [`${month}-${anchor.slice(8)}`, lastDayOf(month)].sort()[0]!
 }
 
-/** Only what is known of a range travels. */
+/** Request parameters for a period; a missing date is left out. */
 export const buildProductionRangeParams = ({ start, end }: Partial<ReportRange>) => ({
   ...(start && { start: formatDate(start) }),
   ...(end && { end: formatDate(end) }),

@@ -1,6 +1,6 @@
 import type { ProductionReportRow } from '@/core/model/reports/reports'
 
-/** What some services name instead of the product and the people themselves. */
+/** Fields that some services send instead of `product`, `producer`, `group` and others. */
 interface FlatRow {
   product_name?: string | null
   worker_name?: string | null
@@ -9,7 +9,7 @@ interface FlatRow {
   quality_status?: string | null
 }
 
-/** A report of output, whichever of both forms it was sent in. */
+/** Converts an output entry from either of the two response formats. */
 export function readProductionRow(row: ProductionReportRow & FlatRow): ProductionReportRow {
   const { product_name, worker_name, group_name, amount, quality_status, ...rest } = row
   return {

@@ -2,7 +2,7 @@ import type { ProfitReport } from '@/core/model/reports/reports'
 
 type Costs = Pick<ProfitReport, 'materialCost' | 'laborCost' | 'otherCost' | 'materialCostLabel'>
 
-/** What the month's money went for, as far as any did. */
+/** Costs of the month by kind, without those of zero. */
 export const costsOf = ({ materialCost, laborCost, otherCost, materialCostLabel }: Costs) =>
   [
     { label: materialCostLabel || '物料采购额', yuan: materialCost },
@@ -12,7 +12,7 @@ export const costsOf = ({ materialCost, laborCost, otherCost, materialCostLabel 
 
 type Result = Pick<ProfitReport, 'revenue' | 'totalCost' | 'netProfit'>
 
-/** What there is to say about a month that sold nothing. */
+/** For a month without sales: "costs" if it made a loss, "nothing" if there were no costs either. */
 export function noSalesKind({ revenue, totalCost, netProfit }: Result): 'nothing' | 'costs' | undefined {
   if (revenue) return undefined
   if (netProfit < 0) return totalCost > 0 ? 'costs' : undefined

@@ -18,10 +18,10 @@ interface ReportExport extends ReportExportData {
   factoryName: string
 }
 
-/** Their sum would say nothing. */
+/** Columns whose total has no meaning. */
 const WITHOUT_SUM = ['unit_price', 'pass_rate']
 
-/** What a column comes to; pieces and kilograms come to nothing together. */
+/** Total of a column; empty for prices, rates and quantities in different units. */
 function sumOf(column: string, rows: ReportExportData['rows']) {
   if (WITHOUT_SUM.includes(column)) return ''
   if (column === 'quantity' && new Set(rows.map(({ unit }) => unit)).size > 1) return ''
@@ -32,14 +32,14 @@ function sumOf(column: string, rows: ReportExportData['rows']) {
 const MOST_DECIMALS = 4
 const decimalsOf = (value: unknown) =>
   String(Number((Number(value) || 0).toFixed(MOST_DECIMALS))).split('.')[1]?.length ?? 0
-/** As many as the finest figure of a column needs: a price may be finer than a fen. */
+/** Number of decimals that shows every value of the column in full: prices can be finer than a fen. */
 const decimalsIn = (column: string, rows: ReportExportData['rows']) =>
   rows.reduce(
     (most, row) => Math.max(most, decimalsOf(row[column])),
     [...MONEY_COLUMNS, ...PERCENT_COLUMNS].includes(column) ? 2 : 0,
   )
 
-/** A report as a sheet of paper or a workbook has it: title, table and what its columns come to. */
+/** Builds the title, table and totals of a report, for Excel and PDF. */
 export function buildReportTable({ type, headers, rows = [], month, factoryName }: ReportExport) {
   const label = (Object.hasOwn(REPORT_TYPE_LABELS, type) && REPORT_TYPE_LABELS[type]) || '报表'
   const numericCols = headers.flatMap((key, place) => (NUMERIC_COLUMNS.includes(key) ? [place] : []))
@@ -63,12 +63,12 @@ export function buildReportTable({ type, headers, rows = [], month, factoryName 
   }
 }
 
-/** With decimals that may be missing ("0.##") whole numbers would end in a dot. */
+/** Excel's number format. Optional decimals ("0.##") would leave a dot after whole numbers. */
 const formatOf = (key: string, decimals = 0) =>
   PERCENT_COLUMNS.includes(key) ? '0.00"%"' : `#,##0${decimals ? '.' : ''}${'0'.repeat(decimals)}`
 const LONG_TEXTS = ['description', 'next_action', 'title']
 
-/** Saves the report as a workbook; false when the person cancelled. */
+/** Saves the report as an Excel workbook; returns false if the user cancelled. */
 export function exportReportExcel(report: ReportExport) {
   const { label, title, meta, table, numericCols, decimals, totalRowIndex, filename } =
     buildReportTable(report)

@@ -1,6 +1,6 @@
 import type { ReportTopic } from '@/core/model/reports/readers'
 
-/** The reports of the centre in the order of its tabs; each is also what its export is called on the service. */
+/** Tabs of the report centre, in order. Exports have the same names on the service. */
 export const REPORT_TABS = [
   { value: 'production', label: '产量' },
   { value: 'salary', label: '工资' },
@@ -13,25 +13,25 @@ export const REPORT_TABS = [
 ] as const
 type ReportTab = (typeof REPORT_TABS)[number]['value']
 
-/** The groups that the menu leads to. */
+/** Groups of reports, each with its own link in the menu. */
 export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }> = {
   production: { title: '生产与人工', tabs: ['production', 'salary', 'quality'] },
   trade: { title: '采购与销售', tabs: ['sales', 'purchases'] },
   finance: { title: '财务与库存', tabs: ['finance', 'profit', 'inventory'] },
 }
 
-/** Reports with a period of their own, day by day; the others show the month of the page. */
+/** Daily reports, which have their own period; the others show the month of the page. */
 export const RANGE_TABS = ['production', 'sales', 'purchases'] as const
 export type RangeTab = (typeof RANGE_TABS)[number]
 export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)
 
-/** The tabs of a group, or all; a line parts those of one group from the next. */
+/** Reports that the user may read, of one group or all; `parted` marks the first one after another group. */
 export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean = () => true) {
   const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))
   const read = REPORT_TABS.filter(({ value }) => mayRead(value))
   const ofGroup = read.filter(({ value }) => !group || REPORT_GROUPS[group]!.tabs.includes(value))
-  // Whoever may read none of this group finds those that he may.
+  // Without permission for any report of the group, show all that the user may read.
   const shown = ofGroup.length ? ofGroup : read
   return shown.map((tab, place) => ({
     ...tab,
@@ -39,7 +39,7 @@ export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean 
   }))
 }
 
-/** Where a key figure is explained. */
+/** The tab that a tap on a key figure opens. */
 export const INDICATOR_TAB_TARGETS: Record<string, ReportTab | undefined> = {
   revenue: 'sales',
   'net-profit': 'profit',
@@ -47,7 +47,7 @@ export const INDICATOR_TAB_TARGETS: Record<string, ReportTab | undefined> = {
   'labor-cost': 'salary',
 }
 
-/** Where people ask how a figure came about. */
+/** Explains below a report how its figures are calculated. */
 export const REPORT_NOTES: Partial<Record<ReportTab, string>> = {
   salary:
     '这些数怎么算的：工资 = 计件/固定 + 其他收入 − 扣款。其他收入（加班等）发了就会进本页待发放；正式进工资单需在工资中心「生成工资」。',

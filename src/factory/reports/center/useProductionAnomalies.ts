@@ -28,7 +28,7 @@ const PRIORITY_LABELS: Record<AnomalyPriority, string> = {
 
 const page = (path: string, query: (id: string) => Record<string, string>) => ({ path, query })
 const dispatch = page('/factory/dispatch', (dispatchId) => ({ dispatchId }))
-/** Where the record behind an anomaly is kept. */
+/** Page of the record that caused an anomaly. */
 const ANOMALY_SOURCE_ROUTES: Partial<Record<AnomalySourceType, ReturnType<typeof page>>> = {
   quality_check: page('/factory/quality', (checkId) => ({ checkId })),
   inventory_low_stock: page('/factory/inventory', (inventoryId) => ({ inventoryId })),
@@ -52,6 +52,7 @@ export function anomalyOwner({ owner_name, owner }: ProductionAnomaly): string {
   return owner_name || (typeof owner === 'string' ? owner : owner?.name) || '未指派'
 }
 
+/** Link to the record that caused an anomaly, or null if it has no page. */
 export function resolveAnomalySourceTarget({ source }: ProductionAnomaly) {
   const { type = '', id } = source ?? {}
   const route = Object.hasOwn(ANOMALY_SOURCE_ROUTES, type)
@@ -60,13 +61,16 @@ export function resolveAnomalySourceTarget({ source }: ProductionAnomaly) {
   return route && id ? { path: route.path, query: route.query(String(id)) } : null
 }
 
-/** What the raw record says, a line for each field that says anything. */
+/** The source record as text, with a line for each field that isn't empty. */
 export function factText(fact: Record<string, unknown> = {}): string {
   const known = Object.entries(fact).filter(([, value]) => value != null && value !== '')
   return known.map(([name, value]) => `${name}: ${String(value)}`).join('\n') || '原始记录暂无可显示字段'
 }
 
-/** A month's anomalies, and what the figures around them are called. A missing list is a failure, never an all-clear. */
+/**
+ * Loads the month's anomalies and the names of the metrics. Throws if the list is missing, which doesn't mean
+ * that there are no anomalies.
+ */
 export async function fetchProductionB4Context(api: ReportApi, month: string) {
   const [metrics, list] = await Promise.all([
     api.fetchProductionMetrics(),
@@ -81,7 +85,7 @@ const STEPS = {
   resolved: { next: '已完成处理并复核结果', done: '异常已标记为已解决', other: 'in_progress' },
 } as const
 
-/** Looking into anomalies and moving them on, each by itself. */
+/** Shows the source record of an anomaly and changes its status. */
 export function useProductionAnomalies({
   factoryRole,
   refreshProductionContext,
@@ -91,7 +95,10 @@ export function useProductionAnomalies({
 }) {
   const anomalyActionLoading = reactive(new Set<string>())
   const anomalyActionErrorById = reactive<Record<string, string>>({})
-  /** The same step is sent under the same key until the opposite one has been taken. */
+  /**
+   * Idempotency keys by anomaly and new status. A retry reuses the key until the opposite change has
+   * succeeded.
+   */
   const keys = new Map<string, string>()
 
   const isAnomalyActionLoading = (id: string) => anomalyActionLoading.has(id)
@@ -121,7 +128,7 @@ export function useProductionAnomalies({
     const { id } = anomaly
     if (!id || !canHandleAnomaly(anomaly) || anomalyActionLoading.has(id)) return
     const { next, done, other } = STEPS[status]
-    // What to do about a debt or an empty shelf is still true once somebody has taken it on.
+    // Except for quality checks, the next step stays the same once someone handles the anomaly.
     const advice = status === 'in_progress' && anomaly.source?.type !== 'quality_check' && anomaly.next_action
     const step = `${id}:${status}`
     const idempotencyKey = keys.get(step) ?? timeKey(`report-anomaly:${step}:`)
@@ -130,7 +137,7 @@ export function useProductionAnomalies({
     anomalyActionLoading.add(id)
     try {
       await anomalyApi.change(id, { status, next_action: advice || next }, { idempotencyKey, quiet: true })
-      // Taken again later, the opposite step is a new one and no repetition.
+      // From now on the opposite change is a new one, not a retry.
       keys.delete(`${id}:${other}`)
       await refreshProductionContext()
       toast.success(done)

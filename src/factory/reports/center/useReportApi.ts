@@ -10,14 +10,14 @@ type Answers = {
   ) => Promise<Awaited<ReturnType<Operations[Name]>> | null | undefined>
 }
 
-/** "fetchSalesDaily" runs as "salesDaily". */
+/** Key in `loading`: "salesDaily" for "fetchSalesDaily". */
 const keyOf = (name: string) =>
   name.replace(/^(fetch|post)(.)/, (_, __, first: string) => first.toLowerCase())
 
-/** The reports as they are asked for by a page that decides itself what a missing one means: none of these ever rejects. */
+/** Report requests that never reject: if one fails, it returns undefined and sets `error`. */
 export function useReportApi() {
   const loading = reactive<Record<string, boolean>>({})
-  /** Why the last one failed. */
+  /** Error message of the latest request. */
   const error = ref<string>()
 
   const operation = (name: Operation) => async (params?: object) => {
@@ -47,7 +47,7 @@ const isEnvelope = (value: unknown): value is Envelope => {
   return !Array.isArray(value) && isWrapped && typeof fields.data === 'object' && fields.data !== null
 }
 
-/** A report without the envelopes that some services put around it, at most two of them. */
+/** Removes the envelopes that some services put around a report (`{ code, data }`), at most two. */
 export function unwrapReportData<T>(answer: T): NonNullable<T> {
   if (answer == null) return {} as NonNullable<T>
   if (!isEnvelope(answer)) return answer
@@ -55,7 +55,7 @@ export function unwrapReportData<T>(answer: T): NonNullable<T> {
   return (isEnvelope(data) ? data.data : data) as NonNullable<T>
 }
 
-/** The report, or a failure in the words of the page that needs it. */
+/** Returns the report without envelopes; throws an error with the given message if there is none. */
 export function requireReportResponse<T>(answer: T, message: string): NonNullable<T> {
   if (answer == null) throw new Error(message)
   return unwrapReportData(answer)

@@ -6,7 +6,7 @@ import { exportFile, NoFile } from '@/ui/exports/exportFile'
 
 const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
 
-/** The plain values of a report, of which the file is made here. */
+/** Loads the headers and rows of a report, from which the file is created on the device. */
 async function describe(type: string, month: string): Promise<ReportExportData> {
   const query = new URLSearchParams({ type, format: 'json', ...(month && { month }) })
   const answer = await download(`/reports-v2/export?${query.toString()}`)
@@ -18,9 +18,9 @@ async function describe(type: string, month: string): Promise<ReportExportData> 
   return { headers: rowsOf(headers), rows: rowsOf(rows) }
 }
 
-/** Saves a report as a workbook or on A4 pages. */
+/** Exports a report as an Excel workbook or a PDF. */
 export function useReportExport() {
-  /** The report whose file is being made. */
+  /** Tab of the report that is being exported. */
   const exportingTab = ref<string>()
 
   async function handleExport(
