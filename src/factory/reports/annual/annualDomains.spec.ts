@@ -22,7 +22,7 @@ it.each([
   expect(view(key, data).isEmpty).toBe(isEmpty)
 })
 
-it('a loss is marked, and what nobody told is none', () => {
+it('marks a loss, but not a missing value', () => {
   const negative = (profit: unknown) => view('business', { profit }).metrics.map((metric) => metric.negative)
   expect(negative(-1200)).toEqual([false, false, true])
   expect(negative('')).toEqual([false, false, false])
@@ -38,7 +38,7 @@ it('a loss is marked, and what nobody told is none', () => {
   })
 })
 
-it('other wages show only where there can be any, and stock says what it counts', () => {
+it('hides optional wages that are not sent, and shows stock with its unit', () => {
   expect(texts('salary', { by_mode: { piece: 5 } })).not.toHaveProperty('其他（未归属）')
   expect(texts('salary', { by_mode: { unknown: 0 } })).toMatchObject({ '其他（未归属）': '¥0.00元' })
   expect(texts('inventory', { unit: '个', inbound: 5 })).toMatchObject({
@@ -47,7 +47,7 @@ it('other wages show only where there can be any, and stock says what it counts'
   })
 })
 
-it('months and rows show whatever the service tells of them', () => {
+it('shows all fields of a month, and the rows of a list', () => {
   const by_month = [{ month: '2026-03', total: 129953.98 }, 'x', { total: 5, leave_hours: 8 }]
   expect(view('salary', { by_month }).monthly).toMatchObject({
     headers: ['月份', '合计', 'leave_hours'],

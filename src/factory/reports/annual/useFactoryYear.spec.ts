@@ -31,7 +31,7 @@ async function openYear() {
   return { ...page, part }
 }
 
-it('a part that is not there is named and had again by itself, once', async () => {
+it('names a missing section, and retries it alone with one request at a time', async () => {
   ask.mockResolvedValueOnce({
     domains: { ...whole, salary: { error: '工资没有算出来' }, inventory: whole.inventory },
     meta: { degraded: ['inventory', 'weather', 'salary'] },
@@ -54,7 +54,7 @@ it('a part that is not there is named and had again by itself, once', async () =
   expect(missing.value).toEqual(['weather', 'salary'])
 })
 
-it('a year that fails is missing in all its parts, and no late answer stands under another year', async () => {
+it('names all sections when a year fails, and ignores a late response after the year changes', async () => {
   ask.mockRejectedValueOnce(new Error('网络错误'))
   const { part, missing, year } = await openYear()
   expect(missing.value).toEqual(['business', 'salary', 'attendance', 'inventory', 'trade', 'staff'])

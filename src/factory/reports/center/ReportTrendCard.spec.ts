@@ -19,7 +19,7 @@ function show(rows: Row[], unit?: string) {
   return [...page.querySelectorAll('small, tbody tr')].map((each) => each.textContent)
 }
 
-it('days stand in order, and the largest figure of all is named', () => {
+it('sorts the days and shows the largest value', () => {
   const rows = [
     { day: '2027-05-12', sold: 80 },
     { day: '2027-05-08T09:00', sold: 20, bought: 1200 },
@@ -32,4 +32,4 @@ it('days stand in order, and the largest figure of all is named', () => {
 it.each([
   [[{ day: '2027-05-12', sold: 80 }]],
   [['2027-05-12', '2027-05-13'].map((day) => ({ day, sold: 0 }))],
-])('one day, or days without anything, are no picture', (rows) => expect(show(rows)).toEqual([]))
+])('shows no chart for a single day or for days without values', (rows) => expect(show(rows)).toEqual([]))

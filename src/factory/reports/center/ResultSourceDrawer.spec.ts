@@ -42,7 +42,7 @@ async function open(sources: ResultSource[]) {
 }
 const sale = (source_id: number): ResultSource => ({ source_type: 'sale', source_id, amount_cents: 100 })
 
-it('documents of several kinds stand apart, in the order in which they come; wages say whether they are paid', async () => {
+it('groups documents by kind in the order of the response, and shows whether wages are paid', async () => {
   const wage = { source_type: 'salary', source_id: 1, label: '陈阿秀' }
   const kinds = await open([
     sale(1),
@@ -54,7 +54,7 @@ it('documents of several kinds stand apart, in the order in which they come; wag
   expect([...document.querySelectorAll('.tag')].map((tag) => tag.textContent)).toEqual(['已发', '待发'])
 })
 
-it('only a document whose page this user may open is a link', async () => {
+it('links a document only if the user may open its page', async () => {
   const routes = ['/factory/sales', '/closed', 'https://elsewhere.example', undefined]
   await open(
     routes.map((route, place) => ({ ...sale(place), label: `单据${place}`, ...(route && { route }) })),
@@ -66,7 +66,7 @@ it('only a document whose page this user may open is a link', async () => {
 it.each([
   [199, false],
   [200, true],
-])('%d documents may be all of them: %s', async (count, isCut) => {
+])('says that a list of %d documents may be incomplete: %s', async (count, isCut) => {
   const kinds = await open(Array.from({ length: count }, (_, place) => sale(place + 1)))
   expect(kinds).toEqual([])
   expect(document.body.textContent!.includes('（最多展示 200 条）')).toBe(isCut)

@@ -13,10 +13,10 @@ it.each([
   ],
   [{ revenue: 9999.5, net_profit: 0, total_qty: 88 }, ['¥9,999.5元', '¥0元', '--', '88', '--']],
   [{ revenue: 99999, net_profit: -500, total_staff: 1200 }, ['¥10.0万元', '-¥500元', '1,200', '--', '--']],
-])('%o reads %o', (overview, shown) => {
+])('shows %o as %o', (overview, shown) => {
   expect(values(overview)).toEqual(shown)
 })
-it('shows no figures before they are there', () => {
+it('shows no figures without data', () => {
   expect([values({ revenue: 1 }, false), values(null)]).toEqual([Array(5).fill('--'), Array(5).fill('--')])
 })
 
@@ -34,6 +34,6 @@ it.each([
     { code: 0, data: { code: 0, data: { code: 0, data: 'x' } } },
     { code: 0, data: 'x' },
   ],
-])('takes %o out of its envelopes', (answer, report) => {
+])('unwraps %o', (answer, report) => {
   expect(unwrapReportData<unknown>(answer)).toEqual(report)
 })

@@ -9,11 +9,11 @@ it.each([
   ['week', '2024-05-13', '2024-05-13', '2024-05-19', '05-13 至 05-19'],
   ['month', '2024-02-10', '2024-02-01', '2024-02-29', '2024年2月'],
   ['custom', '2024-02-10', '2024-02-01', '2024-02-29', '2024年2月'],
-] as const)('the %s of %s', (type, anchor, start, end, label) => {
+] as const)('finds the %s that contains %s', (type, anchor, start, end, label) => {
   expect(buildReportRange(type, anchor)).toMatchObject({ start, end, label })
 })
 
-it('takes the days that were chosen', () => {
+it('uses the chosen days for a custom period', () => {
   const chosen = { start: '2024-05-03', end: '2024-05-20' }
   expect(buildReportRange('custom', '2024-01-01', chosen)).toEqual({
     type: 'custom',
@@ -28,11 +28,11 @@ it.each([
   ['month', '2024-01-15', -1, '2023-12-15'],
   ['week', '2024-02-28', 1, '2024-03-06'],
   ['day', '2024-03-01', -1, '2024-02-29'],
-] as const)('one %s from %s by %i is %s', (type, anchor, by, next) => {
+] as const)('moves the %s of %s by %i, to %s', (type, anchor, by, next) => {
   expect(stepAnchor(type, anchor, by)).toBe(next)
 })
 
-it('knows the last day of a month, and asks for no period without one', () => {
+it('returns the first and last day of a month, and no dates without a month', () => {
   expect([monthToRange('2024-02'), monthToRange('')]).toEqual([
     { start: '2024-02-01', end: '2024-02-29' },
     {},

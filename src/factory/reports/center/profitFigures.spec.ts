@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { costsOf, noSalesKind } from './profitFigures'
 
-it('names only what money went for', () => {
+it('leaves out costs of zero', () => {
   const costs = costsOf({ materialCost: 300, laborCost: 100, otherCost: 0, materialCostLabel: '' })
   expect(costs.map(({ label }) => label)).toEqual(['物料采购额', '人工成本'])
 })
@@ -11,6 +11,6 @@ it.each([
   [0, 0, 0, 'nothing'],
   [500, 0, 500, undefined],
   [500, 900, -400, undefined],
-])('a month with %d earned and %d spent', (revenue, totalCost, netProfit, silence) => {
+])('describes a month with sales of %d and costs of %d', (revenue, totalCost, netProfit, silence) => {
   expect(noSalesKind({ revenue, totalCost, netProfit })).toBe(silence)
 })

@@ -6,7 +6,7 @@ const table = (headers: string[], rows: Record<string, unknown>[], type = 'produ
   buildReportTable({ type, headers, rows, month: '2024-05', factoryName: '' })
 
 describe('a report as a table', () => {
-  it('has its figures as numbers, and below them what they come to', () => {
+  it('has numeric cells and a row of totals', () => {
     const rows = [
       { work_date: '2024-05-01', quantity: 3, amount: 10.005 },
       { work_date: '2024-05-02', quantity: 'x', amount: 5 },
@@ -21,7 +21,7 @@ describe('a report as a table', () => {
     ])
   })
 
-  it('shows a price as fine as it is, and amounts to the fen', () => {
+  it('shows all decimals of a price, and two of an amount', () => {
     const rows = [
       { quantity: 260, unit_price: 0.358, amount: 93.08 },
       { quantity: 125.5, unit_price: 2, amount: 251 },
@@ -29,7 +29,7 @@ describe('a report as a table', () => {
     expect(table(['quantity', 'unit_price', 'amount'], rows).decimals).toEqual({ 0: 1, 1: 3, 2: 2 })
   })
 
-  it('sums no prices, no rates, and no pieces with kilograms', () => {
+  it('has no total for prices, rates and quantities in different units', () => {
     const rows = [
       { item: '钢板', quantity: 10, unit: '千克', unit_price: 5, pass_rate: 98.5 },
       { item: '铆钉', quantity: 20, unit: '个', unit_price: 1, pass_rate: 97.25 },
@@ -39,7 +39,7 @@ describe('a report as a table', () => {
     expect(table(headers, rows.slice(0, 1)).table.at(-1)).toEqual(['合计', 10, '', '', ''])
   })
 
-  it('has no sum without rows or figures, and a name in any case', () => {
+  it('has no totals without rows or numeric columns, and a file name for unknown reports', () => {
     expect(table(['quantity'], []).totalRowIndex).toBe(-1)
     expect(table(['name'], [{ name: '甲' }]).totalRowIndex).toBe(-1)
     expect(table(['name'], [], 'constructor').filename).toBe('Kelvra_报表_2024-05')
@@ -57,7 +57,7 @@ describe('a report as a table', () => {
   ])('shows %s %s as %s', (column, value, shown) => {
     expect(exportCellValue(column, value)).toBe(shown)
   })
-  it('heads a column that it does not know with its field', () => {
+  it('uses the field name as the heading of an unknown column', () => {
     expect([exportHeaderLabel('batch_no'), exportHeaderLabel('toString')]).toEqual(['批次号', 'toString'])
   })
 })

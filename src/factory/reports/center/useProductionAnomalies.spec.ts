@@ -17,7 +17,7 @@ afterEach(() => vi.restoreAllMocks())
 const asRole = (role: string) =>
   useProductionAnomalies({ factoryRole: () => role, refreshProductionContext: async () => {} })
 
-it('sends a repeated step under one key, and a step taken again later under another', async () => {
+it('reuses the idempotency key for a retry, but not after the opposite change', async () => {
   const { updateAnomaly, anomalyActionErrorById } = asRole('boss')
   post.mockRejectedValueOnce(new Error('网络错误'))
   await updateAnomaly(check, 'in_progress')
@@ -37,13 +37,13 @@ it.each([
   ['finance', ['salary_review', 'purchase_payable_overdue', 'sales_receivable_overdue']],
   ['director', []],
   ['admin', []],
-])('lets a %s decide about what is theirs', (role, types) => {
+])('lets a %s handle the anomalies of that role', (role, types) => {
   const { canHandleAnomaly } = asRole(role)
   expect(Object.keys(ANOMALY_HANDLER_ROLES).filter((type) => canHandleAnomaly(about(type)))).toEqual(types)
   expect(canHandleAnomaly(about('constructor'))).toBe(role === 'boss')
 })
 
-it('shows the record behind an anomaly only where one is named, and of that what it says', () => {
+it('links an anomaly only to a known source record, and shows the filled fields of that record', () => {
   const nowhere = [about('public_api_error', '7'), about('quality_check'), about('constructor', '7')]
   expect(nowhere.map(resolveAnomalySourceTarget)).toEqual([null, null, null])
   expect(resolveAnomalySourceTarget(check)).toEqual({ path: '/factory/quality', query: { checkId: '7' } })
