@@ -1,11 +1,14 @@
 import { build } from '@/platform/page/build'
 import { isNativeApp } from '@/platform/hosts/native'
 
-/** The service's root: where the build says, else beside the page. */
+/** The service's base URL: the absolute one set for the build, otherwise `/api` on the page's own origin. */
 export function getApiBaseUrl(): string {
   const chosen = /^https?:\/\//i.test(build.apiBase) || isNativeApp()
   return (chosen && build.apiBase) || '/api'
 }
 
-/** Only a page served from the service's own origin can be installed, and answer from a page cache. */
+/**
+ * Whether the page comes from the service's own origin: only then can it be installed and cached for offline
+ * use.
+ */
 export const isWebApp = () => getApiBaseUrl() === '/api' && !isNativeApp()

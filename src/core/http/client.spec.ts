@@ -61,7 +61,7 @@ it('whoever belongs to another factory than this device knows is asked about; a 
 
 it('the person’s standing is checked every 30 seconds at most, whatever the check itself is answered', async () => {
   vi.useFakeTimers()
-  // Later than in every other test.
+  // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(1e9)
   for (const reply of [
     () => answer({ code: 403, message: '请先修改默认密码' }, 403),
@@ -89,7 +89,7 @@ it('the person’s standing is checked every 30 seconds at most, whatever the ch
 
 it('a refused read leads nobody out of a form, and a refused entry does so only for who the person is', async () => {
   vi.useFakeTimers()
-  // Later than in every other test.
+  // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(2e9)
   const doubt = vi.fn()
   const putOff = vi.spyOn(typing, 'afterwards').mockImplementation(() => undefined)
@@ -286,7 +286,7 @@ describe('an answer', () => {
     async (method) => {
       vi.useFakeTimers()
       const pieces = ['{"code":0,', '"data":', '"工价"', '}'].map((text) => new TextEncoder().encode(text))
-      /** A piece every 8 seconds. */
+      /** Sends a chunk every 8 seconds. */
       const arrives = (coming: Uint8Array[]) =>
         fetched.mockImplementationOnce(async (_, init) => {
           const body = new ReadableStream({

@@ -25,37 +25,41 @@ import {
 import { reportClientError } from './faultReports'
 import { readJson } from './readJson'
 
-/** What the client needs of the signed-in session; start-up fills it, since the stores are built on this client. */
+/** The session as the client needs it. Start-up passes it in, because the stores are built on this client. */
 export interface SessionPort {
   token(): string
-  /** The service no longer knows the session: sign out here and go to the sign-in page, telling why as the last thing. */
+  /**
+   * Ends the expired session and opens the sign-in page. Calls `tell` last, so that the reason is shown
+   * there.
+   */
   expire(tell: () => void): void
-  /** The service refuses for who this person is: ask it, and lead them where they belong now. */
+  /** Checks which factory the user belongs to now, and opens the right page if that has changed. */
   reviewMembership?(): void
-  /** The factory that this device takes the person for a member of; "0" for none. */
+  /** The id of the factory that this device believes the user belongs to; "0" for none. */
   factory?(): string
 }
 
 /**
- * Follows a request from its start. What it answers is called once the service has spoken, and told whether it did what
- * was asked; a page that a proxy put in the service's place says nothing.
+ * Called when a request starts. The function that it returns is called when the service has responded, with
+ * whether the request succeeded. It isn't called if the service couldn't be reached, was busy or asked for a
+ * new sign-in.
  */
 export type RequestFollower = (config: RequestConfig) => (isAccepted: boolean) => Promise<void>
 
 export interface WriteOptions {
-  /** The same key for the same entry: the service stores it once, however often it is sent. */
+  /** Use the same key for each attempt to send an entry: the service then stores it only once. */
   idempotencyKey?: string
-  /** No toast of the client's own: the caller tells of a failure, or nobody waits for the answer. */
+  /** Shows no toast on failure: the caller reports it, or the request runs in the background. */
   quiet?: boolean
-  /** What was entered, in a person's words, for the list of writes that wait: "轴套精车 · 20件". */
+  /** Describes the entry in the list of unsent writes, such as "轴套精车 · 20件". */
   summary?: string
 }
 
 export interface ReadOptions {
-  /** Query keys; an absent value leaves its key out. */
+  /** Query parameters. Those that are null or undefined are left out. */
   params?: object
   headers?: Record<string, string>
-  /** How long the line may be silent, in ms. */
+  /** Aborts the request after this time without any data, in ms. */
   timeout?: number
 }
 
@@ -64,17 +68,17 @@ interface RequestOptions extends ReadOptions, WriteOptions {}
 export interface RequestConfig extends RequestOptions {
   method?: string
   url: string
-  /** The JSON body; without it the request has none, which is not the same as {}. */
+  /** The JSON body. Undefined sends no body, which is not the same as {}. */
   data?: unknown
 }
 
 const TIMEOUT_MS = 10_000
 const NO_ANSWER_TEXT = '网络错误，请检查网络后重试'
-/** For an answer that failed without a word of the service: something between here and there gave it. */
+/** Message for an error response without one: it probably comes from a proxy, not from the service. */
 export const NO_WORDS_TEXT = '网络错误'
 const WRITE_METHODS = ['POST', 'PUT', 'PATCH', 'DELETE']
 
-/** Paths that open a session, and so never carry one. */
+/** Endpoints that start a session: requests to them carry no token. */
 const PUBLIC_AUTH_PATHS = [
   '/independent/login',
   '/independent/login-by-phone',
@@ -92,13 +96,13 @@ let keeper: ResponseCache = (_, ask) => ask()
 
 interface ClientPorts {
   session: SessionPort
-  /** Shows why something failed, or why there is another page now. */
+  /** Shows why a request failed or, with `isParting`, why another page has opened. */
   notify: (text: string, isParting?: boolean) => void
   follow?: RequestFollower
   keeper?: ResponseCache
 }
 
-/** Start-up connects the client with the session, with the toast that shows a failure, and with the outbox. */
+/** Connects the client with the session, the toasts and the outbox. Called once at start-up. */
 export function connectClient(ports: ClientPorts) {
   session = ports.session
   notify = ports.notify
@@ -106,7 +110,7 @@ export function connectClient(ports: ClientPorts) {
   keeper = ports.keeper ?? keeper
 }
 
-/** The token that requests carry now; empty when signed out. */
+/** The current session token; empty when signed out. */
 export const currentToken = () => session.token()
 
 /** The id under which the service logged a request. */
@@ -147,13 +151,13 @@ function headersOf(
   return sent
 }
 
-/** Gives what a request is answered, or a copy of former times where no answer comes and no page cache has one. */
+/** Sends the request with `ask`. May return a stored copy of an earlier response if there is none soon. */
 export type ResponseCache = (
   question: { method: string; address: string; token: string },
   ask: () => Promise<Answer>,
 ) => Promise<Answer>
 
-/** What became of a request: no answer has status 0, and tells why it was lost. */
+/** The result of a request. Without a response, the status is 0 and `lost` gives the reason. */
 export interface Answer {
   status: number
   headers?: Headers
@@ -161,13 +165,18 @@ export interface Answer {
   lost?: string
 }
 
-/** Tells of each piece of an answer, while somebody else reads it. */
+/**
+ * Calls `tell` for each chunk that arrives. Needs a clone of the response, because reading uses up the body.
+ */
 async function hear({ body }: Response, tell: () => void) {
   const reader = body?.getReader()
   while ((await reader?.read())?.value) tell()
 }
 
-/** Given up after a silence: a long list on a weak signal takes its time, and comes. */
+/**
+ * Sends a request. Aborts it after `timeout` ms without any data, so that a long list can still load over a
+ * weak signal.
+ */
 async function exchange(
   address: string,
   init: RequestInit & { headers: Headers },
@@ -202,33 +211,39 @@ const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /**
- * False for the response of a proxy or a portal between here and there, which knows nothing of what was asked. The service
- * may refuse without a code. A 2xx without one doesn't tell whether an entry was booked, so the entry is sent again under
- * its key.
+ * Whether a response comes from the service, not from a proxy or a captive portal. A 2xx response must say in
+ * its envelope whether the request succeeded. Otherwise it is unknown whether an entry was booked, so the
+ * outbox sends it again under the same key.
  */
 export function isFromService(answer: Answer) {
   const { code, success } = envelopeOf(answer)
   return isObject(answer.data) && (!isAccepted(answer) || code != null || success === false)
 }
 
-/** The HTTP status; where the HTTP request succeeded, the envelope's error code, or 400 for one that is no number. */
+/**
+ * The HTTP status. If it is 2xx but the envelope reports an error, the error's code, or 400 if that isn't a
+ * number.
+ */
 export function statusOf(answer: Answer) {
   const { code } = envelopeOf(answer)
   if (!isAccepted(answer) || code === 0) return answer.status
   return Number(code) > 0 ? Number(code) : 400
 }
 
-/** The service itself has spoken, not a copy on this device, and would take what waits here. */
+/**
+ * Whether the service itself responded and can take queued writes. False for stored copies, busy services and
+ * expired sessions.
+ */
 const isReached = (answer: Answer) =>
   isFromService(answer) &&
   statusOf(answer) !== 401 &&
   !isBusyStatus(statusOf(answer)) &&
   !answer.headers?.has('X-Kept-Copy')
 
-/** What is a list wherever an answer has it. */
+/** Fields that hold a list in every response. */
 const LISTS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
 
-/** An empty one may come as null, and would take away the page that shows it. */
+/** Replaces null in these fields by an empty list, because pages expect a list. */
 function fillLists(data: unknown) {
   const fields = Object(data) as Record<string, unknown>
   for (const name of LISTS) if (fields[name] === null) fields[name] = []
@@ -290,7 +305,7 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
   return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError })
 }
 
-/** The operators hear of lost answers and of the service's own faults, not of refusals. */
+/** Reports lost responses and server errors to the operators, but no refusals. */
 function reportFault(answer: Answer, endpoint: string) {
   const { status, lost } = answer
   const { code } = envelopeOf(answer)
@@ -303,11 +318,17 @@ function reportFault(answer: Answer, endpoint: string) {
   reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
 }
 
-/** Writes that got no answer. They may have been done: as soon as the service is heard again, pages look. */
+/**
+ * URLs of writes that got no response. They may have succeeded, so pages reload once the service responds
+ * again.
+ */
 const unansweredWrites = new Set<string>()
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
 
-/** Whoever waits in front of a list asks for nothing by himself, so the service is listened for. */
+/**
+ * Checks, with growing pauses, whether the service can be reached again. A user who only looks at a list
+ * sends no requests that would show it.
+ */
 function pollService(pause = FIRST_PAUSE_MS) {
   setTimeout(async () => {
     if (!unansweredWrites.size) return
@@ -323,15 +344,15 @@ function reloadUnanswered() {
   urls.forEach(announceWrite)
 }
 
-/** How a service marks what was taken back or put out of use, and keeps. */
+/** States of records that count as deleted although the service keeps them. */
 const GONE = /^(deleted|reversed|void(ed)?|cancel(l)?ed|archived|inactive|disabled)$/
 
-/** What a 404 says of a missing record, if anything; other words refuse the deletion. */
+/** Messages of a 404 that mean "no such record". Any other message means that the deletion was refused. */
 const SAYS_GONE = /^$|不存在|未找到|已(被)?删除/
 
 /**
- * What is to go and is gone already has been deleted: by somebody else, or by the try before, whose answer was lost. A
- * service that keeps such rows finds that they are no longer as they were seen.
+ * Whether a deletion failed only because the record is already deleted: by another user, or by an earlier
+ * attempt whose response was lost. A service that keeps deleted records reports a conflict instead of a 404.
  */
 function isGone(method: string, answer: Answer) {
   if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
@@ -344,39 +365,45 @@ const MEMBERSHIP_URL = '/independent/auth-status'
 const REVIEW_PAUSE_MS = 30_000
 let reviewedAt = -Infinity
 
-/** Has the person's standing checked, but never because of the check's own response, and not again for a while. */
+/**
+ * Checks which factory the user belongs to, at most every 30 seconds and never because of the check's own
+ * response.
+ */
 function requestMembershipReview(url: string) {
   if (url === MEMBERSHIP_URL || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
   reviewedAt = performance.now()
   session.reviewMembership?.()
 }
 
-/** A service that doesn't tell whose member the asker is gets asked now and then. */
+/** How often membership is checked if responses don't name the user's factory. */
 const ASK_AGAIN_MS = 600_000
 let askedAt = -Infinity
 
-/** Joined, left or let go elsewhere: whoever enters his work here then would enter it into the wrong book. */
+/**
+ * Checks membership if a response names another factory than this device knows. The user may have joined or
+ * left one elsewhere, and new entries would be booked in the wrong ledger.
+ */
 function followMembership(url: string, { headers }: Answer, isDone: boolean) {
   const told = headers?.get('x-factory-id')
   if (told) {
     if (told !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
   } else if (isDone && performance.now() - askedAt >= ASK_AGAIN_MS) {
     askedAt = performance.now()
-    // No reason for doubt yet: the first refusal afterwards doesn't have to wait.
+    // Not through `requestMembershipReview`: a routine check must not delay the one after a refusal.
     typing.afterwards(() => session.reviewMembership?.())
   }
 }
 
-/** A refusal may come from a factory, position or right that this device doesn't know of yet. */
+/** Checks membership after a refusal: the user's factory, position or rights may have changed elsewhere. */
 function followRefusal(url: string, isWrite: boolean, { httpStatus, message }: ApiError) {
   const isTold = isMembershipRefusal(message)
-  // What was entered can't be booked before the person is where they belong now.
+  // At once, because the entry can't be booked until the user is in the right factory.
   if (isTold && isWrite) requestMembershipReview(url)
-  // The check may lead to another page, so it waits until nothing typed is lost.
+  // The check may open another page, so it waits until no typed text would be lost.
   else if (isTold || httpStatus === 403) typing.afterwards(() => requestMembershipReview(url))
 }
 
-/** When the service answered, unless the answer may have lain in a cache since. */
+/** The response's `Date` header; undefined if the response may come from a cache. */
 const dateOf = (method: string, { headers }: Answer) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
 
@@ -385,7 +412,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const method = (config.method ?? 'get').toUpperCase()
   const headers = headersOf(method, config, session.token())
   const body = data === undefined ? undefined : JSON.stringify(data)
-  /** False also where somebody else has signed in since. */
+  /** False as well if another user has signed in since the request was sent. */
   const isSignedIn = () => headers.get('Authorization') === `Bearer ${session.token()}`
   const answered = follow(config)
   const tellCopy = copyFollower()
@@ -415,7 +442,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     return dataOf(answer) as T
   }
 
-  // A portal's own 401 page ends no session.
+  // A captive portal's 401 page doesn't end the session.
   const isExpired = answer.status === 401 && typeof answer.data === 'object' && isSignedIn()
   if (isExpired) {
     session.expire(() => notify(SIGN_IN_EXPIRED, true))
@@ -423,9 +450,9 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     throw new ApiError(SIGN_IN_EXPIRED)
   }
   const failure = failureOf(answer, { method, url, params })
-  // Somebody else has changed it: whoever shows it has to look again.
+  // Another user has changed the record, so pages that show it must reload.
   if (isWrite && failure.httpStatus === 409) announceWrite(url)
-  // The page itself tells of a wrong password and of a feature that is off.
+  // Pages show their own message for a wrong password and for a disabled feature.
   if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
   if (answer.status && isSignedIn()) followRefusal(url, isWrite, failure)
   reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
@@ -434,10 +461,11 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
 }
 
 /**
- * Every request to the service: answers the envelope's data, or fails with an `ApiError`, a write after one toast.
+ * Sends all requests to the service. Returns the data of the envelope, or throws an `ApiError`. A failed
+ * write also shows a toast.
  *
- * What is read has no toast. Its page says in its place that it didn't come; over an entry that has just been accepted, "no
- * connection" would read as if that had been lost, and it would be made again.
+ * A failed read shows none: the page reports it in place. After an entry that was just accepted, a toast "no
+ * connection" would look as if the entry had been lost, and the user would enter it again.
  */
 export const httpClient = {
   request,
@@ -454,6 +482,6 @@ export const httpClient = {
 
 export type HttpClient = typeof httpClient
 
-/** An address with its values written so that none of them can leave its place in the path. */
+/** Builds a URL path with each value encoded, so that no value can change the path: path`/records/${id}`. */
 export const path = (parts: TemplateStringsArray, ...values: Array<string | number>) =>
   String.raw({ raw: parts }, ...values.map(encodeURIComponent))

@@ -1,16 +1,22 @@
-/** An answer of former times, which the page cache gave because no new one came. */
+/** A stored response that is shown because no new one arrived. */
 export interface OldCopy {
-  /** When the service was asked for it. */
+  /** When the response was requested, in ms. */
   at: number
-  /** Something was booked since, which it lacks. */
+  /** The user has written something since, which the copy lacks. */
   isOvertaken: boolean
 }
 
-/** Hears of a copy, also after it was shown, and with nothing that it is none after all. */
+/**
+ * Receives a copy that is shown; undefined if its data turns out to be current. May be called after the page
+ * is drawn.
+ */
 export type TellCopy = (copy: OldCopy | undefined) => void
 let currentListener: TellCopy = () => undefined
 
-/** Tells of every old copy among what the given work asks for at once. */
+/**
+ * Runs `work` and calls `tell` for each old copy that its requests return. Covers only requests that start
+ * synchronously.
+ */
 export function followCopies<T>(tell: TellCopy, work: () => T): T {
   const before = currentListener
   currentListener = tell
@@ -21,15 +27,18 @@ export function followCopies<T>(tell: TellCopy, work: () => T): T {
   }
 }
 
-/** Who hears of copies now; also for what is asked a little later on their behalf. */
+/**
+ * The current listener for old copies. Get it before an `await`, and pass it to `followCopies` for requests
+ * that start later.
+ */
 export const copyFollower = () => currentListener
 
-/** What a page's answer says of itself: the page cache writes it there. */
+/** The old copy that a response holds, as its headers say; undefined for a current response. */
 export function copyOf(headers?: Headers): OldCopy | undefined {
   const at = headers?.get('X-Kept-Copy')
   return at ? { at: Number(at), isOvertaken: headers!.has('X-Kept-Overtaken') } : undefined
 }
 
-/** What is told of several: the oldest, and whether any of them lacks something. */
+/** Combines two copies for one notice: the older time, and whether either of them lacks a write. */
 export const worseOf = (one: OldCopy | undefined, other: OldCopy): OldCopy =>
   one ? { at: Math.min(one.at, other.at), isOvertaken: one.isOvertaken || other.isOvertaken } : other

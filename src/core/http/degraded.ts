@@ -1,11 +1,11 @@
-/** A list can't say beside its rows that it is old or incomplete. */
+/** Lists that are old or incomplete. An array has no field for this mark. */
 const degradedLists = new WeakSet<object>()
 
 export const markDegraded = (list: unknown[]) => void degradedLists.add(list)
 
 /**
- * True for a copy from this device, and for what the service built while some of its sources were missing. Good enough
- * to look at, but no reason to interrupt anybody or to take something away.
+ * Whether data is an old copy from this device, or incomplete because some of the service's sources failed.
+ * It may be shown, but must not cause a notice or remove anything.
  */
 export const isDegraded = (answer: unknown) =>
   Boolean((Object(answer) as { degraded?: unknown }).degraded) || degradedLists.has(Object(answer))

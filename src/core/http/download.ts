@@ -1,7 +1,7 @@
 import { getApiBaseUrl } from './baseUrl'
 import { currentToken } from './client'
 
-/** A file that the service makes. Whoever saves it knows what kind it should be. */
+/** Downloads a file that the service generates; undefined if it refuses. */
 export async function download(address: string): Promise<Blob | undefined> {
   const token = currentToken()
   const answer = await fetch(getApiBaseUrl() + address, {

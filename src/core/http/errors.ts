@@ -1,11 +1,11 @@
-/** The body of every answer of the service. */
+/** The body of every response. */
 export interface ApiEnvelope {
   code?: number | string
   message?: string
   success?: unknown
   data?: unknown
   meta?: { degraded?: unknown; [fact: string]: unknown }
-  /** The answer was built while some of its sources were missing. */
+  /** The data is incomplete, because some of the service's sources were unavailable. */
   degraded?: unknown
   error?: string
   server?: unknown
@@ -14,14 +14,14 @@ export interface ApiEnvelope {
 
 type Row = Record<string, unknown>
 
-/** A write that met a newer state of its record. */
+/** A write that was refused because its record had changed meanwhile, with both versions. */
 export interface ConflictInfo {
   server: Row | null
   client: Row | null
   message: string
 }
 
-/** What a failure tells of its request. The body stays out: it may hold a password, and failures get logged. */
+/** The request that failed, without its body: that may hold a password, and errors get logged. */
 export interface FailedRequest {
   method: string
   url: string
@@ -35,44 +35,47 @@ interface ApiResponse {
   config?: FailedRequest
 }
 
-/** What the outbox says of the write it keeps after a failed send. */
+/** The failed write as the outbox keeps it. */
 interface KeptWrite {
   idempotencyKey: string
   status: string
   conflict?: ConflictInfo | null
 }
 
-/** The one kind of failure of a service call. */
+/** The error that every failed request throws. */
 export class ApiError extends Error {
-  /** The status of the answer, or the envelope's code where the answer itself succeeded; 0 without an answer. */
+  /** The HTTP status, or the envelope's error code if that status was 2xx; 0 without a response. */
   declare httpStatus?: number
   declare apiCode?: number | string
   declare conflict?: ConflictInfo
-  /** No answer of the service arrived, so nobody knows whether it did what was asked. */
+  /** The service's response didn't arrive, so it is unknown whether the request was carried out. */
   declare isTransportError?: boolean
   declare response?: ApiResponse
-  /** The switched-off feature that was asked for. */
+  /** The disabled feature that the request needs. */
   declare capability?: unknown
   declare config?: FailedRequest
   declare outboxItem?: KeptWrite
-  /** False when the storage of this device took no more, and the write waits in the page's memory only. */
+  /** False if the device's storage is full, so that the unsent write is lost when the page closes. */
   declare survivesPage?: boolean
 
   constructor(message: string, facts: Omit<Partial<ApiError>, keyof Error> = {}) {
     super(message)
-    // As a field it would need a kilobyte more for older browsers.
+    // Assigned here, because a class field would add a kilobyte of code for older browsers.
     this.name = 'ApiError'
     Object.assign(this, facts)
   }
 }
 
-/** All that a failure says when the session ended under a request; the client has told the person by then. */
+/**
+ * Message of the error that is thrown when the session has expired. The client has already shown it to the
+ * user.
+ */
 export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 
-/** A code for programs, such as "FEATURE_DISABLED", which nobody should have to read. */
+/** A code for programs, such as "FEATURE_DISABLED", which users shouldn't see. */
 const MACHINE_CODE = /^[A-Z]+(_[A-Z]+)+$/
 
-/** Why the service refused, in its own words, from whichever field of the response has them. */
+/** The error message in a response body, whichever field holds it. */
 export function messageIn(body: unknown): string | undefined {
   const { message, msg, detail, error } = Object(body) as Row
   return [message, msg, detail, error]
@@ -117,31 +120,40 @@ const statusOf = (error: unknown) => {
   return httpStatus || response?.status || 0
 }
 
-/** The service was reached, but couldn't take the request at the moment. */
+/** Whether the service responded but can't take the request at the moment. */
 export const isBusy = (error: unknown) => isBusyStatus(statusOf(error))
 
-/** The service understood and refused. An expired sign-in refuses the session, not the write. */
+/**
+ * Whether the service refused the request itself, so that a retry would fail too. An expired session is no
+ * such refusal.
+ */
 export function isRejection(error: unknown): boolean {
   const status = statusOf(error)
   const { isTransportError } = Object(error) as Partial<ApiError>
   return !isTransportError && status > 0 && status !== 401 && !isBusyStatus(status)
 }
 
-/** The service itself has said nothing: there is no line, or something on the way has answered in its place. */
+/** Whether the service itself didn't respond: there was no connection, or a proxy responded instead. */
 export function hasNoResponse(error: unknown): boolean {
   const { httpStatus = 0, isTransportError, response } = Object(error) as Partial<ApiError>
   return Boolean(isTransportError) || (httpStatus >= 500 && !rowOf(response?.data))
 }
 
-/** The service's word to whoever belongs to no factory. People know that, so it is never shown. */
+/**
+ * Whether this is the service's message for users without a factory. They know that, so it is never shown.
+ */
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
-/** Refused for who the person is, which this device may not know yet: let go, taken in, or given a new password. */
+/**
+ * Whether a request was refused because of a change to the user's account that this device may not know yet:
+ * the user has left or joined a factory, or must choose a new password.
+ */
 export const isMembershipRefusal = (message: string) =>
   /^(非工厂用户|您已加入工厂|请先修改默认密码)/.test(message.trim())
 
 const quantityOf = (row: Row | null) => row?.quantity ?? row?.qty
 
+/** The message of a conflict, with the quantities of both versions if there are any. */
 export function formatConflictMessage(conflict?: ConflictInfo | null): string {
   const message = conflict?.message || CONFLICT_TEXT
   const server = quantityOf(conflict?.server ?? null)
@@ -152,13 +164,16 @@ export function formatConflictMessage(conflict?: ConflictInfo | null): string {
 
 const saidBy = (error: unknown) => messageIn(rowOf(rowOf(error)?.response)?.data)
 
-/** Why a home page lacks its figures: in the service's words, such as when its maintenance ends, or the weak signal. */
+/** Why a home page can't show its figures: the service's own message, or else a weak signal. */
 export function missingReason(error: unknown): string {
   const said = saidBy(error)?.replace(/[\s。！.!]+$/, '')
   return said && !isNotFactoryUserMessage(said) ? said : '网络不稳'
 }
 
-/** What to tell a person about a failure: the service's own words first. Those of a conflict name both quantities. */
+/**
+ * The message to show for an error: preferably the service's own. That of a conflict includes both
+ * quantities.
+ */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
   const said = !failure?.conflict && saidBy(error)

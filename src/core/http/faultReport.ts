@@ -20,7 +20,7 @@ const SECRET_NAME =
   '(?:(?:access|refresh|id|auth)[_-]?token|token|authorization|api[_-]?key|secret|password|passwd|pwd|' +
   'auth[_-]?code|code|phone|mobile|email|open[_-]?id|union[_-]?id|real[_-]?name|id[_-]?card|signature|sign)'
 
-/** Applied in this order; a name and what separates it from its value stay. */
+/** Patterns that mask secrets, applied in this order. The field's name and separator are kept. */
 const CREDENTIALS: Array<[RegExp, string]> = [
   [/((?:proxy-)?authorization["']?\s*[:=]\s*)(?:basic|digest|bearer)\b[^\r\n&;]*/gi, '$1***'],
   [new RegExp(`([?#&;]\\s*${SECRET_NAME}=)[^&#;\\s]*`, 'gi'), '$1***'],
@@ -29,7 +29,10 @@ const CREDENTIALS: Array<[RegExp, string]> = [
   [new RegExp(`(${SECRET_NAME}["']?\\s*[:=]\\s*["']?)[^"',}&;\\s]+`, 'gi'), '$1***'],
 ]
 
-/** No lookbehind here: older iPhones refuse the whole script over it. */
+/**
+ * Patterns that mask phone numbers, ID numbers and email addresses. They use no lookbehind, which older
+ * iPhones can't parse.
+ */
 const PERSONAL: Array<[RegExp, string]> = [
   [/(^|\D)(1[3-9]\d)\d{4}(\d{4})(?!\d)/g, '$1$2****$3'],
   [/(^|[^\dXx])(\d{6})\d{8}(\d{3}[\dXx])(?![\dXx])/g, '$1$2********$3'],
@@ -39,17 +42,20 @@ const PERSONAL: Array<[RegExp, string]> = [
 const mask = (text: string, rules: Array<[RegExp, string]>) =>
   rules.reduce((masked, [pattern, instead]) => masked.replace(pattern, instead), text)
 
+/** Masks passwords, tokens and other secrets. */
 export const redactSensitive = (text: unknown) => mask(String(text ?? ''), CREDENTIALS)
 
+/** Masks secrets and shortens the text to `limit` characters. */
 export const redactText = (text: unknown, limit = 120) =>
   redactSensitive(text)
     .replace(/Bearer [\w.~+/=-]+/g, 'Bearer ***')
     .slice(0, limit)
 
+/** Masks secrets and personal data, and shortens the text to `limit` characters. */
 export const maskPersonalData = (text: unknown, limit = 500) =>
   mask(redactText(text, limit * 2), PERSONAL).slice(0, limit)
 
-/** Keeps an id that serves to find a request again, and nothing that could be a secret or a number of a person. */
+/** The request id in a form that is safe to report; empty if it could be a token or a phone number. */
 export function sanitizeRequestId(value: unknown): string {
   const id = String(value ?? '')
     .replace(/[^\w.:-]/g, '')
@@ -60,6 +66,7 @@ export function sanitizeRequestId(value: unknown): string {
 
 const beforeQuery = (address: string) => address.split(/[?#]/, 1)[0] ?? ''
 
+/** The path of the current page, without its query. */
 export function pageOfLocation(location?: Runtime['location']): string {
   const hash = redactText(location?.hash, 300)
   const page = hash.startsWith('#/') ? hash.slice(1) : redactText(location?.pathname, 300)
@@ -100,6 +107,7 @@ export function buildDiagnostics({ env, runtime }: { env: BuildFacts; runtime: R
 const DIAGNOSTIC_FIELDS =
   'target buildMode buildId sourceDigest page arkWebVersion deviceModel osFullName displayVersion requestId endpoint httpStatus bridgeVersion sdkApiVersion'
 
+/** Only the fields that may be reported, with secrets masked. */
 export function pickDiagnosticFields(fields: Fields): Fields {
   const read = (name: string) => {
     const value = fields[name]

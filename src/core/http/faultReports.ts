@@ -10,17 +10,20 @@ const sentLately = new Set<string>()
 
 let mayLeave: Promise<void> | undefined
 
-/** What happens until then is told afterwards. */
+/** Delays all fault reports until this promise resolves. */
 export const holdFaultReports = (until: Promise<void>) => void (mayLeave = until)
 
-/** Tells the service's operators of a fault, once in five seconds, without anything that identifies a person. */
+/**
+ * Reports an error to the service's operators, without personal data. The same error is sent only once in
+ * five seconds.
+ */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
-  // A report that fails must never fail what it reports on.
+  // A failed report must not cause another error.
   if (error) tell(error, component, extra).catch(() => undefined)
 }
 
 async function tell(error: unknown, component: string, extra: Fields) {
-  // The person may be on another page when the words have arrived.
+  // Read before the import: the user may be on another page when it has finished.
   const { hash, pathname } = window.location
   const runtime: Runtime = {
     location: { hash, pathname },

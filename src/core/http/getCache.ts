@@ -5,7 +5,10 @@ const LIFE_MS: Record<string, number> = { staff: 300_000 }
 
 const entries = new Map<string, { value: unknown; expiry: number }>()
 
-/** Counts the drops: an answer that was asked for before one may be older than what caused it. */
+/**
+ * Number of times that entries were dropped. A response that was requested before a drop may be outdated, so
+ * it isn't cached.
+ */
 let drops = 0
 
 const keyOf = (kind: string, args: unknown[]) => [kind, ...args].map((part) => String(part ?? '')).join(':')
@@ -24,6 +27,7 @@ export function putCachedAnswer(kind: string, args: unknown[], value: unknown) {
   entries.set(keyOf(kind, args), { value, expiry: Date.now() + (LIFE_MS[kind] ?? DEFAULT_LIFE_MS) })
 }
 
+/** Removes all cached responses of one kind, such as "staff". */
 export function dropCachedKind(kind: string) {
   drops++
   for (const key of entries.keys()) if (key === kind || key.startsWith(`${kind}:`)) entries.delete(key)
@@ -34,7 +38,7 @@ export function clearGetCache() {
   entries.clear()
 }
 
-/** Asks the service only when no answer of the last minutes is at hand. */
+/** Returns the cached response if there is one, otherwise requests it with `ask` and caches it. */
 export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promise<T>): Promise<T> {
   const held = getCachedAnswer<T>(kind, [arg])
   if (held != null) return held

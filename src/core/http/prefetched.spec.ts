@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { connectClient, httpClient } from './client'
 
-/** The host page has asked for the wage; whatever is asked now finds another one. */
+/** The prefetched response has wage 1; a new request returns wage 2. */
 const answerOf = (wage: number) => Response.json({ code: 0, data: { wage } })
 const fetched = vi.fn<typeof fetch>(async () => answerOf(2))
 const page = window as { askedAhead?: object }

@@ -1,18 +1,21 @@
-/** What the host page asked of the service while the application was still loading. */
+/** A request that the host page sent while the application was still loading. */
 interface Question {
   headers: Record<string, string>
   answer: Promise<Response>
-  /** Ends the request. */
+  /** Aborts the request. */
   patience: AbortController
   askedAt: number
 }
 
-/** Older ones may lack what happened since. */
+/** Older responses may be outdated. */
 const GOOD_FOR_MS = 10_000
 
 const questions = () => (window as { askedAhead?: Record<string, Question> }).askedAhead
 
-/** The very same question, if the host page has asked it: each is taken once. */
+/**
+ * Returns the prefetched request with this address and these headers, if it is recent. Each can be taken
+ * once.
+ */
 export function takePrefetched(address: string, headers: Headers): Question | undefined {
   const question = questions()?.[address]
   if (!question) return undefined
@@ -25,7 +28,7 @@ export function takePrefetched(address: string, headers: Headers): Question | un
   return undefined
 }
 
-/** Something is being written: the answers may lack it. What nobody takes must not hold the line either. */
+/** Aborts all prefetched requests. Called before a write, because their responses would be outdated. */
 export function dropPrefetched() {
   for (const { patience } of Object.values(questions() ?? {})) patience.abort()
   delete (window as { askedAhead?: unknown }).askedAhead

@@ -13,23 +13,26 @@ const NUMERIC = new Set(
   ).split(' '),
 )
 const FIRST = /^(is|has|can|needs?|requires|total)(_|[A-Z])/
-/** Digits that are text: account numbers, imports, and settings such as `bom_enabled`. */
+/** Exceptions whose digits are text: account numbers, ids of imports, and settings such as `bom_enabled`. */
 const TEXT = /^(permanent_id|scope_id|batch_?id|(?!scope|full).+_enabled)$/i
 
 const isNumeric = (name: string) =>
   !TEXT.test(name) && (FIRST.test(name) || NUMERIC.has(/[A-Za-z][a-z]*$/.exec(name)?.[0].toLowerCase() ?? ''))
 const isDay = (name: string) => /(^|_)(date|start|end|deadline)$|Date$|^(due|occurred)_at$/.test(name)
 
-/** Longer numbers, such as ids of 64 bits, would be rounded; "007" is a code. */
+/**
+ * A number that can be converted safely. Longer ones, such as 64-bit ids, would be rounded, and "007" is a
+ * code.
+ */
 const NUMBER = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
-/** A day with a time: midnight in China, which is 16:00 of the day before in UTC. */
+/** A date sent as a timestamp: 00:00, or 16:00 UTC, which is midnight in China. */
 const MIDNIGHT = /^\d{4}-\d\d-\d\d[T ](00:00:00(\.0+)?(Z|\+08:00)?|16:00:00(\.0+)?Z)$/
 
 const readNumber = (text: string) => (NUMBER.test(text) ? Number(text) : text)
 const readDay = (text: string) => (MIDNIGHT.test(text) ? formatDate(text) : text)
 const keepText = (text: string) => text
 
-/** How the texts of a field are read, by its name, which comes again in every row. */
+/** The conversion for each field name. It is cached because names repeat in every row. */
 const readers = new Map<string, typeof readNumber>()
 
 function readerOf(name: string) {
@@ -41,7 +44,7 @@ function readerOf(name: string) {
   return reader
 }
 
-/** Reads the texts in a record, or in a list that is the field `list`. */
+/** Converts the texts in a record, in place. For an array, `list` is the name of the field that holds it. */
 function readTexts(record: Record<string, unknown>, list?: string) {
   for (const name in record) {
     const value = record[name]
@@ -52,8 +55,8 @@ function readTexts(record: Record<string, unknown>, list?: string) {
 }
 
 /**
- * The content of a response; undefined if it isn't JSON. Some databases return numbers and flags as text, and days with a
- * time: "0" would count as yes, "7" wouldn't be person 7, and "1" + "2" would be "12".
+ * Parses a response; undefined if it isn't JSON. Some services send numbers and flags as text, and dates as
+ * timestamps. These are converted: otherwise "0" would be truthy, and "1" + "2" would be "12".
  */
 export function readJson(text: string): unknown {
   try {

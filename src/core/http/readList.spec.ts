@@ -3,12 +3,12 @@ import { countRows, readAllPages, readPage, withNames } from './readList'
 
 it('reads the whole list, each row once, whatever the page size the service gives', async () => {
   const rows = Array.from({ length: 45 }, (_, index) => ({ id: index }))
-  // A row that arrives meanwhile pushes the last one of a page onto the next.
+  // A new row moves the last row of this page onto the next.
   const pages = [rows.slice(0, 20), rows.slice(19, 39), rows.slice(39)]
   const read = async ({ page }: { page: number }) => ({ list: pages[page - 1] ?? [], total: 45 })
   expect(await readAllPages(read)).toEqual(rows)
   expect(await readAllPages(async () => rows)).toEqual(rows)
-  // Nobody says how many there are.
+  // The service returns no total.
   expect(await readAllPages(async ({ page }) => rows.slice(page * 20 - 20, page * 20), 20)).toEqual(rows)
   expect(await readAllPages(async () => ({ list: rows.slice(0, 20), total: 45 }))).toEqual(rows.slice(0, 20))
 })

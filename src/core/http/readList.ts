@@ -1,4 +1,4 @@
-/** One page of a list, and how many rows there are on all pages. */
+/** One page of a list, with the number of rows on all pages. */
 export interface ListReply<T> {
   list: T[]
   total: number
@@ -6,7 +6,7 @@ export interface ListReply<T> {
   source?: string
 }
 
-/** What stands in the rows of an answer. */
+/** The type of the rows in a response. */
 export type RowOf<Answer> = Answer extends readonly (infer Row)[]
   ? Row
   : {
@@ -28,7 +28,7 @@ const LIST_FIELDS = [
   'data',
 ]
 
-/** The rows of an answer, whichever way its endpoint wraps them; no rows when there is no list in it. */
+/** The rows of a response, whichever field holds them; empty if there is no list. */
 export function readList<T>(answer: unknown): T[] {
   if (Array.isArray(answer)) return answer as T[]
   if (answer === null || typeof answer !== 'object') return []
@@ -38,8 +38,8 @@ export function readList<T>(answer: unknown): T[] {
 }
 
 /**
- * Fills fields that some services send under another name: in the rows of an answer, or in a single record. The first name
- * with a value counts.
+ * Fills fields that some services send under another name, in the rows of a response or in a single record.
+ * The first name with a value is used.
  *
  *     withNames(answer, { status: ['status', 'employment_status'] })
  */
@@ -53,14 +53,14 @@ export function withNames<Answer>(answer: Answer, names: Record<string, string[]
   return answer
 }
 
-/** How many rows there are on all pages; undefined where the service doesn't count them. */
+/** The number of rows on all pages; undefined if the service doesn't return it. */
 export function readTotal(answer: unknown): number | undefined {
   const { total, pagination } = Object(answer) as { total?: unknown; pagination?: { total?: unknown } | null }
   const counted = total ?? pagination?.total
   return counted == null || Number.isNaN(Number(counted)) ? undefined : Number(counted)
 }
 
-/** The rows of an answer with the number of rows on all pages. */
+/** The rows of a response, with the number of rows on all pages. */
 export function readPage<T>(answer: unknown): ListReply<T> {
   const list = readList<T>(answer)
   const total = readTotal(answer) ?? list.length
@@ -73,7 +73,7 @@ export function readPage<T>(answer: unknown): ListReply<T> {
 
 const ALL_PAGE_SIZE = 100
 
-/** Every row of a paged list, each once, also when rows move between pages while they are read. */
+/** Loads all pages of a list. Returns each row once, even if rows move between pages meanwhile. */
 export async function readAllPages<T extends { id: number }>(
   read: (page: { page: number; pageSize: number }) => Promise<unknown>,
   pageSize = ALL_PAGE_SIZE,
@@ -85,14 +85,14 @@ export async function readAllPages<T extends { id: number }>(
     const total = readTotal(answer)
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
-    // Where nobody counts the rows, more may follow a full page.
+    // Without a total, a full page may be followed by another.
     const isLast = total === undefined ? list.length < pageSize : rows.size >= total
-    // A service that counts more rows than it gives would be asked for ever.
+    // Also stops at a page without new rows, because the total may be too high.
     if (isLast || rows.size === before) return [...rows.values()]
   }
 }
 
-/** How many rows a paged list has; where the service doesn't count them, all pages are read. */
+/** The number of rows in a paged list. If the service returns no total, all pages are loaded. */
 export async function countRows(read: (page: { page: number; pageSize: number }) => Promise<unknown>) {
   return readTotal(await read({ page: 1, pageSize: 1 })) ?? (await readAllPages(read)).length
 }
