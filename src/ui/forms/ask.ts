@@ -7,7 +7,7 @@ export interface Question {
   title: string
   message?: string
   confirm?: string
-  /** Empty for a message that only wants to be read. */
+  /** Empty for a message that only informs. */
   cancel?: string
   danger?: boolean
   /** Whether mask, Escape and the back key close the dialog; only the buttons do if false. */
@@ -16,7 +16,10 @@ export interface Question {
 
 export type Answer = 'confirm' | 'cancel' | 'dismissed'
 
-/** Asks and always answers: a cancel and a closing by "back" are answers too, never a failure. */
+/**
+ * Shows a question and resolves with the answer. Never rejects: closing the dialog by "back" is an answer
+ * too.
+ */
 export function ask({ message, ...question }: Question): Promise<Answer> {
   return new Promise((resolve) => {
     const host = document.createElement('div')
@@ -46,14 +49,16 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
   })
 }
 
+/** Shows a question and returns whether the user confirmed it. */
 export const confirmed = async (question: Question) => (await ask(question)) === 'confirm'
 
-/** Asks for a few words, in the web view's own prompt; undefined when the person gives up. */
+/** Asks for a short text in the browser's own prompt. Undefined if the user cancels. */
 export const askInWords = (question: string) => window.prompt(question)?.trim()
 
 /**
- * Asks, acts, says how it ended and reloads; whoever cancels hears nothing. For what does no harm when it is done twice:
- * money goes through `useSubmit`, which asks as well (`confirm`) and sends each entry under one key.
+ * Asks for confirmation, runs the action, shows the result and reloads. Returns false if the user cancelled
+ * or the action failed; a queued write counts as success. Only for actions that do no harm when run twice:
+ * payments use `useSubmit`, which can ask too (`confirm`) and sends each entry under one idempotency key.
  */
 export async function confirmThen(
   question: Question,

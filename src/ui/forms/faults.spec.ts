@@ -52,7 +52,7 @@ it('marks the field, has the keys go there, and takes the mark away once somethi
     host.querySelector<HTMLElement>('.row')!.dataset.faulty,
     input().getAttribute('aria-invalid'),
   ]
-  // The second press finds the same fault again.
+  // The second submit has the same error again.
   for (const _ of [1, 2]) {
     expect(refuse({ partner: '请选择客户' })).toBe(true)
     await nextTick()

@@ -3,15 +3,18 @@ import { toast } from '../overlays/toast'
 
 type Text = string | false | null | undefined
 
-/** What is wrong with a field that a person has to put right. Each press makes a new one, also of the same words. */
+/**
+ * An error in a field. Each submit creates a new object, even for the same text, so that the field is marked
+ * again.
+ */
 export interface Fault {
   text: string
-  /** What somebody else has put there meanwhile; it stays beside what was typed. */
+  /** The value that somebody else has saved meanwhile; shown next to what was typed. */
   now?: unknown
 }
 
 /**
- * What is wrong, by the key of the field that it is about, in the order of the form; in a document by its lines.
+ * Validation errors by field, in the order of the form; for the lines of a document, by line.
  *
  *     wrong: ({ name, items }) => ({
  *       name: !name.trim() && '请输入名称',
@@ -22,20 +25,23 @@ export type Faults<Fields> = {
   [Name in keyof Fields]?:
     Text | (Fields[Name] extends (infer Line extends object)[] ? Faults<Line>[] : Faults<Fields[Name]>)
 }
-/** A text alone is about no single field. */
+/**
+ * The result of a validation: errors by field, or a text that concerns no single field. Empty if all is
+ * valid.
+ */
 export type Wrong<Fields = unknown> = Text | Faults<Fields>
 
-/** Names no field that the form doesn't have: its fault would be marked nowhere. */
+/** Type check: a validation may only name fields that the form has. Other errors would be shown nowhere. */
 export type OnlyFaultsOf<Fields, Result> = Result extends readonly (infer Line)[]
   ? OnlyFaultsOf<Fields extends readonly (infer Known)[] ? Known : never, Line>[]
   : Result extends object
     ? { [Name in keyof Result]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Result[Name]> : never }
     : Result
 
-/** The faults of each line by its place, and all the lines as somebody else has put them meanwhile. */
+/** Faults of each line by its index. `now` holds the lines as somebody else has saved them meanwhile. */
 export type LineFaults<Line> = Record<number, FieldFaults<Line>> & { now?: Line[] }
 
-/** The fault of each field, for its property `fault`; `EntryLines` takes those of the lines. */
+/** The fault of each field, for the field's property `fault`; those of lines are for `EntryLines`. */
 export type FieldFaults<Fields> = {
   [Name in keyof Fields]?: Fields[Name] extends (infer Line extends object)[]
     ? LineFaults<Line>
@@ -46,7 +52,7 @@ export type FieldFaults<Fields> = {
         : Fault
 }
 
-/** The first thing that is wrong, and where the form has it. */
+/** The first error of a validation: its text, and the same as a fault of its field. */
 export function faultIn<Fields>(
   wrong: Wrong<Fields>,
 ): { text: string; marks: FieldFaults<Fields> } | undefined {
@@ -60,10 +66,10 @@ export function faultIn<Fields>(
   return undefined
 }
 
-/** Says what can't be taken of what was typed, and holds it for the field. */
+/** Shows validation errors: the first one as a toast, and as a fault for its field. */
 export function useFaults<Fields>() {
   const faults = shallowRef<FieldFaults<Fields>>({})
-  /** Answers whether there was anything. */
+  /** Returns whether there was an error. */
   function refuse<Result extends Wrong<Fields>>(
     wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>,
   ): boolean {
@@ -75,11 +81,14 @@ export function useFaults<Fields>() {
   return { faults, refuse }
 }
 
-/** Puts a value of a field into words. */
+/** Formats a field's value as text. */
 export type ValueText = (value: never) => string | undefined
 const asText: ValueText = (value: unknown) => String(value ?? '')
 
-/** Marks the row of a field at fault until somebody changes it, and has the keys go there. */
+/**
+ * Marks a field as faulty until the user changes it, and moves the focus there. Also shows the value that
+ * somebody else has saved meanwhile.
+ */
 export function useFaultMark(
   row: Readonly<Ref<HTMLElement | null>>,
   fault: () => Fault | undefined,
@@ -110,7 +119,7 @@ export function useFaultMark(
     }
     const settle = () => {
       clear()
-      // The field may be put away and shown again.
+      // Otherwise the field would be marked again if it is hidden and shown.
       wrong.text = ''
     }
     for (const change of ['input', 'click']) row.value.addEventListener(change, settle, { once: true })
@@ -118,6 +127,6 @@ export function useFaultMark(
     row.value.scrollIntoView({ block: 'center' })
   }
   watch(fault, mark, { flush: 'post' })
-  // It may stand on a step that is shown only now.
+  // The field may be on a wizard step that is only shown now.
   onMounted(mark)
 }

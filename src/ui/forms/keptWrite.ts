@@ -5,18 +5,19 @@ import { toast } from '../overlays/toast'
 function keptText(failure: ApiError) {
   if (isBusy(failure)) return '服务繁忙，稍后自动上传'
   if (!failure.httpStatus || failure.isTransportError) return '已离线保存，网络恢复后自动上传'
-  // Such as "请先修改默认密码": the person is held up, not the entry.
+  // Such as "请先修改默认密码": the entry is fine, and is sent once the user has done that.
   return `${errorText(failure)}，之后自动上传`
 }
 
 /**
- * A failed write that the outbox keeps is sent again by itself; whoever pressed again would book it twice. Says so and
- * answers true; for any other failure, and for a conflict, which needs a person, it answers false.
+ * Returns true if the outbox keeps a failed write and sends it again, and shows that to the user, who would
+ * otherwise submit it twice. Returns false for other failures, and for conflicts, which the user has to
+ * resolve.
  */
 export function showIfKept(failure: unknown): boolean {
   if (!(failure instanceof ApiError) || failure.outboxItem?.status !== 'failed' || failure.conflict)
     return false
-  // Of an expired sign-in the client has told already. The entry goes out after the next one.
+  // The HTTP client has already reported the expired session. The entry is sent after the next sign-in.
   if (failure.message === SIGN_IN_EXPIRED) return true
   if (failure.survivesPage === false) toast.fail(unstoredText())
   else toast.info(keptText(failure))
@@ -24,8 +25,8 @@ export function showIfKept(failure: unknown): boolean {
 }
 
 /**
- * What was refused in front of the person is told, and stands in the form to be corrected or given up. Kept as well, it
- * would only wait to be thrown away, and hold up the wages of a factory.
+ * Removes a refused write from the outbox if its form still shows it, where the user can correct it. In the
+ * outbox it would only be a leftover that holds up the factory's payroll.
  */
 export async function dropRefused(failure: unknown) {
   const item = (Object(failure) as Partial<ApiError>).outboxItem
@@ -35,7 +36,7 @@ export async function dropRefused(failure: unknown) {
     )
 }
 
-/** For a press without a form that got no success: says so, and answers whether it is kept to be sent later. */
+/** Shows why an action without a form failed. Returns true if its write is queued and will be sent later. */
 export function showFailure(failure: unknown, failed?: string): boolean {
   if (showIfKept(failure)) return true
   toast.fail(errorText(failure, failed))

@@ -25,7 +25,7 @@ const BUSY = '服务繁忙，稍后自动上传'
 const OFFLINE = '已离线保存，网络恢复后自动上传'
 const PAGE = '<h1>Forbidden</h1>'
 
-/** "unclear": the form stays open, since nothing tells whether the service has the entry. */
+/** "unclear": the form stays open, because the service may or may not have saved the entry. */
 type Outcome = 'done' | 'refused' | 'queued' | 'unclear'
 type Case = [
   status: number,
@@ -62,7 +62,7 @@ it.each<Case>([
   [502, PAGE, 'unclear', 'queued', 'queued', BUSY],
   [200, { code: 503, message: '服务维护中' }, 'unclear', 'queued', 'queued', BUSY],
   [200, { success: false, message: WHY }, 'refused', 'refused', 'refused', WHY],
-  // A proxy may say so as well: nothing tells whether the entry was booked.
+  // Could also come from a proxy, so the entry may or may not be saved.
   [200, { success: true, data: { id: 7 } }, 'unclear', 'queued', 'queued', OFFLINE],
   [200, {}, 'unclear', 'queued', 'queued', OFFLINE],
   [200, PAGE, 'unclear', 'queued', 'queued', OFFLINE],

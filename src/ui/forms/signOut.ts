@@ -5,13 +5,16 @@ import { hardNavigate } from '@/platform/page/address'
 import { toast } from '../overlays/toast'
 import { ask, confirmed, type Question } from './ask'
 
-/** On a bad line the question comes without the last attempts to send. */
+/** How long signing out waits for the last uploads. */
 const PATIENCE_MS = 3000
 
 const countWaiting = async () =>
   (await listOutboxItems().catch(() => [])).filter(({ status }) => status !== 'rejected').length
 
-/** How many entries are still not uploaded after a last attempt. They stay on this device until their owner is back. */
+/**
+ * Tries to upload waiting entries, and returns how many are left. They stay on this device until the same
+ * user signs in again.
+ */
 export async function countUnsent(): Promise<number> {
   if (!(await countWaiting())) return 0
   const end = toast.loading('正在上传…')
@@ -24,15 +27,15 @@ export async function countUnsent(): Promise<number> {
 }
 
 interface Leaving {
-  /** Asked where no entry is left behind. */
+  /** Asked if all entries are uploaded. */
   question?: Question
-  /** The person has chosen to sign out, and can still stay. */
+  /** The user chose to sign out, and may still cancel. */
   isChosen?: boolean
-  /** What is still to be done as this person. */
+  /** Runs before signing out, while the session is still valid. */
   first?: () => Promise<unknown>
 }
 
-/** What signing out leaves behind, or loses where the device could not store it. */
+/** The warning if signing out would lose entries or leave them on the device; undefined if there are none. */
 async function warningOf(isChosen: boolean): Promise<Question | undefined> {
   const lost = unstoredKeys.size
   if (lost)
@@ -49,7 +52,7 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
   }
 }
 
-/** The way out of the account, for every button that leads there. */
+/** Signs the user out, after a warning if entries aren't uploaded yet. All sign-out buttons use this. */
 export async function signOut({ question, isChosen = Boolean(question), first }: Leaving = {}) {
   const warning = await warningOf(isChosen)
   if (warning) {

@@ -4,7 +4,7 @@ import { ApiError } from '@/core/http/errors'
 import { listOutboxItems, outboxRequest } from '@/core/outbox/outbox'
 import { useFormSheet } from './useFormSheet'
 
-/** A form for the price of a row, with a service that answers when told to. */
+/** A form for the price of a row, with a service whose responses the test controls. */
 function priceForm() {
   const asked: { key?: string; answer: (failure?: Error) => void }[] = []
   const form = useFormSheet({
@@ -41,7 +41,7 @@ it('closes only the opening that an answer belongs to', async () => {
   expect(form.isOpen).toBe(false)
 })
 
-/** The person's answer to whether what looks the same is a new entry. */
+/** Answers the question whether the same content is a new entry. */
 async function say(answer: string) {
   const buttons = () => [...document.querySelectorAll('button')]
   await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === answer)).toBe(true))
@@ -78,7 +78,7 @@ it.each([
     expect(other).not.toBe(first)
     expect(last === first).toBe(which === 'the same')
 
-    // Of what was booked nobody is asked again.
+    // Nothing is asked once the entry is saved.
     form.open(row)
     void form.submit()
     expect(asked).toHaveLength(5)
@@ -100,7 +100,7 @@ it('a late answer to a former entry leaves the key of the one that is on its way
   expect(asked[2]!.key).toBe(asked[1]!.key)
 })
 
-/** A form that edits a product, in front of a service that answers as told. */
+/** A form that edits a product, with the given response of the service. */
 function productForm(answer: () => Promise<void> = async () => {}) {
   const sent: object[] = []
   const form = useFormSheet({
@@ -203,7 +203,7 @@ it('what is refused stands in the form and nowhere else, also when the form was 
     expect([form.isOpen, form.fields.quantity, await waiting()]).toEqual([true, '9', []])
   }
 
-  // Who has turned to the next entry sees no more of it: it waits for him.
+  // If the user has opened the next entry, the refused one waits in the outbox.
   const attempt = form.submit()
   await vi.waitFor(async () => expect(await waiting()).toEqual(['syncing']))
   form.open()

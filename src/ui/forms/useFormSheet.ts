@@ -18,53 +18,66 @@ interface FormRules<
   Changes = Edit<Body>,
   Result = Wrong<Fields>,
 > {
-  /** By this it knows again what it sent without an answer before it was left; no other form has it. */
+  /**
+   * Unique name of the form. By this name and its content, an entry whose response was lost is recognised
+   * when the user enters it again.
+   */
   name: string
-  /** What stands in the fields when the form opens; `subject` is what it was opened for, such as the row to edit. */
+  /** Initial values of the fields. `subject` is what the form was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
-  /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
+  /** Validation errors by field; nothing if the entry may be sent. */
   wrong?: (fields: Fields, subject: Subject) => Result & NoInfer<OnlyFaultsOf<Fields, Result>>
-  /** A last question to the person. */
+  /** Asks for confirmation before sending. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
-  /** All that the fields say, in the service's words. */
+  /** The whole request body, built from the fields. */
   body: (fields: Fields, subject: Subject) => Only<Body, Sent> & Only<Body, Changes>
-  /** Sends something new. */
+  /** Sends a new entry. */
   send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
   /**
-   * Sends an edit of what the form was opened for: the whole body, with the former values of the changed fields
-   * (`expected_snapshot`). The service writes only those and refuses what somebody else has changed meanwhile.
+   * Sends an edit of the subject: the whole body, with the former values of the changed fields
+   * (`expected_snapshot`). The service writes only the changed fields, and refuses them if somebody else has
+   * changed them meanwhile.
    */
   change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
-  /** The name under which the outbox keeps these edits: what waits there is shown as if it had arrived. */
+  /** Outbox domain of these edits. The form shows edits that still wait there as if they were saved. */
   keptAs?: string
-  /** Something new starts from what stood there, and that is another by now: the fields take it in, what was typed stays. */
+  /**
+   * For a new entry that is based on existing data: updates the fields when that data has changed, but not
+   * what was typed.
+   */
   catchUp?: (now: object, fields: Fields) => void
-  /** Of these fields only one is filled, as of the ways to be paid: whoever typed in one has said all of them. */
+  /**
+   * Fields of which only one is filled, such as the ways of being paid. Once the user has changed one of
+   * them, newer data from the service changes none.
+   */
   together?: (keyof Fields)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
-  /** The entry is safe, with the service or on this device until it can be sent. */
+  /** Called once the entry is saved, or queued on this device. */
   closed?: (subject: Subject) => void
-  /** Said once it is saved, and when a refusal brings no words of its own. */
+  /** Toast after saving, and (`failed`) after a failure without a message of its own. */
   done?: string | ((subject: Subject) => string)
   failed?: string | ((subject: Subject) => string)
-  /** How a refusal is told, where its own words are not enough. */
+  /** Shows the error message, if a toast isn't enough. */
   tell?: (text: string) => unknown
   makeKey?: () => string
 }
 
-/** What a sheet needs to know of the form in it. */
+/** What `FormSheet` needs to know about its form. */
 export interface OpenForm {
   isOpen: boolean
   busy?: boolean
-  /** The last attempt got no answer: the service may hold the entry or not. */
+  /** The last submit got no response: the entry may be saved or not. */
   unanswered?: boolean
-  /** Somebody else has changed the same meanwhile; the fields show it, and beside what was typed what stands there now. */
+  /**
+   * Somebody else has changed the same data meanwhile. The fields show the new values; where the user has
+   * typed, the new value is shown next to the field.
+   */
   overtaken?: boolean
   submit: () => unknown
 }
 
 /**
- * One form in a sheet: its fields, its opening, its key and its submit.
+ * A form in a sheet: its fields, validation, idempotency key and submit.
  *
  *     const form = useFormSheet({
  *       name: 'work place',
@@ -77,8 +90,9 @@ export interface OpenForm {
  *     form.open() // something new; form.open(place) edits
  *     <TextField v-model="form.fields.name" label="名称" :fault="form.faults.name" />
  *
- * Each opening is an attempt of its own, with its own key: a slow answer closes only the opening that it belongs to, never
- * the form that was opened after it. What was closed while it was sent comes back if it can't be saved.
+ * Each opening has its own idempotency key. A late response closes only the opening that it belongs to, never
+ * one that was opened later. If the sheet is closed while sending and the entry can't be saved, it opens
+ * again.
  */
 export function useFormSheet<
   Fields extends object,
@@ -96,13 +110,15 @@ export function useFormSheet<
   function begin(opened: Subject) {
     const isEdit = Boolean(rules.change && opened)
     const fields = reactive(rules.fields(opened)) as Fields
-    /** What stands with the service, as far as it is known here, and the fields that would say so. */
+    /** The subject as saved by the service, and (`before`) the fields with its values. */
     const stored = shallowRef(opened)
     let before = isEdit ? rules.fields(opened) : fields
-    /** What somebody else has put meanwhile where something was typed here. */
+    /** New values from the service for fields in which the user has typed. */
     const standing = shallowRef<Partial<Fields>>()
 
-    /** What the person has typed stays; the rest follows. */
+    /**
+     * Fills in the subject's values, except where the user has typed. Returns the new values of those fields.
+     */
     function show(subject: Subject) {
       const typed = changedFields(before, fields)
       const group = rules.together ?? []
@@ -126,7 +142,7 @@ export function useFormSheet<
       fields,
       isEdit,
       standing,
-      // To change something to the same once more does no harm; something new is perhaps a second one.
+      // Repeating an edit does no harm; repeating a new entry could create a second one.
       key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(opened)}`),
       ...useSubmit<Fields>(),
       follow(now: object) {
@@ -135,14 +151,14 @@ export function useFormSheet<
         rules.catchUp?.(now, fields)
         return {}
       },
-      /** Nothing when the person has changed nothing. */
+      /** The edit to send; undefined if the user has changed nothing. */
       edit: () => editOf(rules.body(before, stored.value), rules.body(fields, stored.value), stored.value),
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
-  /** A form that may be opened for nothing in particular, to add something, is opened without a subject. */
+  /** Opens the form for a subject. Forms that can also add something new are opened without one for that. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
     opening.value = begin(subject as Subject)
     isOpen.value = true
@@ -203,16 +219,16 @@ export function useFormSheet<
         return isOpen.value
       },
       failed: said(rules.failed),
-      // The form says it better, as long as it stands there.
+      // While the form is open, it explains the conflict itself.
       tell: (text) => (isOvertaken && isOpen.value) || (rules.tell ?? toast.fail)(text),
     })
   }
 
   return reactive({
     isOpen,
-    /** Only a form that has been opened has fields. */
+    /** Undefined until the form is first opened. */
     fields: computed(() => opening.value?.fields as Fields),
-    /** What is wrong with each of them, for its field's property `fault`. */
+    /** Faults by field, for the field's property `fault`. */
     faults: computed((): FieldFaults<Fields> => {
       const { faults, standing } = opening.value ?? {}
       const marks = { ...faults?.value } as Record<string, Fault>
@@ -224,9 +240,12 @@ export function useFormSheet<
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),
     overtaken: computed(() => Boolean(opening.value?.standing.value)),
-    /** What it was opened for has been read again: the fields follow, but for what was typed. */
+    /** Shows newly loaded data of the subject, except where the user has typed. */
     follow: (now: object) => opening.value?.follow(now),
-    /** Says what keeps a step of its own from being taken, such as asking for a code. */
+    /**
+     * Shows errors that prevent a step other than submitting, such as requesting a code. Returns whether
+     * there are any.
+     */
     refuse: <Result extends Wrong<Fields>>(wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>) =>
       Boolean(opening.value?.refuse(wrong as never)),
     open,

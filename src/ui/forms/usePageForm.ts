@@ -8,8 +8,8 @@ import { useNavbarRight } from '../page/navbarRight'
 import { ask } from './ask'
 
 /**
- * For a form that stands on the page itself: whoever leaves it with something typed is asked once, as in a sheet. What this
- * answers belongs to its element:
+ * For a form on the page itself: asks before the page is left with typed content, like a sheet does. Bind the
+ * result to the form element:
  *
  *     const typed = usePageForm()
  *     <form v-bind="typed" @submit.prevent="send">
@@ -35,7 +35,7 @@ export function usePageForm() {
   }
   const leaveBy = async (way: () => void) => void ((await mayLeave()) && scope?.active && way())
 
-  /** From the first letter on, "back" and the arrow in the bar ask as well. */
+  /** Once something is typed, "back" and the arrow in the app bar ask too. */
   function hold() {
     if (letGo || !typing.exists()) return
     letGo = holdBackStep(() => void leaveBy(() => router.back()), 'form')
@@ -44,7 +44,7 @@ export function usePageForm() {
 
   typing.begin()
   const stay = askBeforeLeaving(() => !isLoadingPage() && typing.exists())
-  // The browser has left already where somebody went back, and was asked for it.
+  // After "back", the browser's address has already changed, and the user has already been asked.
   onBeforeRouteLeave((_, { fullPath }) => router.options.history.location !== fullPath || mayLeave())
   onScopeDispose(() => {
     stay()

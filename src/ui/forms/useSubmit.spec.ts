@@ -99,7 +99,7 @@ it('what only says how something is to be counts again each time it is said', as
     keys.push(idempotencyKey)
     throw new ApiError('', lost)
   }
-  // The first was heard without an answer, and somebody else has said otherwise since.
+  // The response to the first was lost, and somebody else has changed the role since.
   for (const role of ['班长', '班长']) await submit({ body: () => role, send })
   expect(new Set(keys).size).toBe(2)
 })

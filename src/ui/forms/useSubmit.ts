@@ -10,41 +10,49 @@ import { type OnlyFaultsOf, useFaults, type Wrong } from './faults'
 import { useWriteKey, type WriteKey } from './useWriteKey'
 
 type NamesOf<Known> = Known extends unknown ? keyof Known : never
-/** What is sent holds no field that its receiver doesn't know: a misspelt one would get lost without a word. */
+/**
+ * Type check: a body may only have fields that its receiver knows. A misspelt one would be ignored silently.
+ */
 export type Only<Body, Known> = Body & {
   [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
 }
 
 export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Told = Wrong<Fields>> {
-  /** What is wrong with the entry, by the key of each field; nothing when it may be sent. */
+  /** Validation errors by field; nothing if the entry may be sent. */
   wrong?: () => Told & NoInfer<OnlyFaultsOf<Fields, Told>>
-  /** A last question to the person; false ends the attempt without a word. */
+  /** Asks for confirmation; false ends the attempt silently. */
   confirm?: () => Promise<boolean>
   body: () => Only<Body, Sent>
   /**
-   * As long as the body is the same, each press sends it under the same key. What only says how something is to be needs
-   * none: said again later, it counts again, whatever has come between.
+   * Makes repeated submits of the same body use the same idempotency key. Leave it out for writes that only
+   * set a state, such as a role: repeated later, they have to take effect again.
    */
   key?: WriteKey
-  /** The options go straight to a facade: the entry's key, and no toast beside the one that this attempt ends with. */
+  /**
+   * Sends the body. Pass the options on to the API: they hold the idempotency key, and suppress the HTTP
+   * client's own error toast.
+   */
   send: (body: Sent, options: WriteOptions) => Promise<Answer>
-  /** The entry is safe, with the service or on this device: close the form. */
+  /** Called once the entry is saved, or queued on this device: closes the form. */
   close?: () => void
-  /** What is empty then, where the form stays for the next entry. What has been typed meanwhile is that one, and stays. */
+  /**
+   * For a form that stays open for the next entry: resets these fields once the entry is safe. Fields that
+   * were changed while sending belong to the next entry and are kept.
+   */
   clears?: [fields: object, empty: object]
-  /** The service has it. */
+  /** Called once the service has saved the entry. */
   saved?: (answer: Answer, body: Body) => void
-  /** Somebody may have closed the form while it was sending: shows it again, and answers whether it stands there. */
+  /** Opens the form again if it was closed while sending, and returns whether it is visible. */
   reopen?: () => boolean
-  /** What to say when a refusal brings no words of its own. */
+  /** Error message if the service gives none. */
   failed?: string
-  /** How a refusal is told, where a toast would be too little. */
+  /** Shows the error message, if a toast isn't enough. */
   tell?: (text: string) => unknown
 }
 
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
-/** Only the person knows whether what looks the same is the same. */
+/** Asks whether an entry is new, if the same content was sent before without a response. */
 const askIfNewEntry = (before: Date) =>
   ask({
     title: '这是新的一笔吗？',
@@ -54,7 +62,8 @@ const askIfNewEntry = (before: Date) =>
   })
 
 /**
- * One press, one attempt, and one of three ends: saved, kept to be sent later, or refused with the form open.
+ * Submits an entry. Each attempt ends as `saved`, `kept` (queued to be sent later), `refused` (the form stays
+ * open) or `stopped` (not sent).
  *
  *     const entry = reactive({ amount: '' })
  *     const { busy, faults, submit } = useSubmit<typeof entry>()
@@ -64,7 +73,7 @@ const askIfNewEntry = (before: Date) =>
 export function useSubmit<Fields = unknown>() {
   const { faults, refuse } = useFaults<Fields>()
   const busy = ref(false)
-  /** The last attempt got no proper answer: the service may hold the entry or not. */
+  /** The last submit got no valid response: the entry may be saved or not. */
   const unanswered = ref(false)
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
@@ -79,7 +88,7 @@ export function useSubmit<Fields = unknown>() {
     const [fields, empty] = (entry.clears ?? [{}, {}]) as Record<string, unknown>[]
     const sent = { ...fields }
     busy.value = true
-    // What was wrong with the last attempt must not stand there when this one is saved.
+    // Removes the last attempt's error message, which would be wrong once this one is saved.
     toast.clear()
     const typed = sendTyped()
     let idempotencyKey = ''
@@ -96,14 +105,14 @@ export function useSubmit<Fields = unknown>() {
         close()
         return 'kept'
       }
-      // What the device can't keep would only hold back the way to the sign-in page.
+      // The sign-in page opens next. Typed content that can't be saved must not hold that up with a question.
       if (errorText(failure) === SIGN_IN_EXPIRED) typed.isLost()
       unanswered.value = !isRejection(failure)
       if (unanswered.value) {
         typed.isUnclear()
         key.noteUnclear(body, idempotencyKey)
       }
-      // Refused out of sight, it waits in the outbox for a person.
+      // If the form is no longer open, the refused write stays in the outbox for the user to see.
       if (!isPageLeft && (entry.reopen?.() ?? !typed.isLeft())) await dropRefused(failure)
       const text = errorText(failure, failed ?? '网络错误')
       void tell(isNotFactoryUserMessage(text) ? '您已不在工厂，这笔没有保存' : text)
@@ -125,7 +134,7 @@ export function useSubmit<Fields = unknown>() {
       typed.end()
       busy.value = false
     }
-    // From here on the entry is saved, and nothing may call it a failure any more.
+    // The entry is saved, so errors from here on must not count as a failed submit.
     unanswered.value = false
     close()
     entry.saved?.(answer, body)

@@ -5,13 +5,13 @@ interface Attempt {
   at: Date
 }
 
-/** Entries without an answer, by their form and what they said: whoever left the form may enter them again. */
+/** Entries without a response, by form and content, in case the user enters them again. */
 const unclear = new Map<string, Attempt>()
 
 /**
- * The idempotency key of a form. As long as it stays open, pressing again sends the same entry under the same key, so that
- * the service books it once; a changed value is another entry. With a name, the form also knows again what it sent without
- * an answer before it was left.
+ * The idempotency key of a form. Repeated submits of the same content use the same key, so that the service
+ * saves the entry only once; changed content gets a new key. With a form name, it also recognises an entry
+ * whose response was lost before the form was closed.
  */
 export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
   let key = ''
@@ -25,23 +25,26 @@ export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
       return key
     },
     /**
-     * The next entry is a new one even when it looks the same. The late answer to a former entry changes nothing for the
-     * one that is on its way.
+     * Gives the next entry a new key even if its content is the same. Does nothing if `of` is the key of an
+     * earlier entry, whose response came late.
      */
     renew(of = key) {
       if (of === key) key = ''
       for (const [entry, attempt] of unclear) if (attempt.key === of) unclear.delete(entry)
     },
-    /** Nobody knows whether the service has it. */
+    /** Remembers an entry that got no response. */
     noteUnclear(entry: unknown, of: string) {
       if (form !== undefined) unclear.set(named(entry), { key: of, at: new Date() })
     },
-    /** When the same was sent without an answer, by a form that has been left or changed since. */
+    /**
+     * The earlier attempt if the same content was sent without a response, by a form that was closed or
+     * changed since.
+     */
     sentBefore(entry: unknown): Attempt | undefined {
       const attempt = unclear.get(named(entry))
       return attempt?.key === key ? undefined : attempt
     },
-    /** It is that entry again, or another that only looks the same. */
+    /** Applies the user's answer: the same entry gets its earlier key again, a new one doesn't. */
     settle(entry: unknown, { key: before }: Attempt, isSame: boolean) {
       if (isSame) [key, keyed] = [before, JSON.stringify(entry)]
       else unclear.delete(named(entry))
