@@ -6,8 +6,8 @@ const waiting = { idempotencyKey: 'k', status: 'failed' }
 
 it.each([
   ['a refusal', new ApiError('不能删除'), false, '不能删除'],
-  ['a write that waits for the connection', new ApiError('', { outboxItem: waiting }), true, '已离线保存'],
-])('%s is told as what it is', async (title, failure, acted, text) => {
+  ['a queued write', new ApiError('', { outboxItem: waiting }), true, '已离线保存'],
+])('after %s, shows what happened and doesn’t reload', async (title, failure, acted, text) => {
   const reload = vi.fn()
   const end = confirmThen({ title }, () => Promise.reject(failure), { done: '已删除', reload })
   const confirm = `[aria-label="${title}"] footer button:last-child`

@@ -19,19 +19,19 @@ it.each<[Parameters<typeof faultIn<Order>>[0], string | undefined, FieldFaults<O
     '没有数量',
     { lines: { 1: { quantity: { text: '没有数量' } } } },
   ],
-])('of %j the first thing that is wrong is %s', (wrong, text, marks) => {
+])('for the validation result %j, reports %s and marks its field', (wrong, text, marks) => {
   const fault = faultIn<Order>(wrong)
   expect([fault?.text, fault?.marks]).toEqual([text, marks])
 })
 
-it('lets no rule name a field that the form lacks, whichever way it answers', () => {
+it('doesn’t compile a validation that names an unknown field', () => {
   const wrong = ({ partner, lines }: Order) =>
     partner ? '没有明细' : { lines: lines.map(() => ({ unit: false, quantty: '没有数量' })) }
   // @ts-expect-error The types find the slip.
   expect(useFaults<Order>().refuse(wrong({ partner: '', lines: [] }))).toBe(false)
 })
 
-it('marks the field, has the keys go there, and takes the mark away once something is typed', async () => {
+it('marks and focuses a faulty field until the user types in it', async () => {
   const { faults, refuse } = useFaults<Order>()
   const typed = shallowRef('')
   const isShown = shallowRef(true)
@@ -73,7 +73,7 @@ it('marks the field, has the keys go there, and takes the mark away once somethi
   app.unmount()
 })
 
-it('a line that moves up takes no fault over from the one that was taken out', async () => {
+it('keeps each fault with its line when a line above is removed', async () => {
   const { faults, refuse } = useFaults<Order>()
   const lines = reactive(['1', '', '3'].map((quantity) => ({ quantity, unit: '' })))
   const host = document.body.appendChild(document.createElement('div'))

@@ -68,7 +68,7 @@ it.each<Case>([
   [200, PAGE, 'unclear', 'queued', 'queued', OFFLINE],
   [403, PAGE, 'unclear', 'queued', 'queued', OFFLINE],
   [0, undefined, 'unclear', 'queued', 'queued', OFFLINE],
-])('a response %i %j means: written directly %s, through the queue %s, deleted %s', async (...given) => {
+])('handles the response %i %j: direct write %s, queued write %s, deletion %s', async (...given) => {
   const [status, body, direct, queued, deletion, text] = given
   vi.stubGlobal('fetch', async () => {
     if (!status) throw new TypeError('Failed to fetch')

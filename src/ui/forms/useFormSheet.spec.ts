@@ -24,7 +24,7 @@ function priceForm() {
 }
 const lost = new ApiError('', { isTransportError: true, httpStatus: 0 })
 
-it('closes only the opening that an answer belongs to', async () => {
+it('closes only the opening that a late response belongs to', async () => {
   const { form, asked } = priceForm()
   form.open({ id: 1, price: '2' })
   const first = form.submit()
@@ -54,7 +54,7 @@ it.each([
   ['是新的一笔', 'another'],
   ['还是那一笔', 'the same'],
 ])(
-  'after a lost answer the form is left and filled in alike: told “%s”, it sends %s entry',
+  'after a lost response, the same content again with the answer “%s” sends %s entry',
   async (said, which) => {
     const { form, asked } = priceForm()
     const row = { id: which.length, price: '2' }
@@ -86,7 +86,7 @@ it.each([
   },
 )
 
-it('a late answer to a former entry leaves the key of the one that is on its way', async () => {
+it('keeps the key of the current entry when the response to an earlier one comes late', async () => {
   const { form, asked } = priceForm()
   form.open({ id: 7, price: '2' })
   const former = form.submit()
@@ -121,7 +121,7 @@ function productForm(answer: () => Promise<void> = async () => {}) {
 }
 const table = { id: 5, name: '圆桌', price: 2 }
 
-it('an edit sends the whole body with the former values of what was changed, and nothing for a reason alone', async () => {
+it('sends an edit with the former values of the changed fields, and nothing if only the reason changed', async () => {
   const { form, sent } = productForm()
   form.open(table)
   Object.assign(form.fields, { name: '圆桌 ', reason: '记错了' })
@@ -133,7 +133,7 @@ it('an edit sends the whole body with the former values of what was changed, and
   expect(sent).toEqual([{ name: '圆桌', price: 2.5, reason: '记错了', expected_snapshot: { price: 2 } }])
 })
 
-it('after a conflict keeps what was typed, and sends it over what stands there now', async () => {
+it('keeps typed values after a conflict, and sends them with the latest former values', async () => {
   const now = { ...table, name: '大圆桌', price: 2.4 }
   const answers = [
     () =>
@@ -152,7 +152,7 @@ it('after a conflict keeps what was typed, and sends it over what stands there n
   expect(sent[1]).toEqual({ name: '大圆桌', price: 2.6, reason: '', expected_snapshot: { price: 2.4 } })
 })
 
-it('opens with what an unsent edit says', async () => {
+it('opens with the values of edits that are not sent yet', async () => {
   const offline = { request: () => Promise.reject(lost) } as unknown as HttpClient
   for (const price of [3, 4])
     await outboxRequest({
@@ -173,7 +173,7 @@ it('opens with what an unsent edit says', async () => {
   expect(form.fields.price).toBe('2')
 })
 
-it('what is refused stands in the form and nowhere else, also when the form was closed meanwhile', async () => {
+it('keeps a refused entry in the form instead of the outbox, even if the form was closed while sending', async () => {
   let refuse = () => {}
   const service = {
     request: () =>

@@ -7,7 +7,7 @@ const stored = { idempotencyKey: 'k', status: 'failed' }
 const lost = { isTransportError: true, httpStatus: 0 }
 
 it.each([
-  ['an answer', undefined, 'saved', 'new', 'new'],
+  ['success', undefined, 'saved', 'new', 'new'],
   ['a lost connection', lost, 'refused', 'same', 'new'],
   ['a fault of the service', { httpStatus: 502 }, 'refused', 'same', 'new'],
   ['a refusal', { httpStatus: 400 }, 'refused', 'same', 'new'],
@@ -21,7 +21,7 @@ it.each([
     'new',
   ],
 ])(
-  'after %s, a repeated and a changed entry go under the right key',
+  'after %s, sends a repeated and a changed entry under the expected keys',
   async (_, failure, end, repeated, changed) => {
     for (const [next, expected] of [
       [20, repeated],
@@ -46,7 +46,7 @@ it.each([
   },
 )
 
-it('sends once however often it is pressed, and closes the form only for an entry that is safe', async () => {
+it('sends once for several presses, and closes the form only once the entry is saved', async () => {
   const { submit, busy, unanswered } = useSubmit()
   const close = vi.fn()
   const send = vi.fn().mockResolvedValue(1)
@@ -65,7 +65,7 @@ it('sends once however often it is pressed, and closes the form only for an entr
   expect(send).toHaveBeenCalledTimes(3)
 })
 
-it('leaves no word of a refusal standing over an entry that is saved', async () => {
+it('removes the last error message once the entry is saved', async () => {
   const { submit } = useSubmit()
   const shown = () => document.querySelector('.toast')?.textContent
   const entry = { body: () => 1, key: useWriteKey(), send: async () => 1 }
@@ -75,7 +75,7 @@ it('leaves no word of a refusal standing over an entry that is saved', async () 
   expect(shown()).toBeUndefined()
 })
 
-it('calls nothing saved on the phone that the phone had no room for', async () => {
+it('warns against closing the page if a queued entry could not be stored on the phone', async () => {
   const { submit } = useSubmit()
   for (const [survivesPage, held, text] of [
     [true, 'token', '已离线保存，网络恢复后自动上传'],
@@ -92,7 +92,7 @@ it('calls nothing saved on the phone that the phone had no room for', async () =
   }
 })
 
-it('what only says how something is to be counts again each time it is said', async () => {
+it('uses a new key for each submit of a write that only sets a state', async () => {
   const { submit } = useSubmit()
   const keys: unknown[] = []
   const send = async (_: string, { idempotencyKey }: { idempotencyKey?: string }) => {
@@ -104,7 +104,7 @@ it('what only says how something is to be counts again each time it is said', as
   expect(new Set(keys).size).toBe(2)
 })
 
-it('tells whoever was let go meanwhile that the entry is not saved', async () => {
+it('tells a worker who was removed from the factory that the entry is not saved', async () => {
   const tell = vi.fn()
   const send = () => Promise.reject(new ApiError('非工厂用户', { httpStatus: 403 }))
   await useSubmit().submit({ body: () => 20, send, tell })
