@@ -57,10 +57,10 @@ export function faultIn<Fields>(
   wrong: Wrong<Fields>,
 ): { text: string; marks: FieldFaults<Fields> } | undefined {
   if (typeof wrong === 'string') return wrong ? { text: wrong, marks: {} } : undefined
-  for (const [name, told] of Object.entries(wrong || {})) {
-    const fault = faultIn(told as Wrong)
+  for (const [name, value] of Object.entries(wrong || {})) {
+    const fault = faultIn(value as Wrong)
     if (!fault) continue
-    const mark = typeof told === 'string' ? { text: fault.text } : fault.marks
+    const mark = typeof value === 'string' ? { text: fault.text } : fault.marks
     return { text: fault.text, marks: { [name]: mark } as FieldFaults<Fields> }
   }
   return undefined
@@ -95,17 +95,17 @@ export function useFaultMark(
   says: ValueText = asText,
 ) {
   let clear = () => {}
-  function tellNow() {
-    const told = fault()
+  function showNewerValue() {
+    const current = fault()
     if (!row.value) return
     delete row.value.dataset.now
-    if (!told || !('now' in told)) return
-    row.value.dataset.now = `别人刚改成：${says(told.now as never) || '空'}`
+    if (!current || !('now' in current)) return
+    row.value.dataset.now = `别人刚改成：${says(current.now as never) || '空'}`
     row.value.scrollIntoView({ block: 'center' })
   }
   function mark() {
     clear()
-    tellNow()
+    showNewerValue()
     const field =
       row.value?.querySelector('label')?.control ?? row.value?.querySelector('input, textarea, button')
     const wrong = fault()

@@ -114,7 +114,7 @@ export function useFormSheet<
     const stored = shallowRef(opened)
     let before = isEdit ? rules.fields(opened) : fields
     /** New values from the service for fields in which the user has typed. */
-    const standing = shallowRef<Partial<Fields>>()
+    const newerValues = shallowRef<Partial<Fields>>()
 
     /**
      * Fills in the subject's values, except where the user has typed. Returns the new values of those fields.
@@ -141,7 +141,7 @@ export function useFormSheet<
       stored,
       fields,
       isEdit,
-      standing,
+      newerValues,
       // Repeating an edit does no harm; repeating a new entry could create a second one.
       key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(opened)}`),
       ...useSubmit<Fields>(),
@@ -198,7 +198,7 @@ export function useFormSheet<
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
           if (conflict?.server && (mine.isEdit || rules.catchUp)) {
-            mine.standing.value = mine.follow(conflict.server)
+            mine.newerValues.value = mine.follow(conflict.server)
             isOvertaken = true
           }
           throw failure
@@ -209,7 +209,7 @@ export function useFormSheet<
         rules.closed?.(subject)
       },
       saved(answer) {
-        mine.standing.value = undefined
+        mine.newerValues.value = undefined
         toast.success(said(rules.done) ?? '')
         rules.saved?.(answer, whole, subject)
       },
@@ -230,16 +230,16 @@ export function useFormSheet<
     fields: computed(() => opening.value?.fields as Fields),
     /** Faults by field, for the field's property `fault`. */
     faults: computed((): FieldFaults<Fields> => {
-      const { faults, standing } = opening.value ?? {}
+      const { faults, newerValues } = opening.value ?? {}
       const marks = { ...faults?.value } as Record<string, Fault>
-      for (const [name, now] of Object.entries(standing?.value ?? {}))
+      for (const [name, now] of Object.entries(newerValues?.value ?? {}))
         marks[name] = { ...marks[name], text: marks[name]?.text ?? '', now }
       return marks as FieldFaults<Fields>
     }),
     subject: computed(() => opening.value?.stored.value as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),
-    overtaken: computed(() => Boolean(opening.value?.standing.value)),
+    overtaken: computed(() => Boolean(opening.value?.newerValues.value)),
     /** Shows newly loaded data of the subject, except where the user has typed. */
     follow: (now: object) => opening.value?.follow(now),
     /**

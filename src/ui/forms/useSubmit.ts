@@ -17,9 +17,9 @@ export type Only<Body, Known> = Body & {
   [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
 }
 
-export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Told = Wrong<Fields>> {
+export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result = Wrong<Fields>> {
   /** Validation errors by field; nothing if the entry may be sent. */
-  wrong?: () => Told & NoInfer<OnlyFaultsOf<Fields, Told>>
+  wrong?: () => Result & NoInfer<OnlyFaultsOf<Fields, Result>>
   /** Asks for confirmation; false ends the attempt silently. */
   confirm?: () => Promise<boolean>
   body: () => Only<Body, Sent>
@@ -78,8 +78,8 @@ export function useSubmit<Fields = unknown>() {
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
 
-  async function submit<Body extends Sent, Answer, Sent = Body, Told extends Wrong<Fields> = Wrong<Fields>>(
-    entry: Submission<Body, Answer, Sent, Fields, Told>,
+  async function submit<Body extends Sent, Answer, Sent = Body, Result extends Wrong<Fields> = Wrong<Fields>>(
+    entry: Submission<Body, Answer, Sent, Fields, Result>,
   ): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.wrong && refuse(entry.wrong() as never)) return 'stopped'
