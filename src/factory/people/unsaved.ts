@@ -1,6 +1,6 @@
 import type { StaffMember } from '@/core/model/people/staff'
 
-/** The question before what was ticked for somebody is lost. */
+/** Confirmation before unsaved permissions of a person are discarded. */
 export const asksToDrop = ({ name }: StaffMember) => ({
   title: '还没有保存',
   message: `给「${name}」勾选的权限还没有保存，换人就丢掉了。`,

@@ -16,20 +16,22 @@ export const DAY_STATES: StatusTable = {
   early: ['早退', 'warn'],
   absent: ['缺勤', 'bad'],
 }
-/** The same, told to whoever it is about: all but a normal day costs him something. */
+/** Day states as employees see their own: leaving early is marked as bad too, because it may cost a fine. */
 export const OWN_DAY_STATES: StatusTable = { ...DAY_STATES, early: ['早退', 'bad'] }
 
-/** Whoever forgot to punch out is counted until the end of his shift. */
+/** The end of the shift (HH:MM), up to which hours are counted if the employee forgot to clock out. */
 export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord) =>
   punch_in && !punch_out && shift_end && Date.parse(`${shift_end.replace(' ', 'T')}+08:00`) <= serviceNow()
     ? shift_end.slice(11, 16)
     : undefined
 
-/** Whoever came after his shift had ended is paid for no hours until he tells when he went. */
+/**
+ * No hours are paid for a past day on which the employee clocked in after the shift and never clocked out.
+ */
 const isUncounted = ({ punch_in, punch_out, shift_end, punch_date }: AttendanceRecord) =>
   punch_in && !punch_out && shift_end === null && punch_date < factoryToday()
 
-/** When somebody came and went, and what was wrong with it. */
+/** One line about a day: arrival and departure, then lateness, early departure and fines. */
 export function dayDetail(day: AttendanceRecord): string {
   const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
   return [
@@ -47,7 +49,7 @@ export function dayDetail(day: AttendanceRecord): string {
 type Tag = [code: string, of: StatusTable]
 const tag = (...shown: StatusTable[string]): Tag => ['now', { now: shown }]
 
-/** How today stands. To have come too late outweighs having left too early. */
+/** Status tag for today. A late arrival takes precedence over an early departure. */
 export function todayTag(record: AttendanceToday['record']): Tag {
   if (!record?.punch_in) return tag('未打卡')
   if (record.status === 'late' || record.late_minutes > 0) return tag('迟到', 'bad')
@@ -56,6 +58,7 @@ export function todayTag(record: AttendanceToday['record']): Tag {
 
 type RulesForm = Record<keyof AttendanceRules, string>
 
+/** The form's text fields for the given rules, with defaults for missing ones. */
 export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
   work_start: (rules.work_start || '08:00:00').slice(0, 5),
   work_end: (rules.work_end || '17:00:00').slice(0, 5),
@@ -69,7 +72,7 @@ export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
 
 const minutes = (text: string) => Math.trunc(readDecimal(text) ?? 5)
 
-/** A fine that can't be read would be saved as none. */
+/** Checks the fines, because unreadable text would be saved as no fine. */
 export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) {
   const wrong = (text: string) => Number.isNaN(readTyped(text)) && '请填写有效罚款金额'
   return {
@@ -79,6 +82,7 @@ export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) 
   }
 }
 
+/** Converts the form's text fields back to rules. */
 export const rulesOf = (form: RulesForm): AttendanceRules => ({
   work_start: `${form.work_start}:00`,
   work_end: `${form.work_end}:00`,

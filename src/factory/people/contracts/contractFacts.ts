@@ -16,6 +16,7 @@ export function daysUntil(endDate: string, today = todayIsoDate()): number {
   return end && start ? Math.round((end.getTime() - start.getTime()) / 86_400_000) : Number.NaN
 }
 
+/** Whether a contract ends within the next 30 days. */
 export function isExpiringSoon(endDate?: string | null, today?: string): boolean {
   if (!endDate) return false
   const days = daysUntil(endDate, today)

@@ -3,7 +3,7 @@ import type { StaffMember } from '@/core/model/people/staff'
 import { confirmThen } from '@/ui/forms/ask'
 import { defaultInitialPassword } from './useAddWorker'
 
-/** Gives an employee who has forgotten the password, and has no phone to reset it with, the initial one again. */
+/** Resets an employee's password to the initial one, for those who have no phone to do it themselves. */
 export const resetPassword = ({ id, permanent_id, name }: StaffMember) =>
   confirmThen(
     {

@@ -3,7 +3,7 @@ import type { StaffMember } from '@/core/model/people/staff'
 import { useUserStore } from '@/core/stores/user'
 import type { Action } from '@/ui/overlays/ActionSheet.vue'
 
-/** What can be done with somebody on the roster. */
+/** Actions on an employee in the roster. */
 export type StaffAct = 'edit' | 'transfer' | 'remove'
 
 const NEEDED: Record<StaffAct, Right[]> = {
@@ -12,7 +12,10 @@ const NEEDED: Record<StaffAct, Right[]> = {
   remove: ['staff.delete'],
 }
 
-/** What the asker may do with somebody. Whoever has left has no team to change, and the boss does not leave. */
+/**
+ * Roster actions that the user has the rights for. Former employees can't be transferred or removed, and the
+ * boss can't be removed: these actions are disabled.
+ */
 export const actionsOf = (person: StaffMember) =>
   allActs(person).filter(({ key }) => NEEDED[key].some(useUserStore().hasPermission))
 
@@ -27,7 +30,7 @@ const allActs = ({ status, factory_role }: StaffMember): (Action & { key: StaffA
   },
 ]
 
-/** Who can be moved and removed along with others. */
+/** Whether a person can be ticked for batch actions: the user may do all three actions with this person. */
 export const isMovable = (person: StaffMember) => {
   const acts = actionsOf(person)
   return acts.length === 3 && acts.every(({ disabled }) => !disabled)

@@ -4,7 +4,7 @@ import { positionName } from '@/core/model/people/positions'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** What a position is called on the roster. */
+/** The name of a position, or its code if it has none. */
 const roleLabel = (code?: string | null) => positionName(code) ?? (code || '未知')
 
 export const STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
@@ -13,7 +13,7 @@ export const statusLabel = (code?: string | null) => (code ? (STATES[code]?.[0] 
 export const roleOf = ({ factory_role, role }: StaffMember) => roleLabel(factory_role || role)
 export const teamOf = ({ group_name }: StaffMember) => group_name || '未分组'
 
-/** What was agreed with the person; nothing for who is paid by the piece alone. */
+/** The agreed time wage with its period; empty for people who are paid by the piece only. */
 export function payOf(person: StaffMember) {
   const wage = wageOf(person)
   return wage ? formatMoney(wage.yuan) + wage.per : ''

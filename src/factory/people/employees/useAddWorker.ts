@@ -7,7 +7,7 @@ import { useMayOpen } from '@/shell/routing/access'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** What somebody new signs in with first, and must then change. */
+/** Password of new employees, which they must change at the first sign-in. */
 export const defaultInitialPassword = import.meta.env.VITE_INITIAL_PASSWORD || '90817263'
 
 const WIZARD = '/factory/salary-wizard'
@@ -15,12 +15,12 @@ const WIZARD = '/factory/salary-wizard'
 interface Added {
   name: string
   person: StaffMember
-  /** The wage tier that was chosen, and whether the person belongs to it now. */
+  /** Name of the chosen wage tier. `isBound` tells whether the person was assigned to it. */
   tier: string
   isBound: boolean
 }
 
-/** What the boss has to tell the new person, and what is left to do. */
+/** Message after adding a person: the sign-in details to pass on, and what is left to do. */
 function welcomeText({ name, person, tier, isBound }: Added) {
   const number = person.permanent_id || person.id || '未知'
   const lines = [
@@ -51,7 +51,7 @@ async function bindTier(user_id: number | undefined, tier_id: number) {
   }
 }
 
-/** Takes somebody on, at a wage tier if one is chosen. */
+/** Form that adds an employee to the factory, and assigns the wage tier if one is chosen. */
 export function useAddWorker() {
   const router = useRouter()
   const maySetUp = useMayOpen()(WIZARD)
@@ -78,7 +78,7 @@ export function useAddWorker() {
   })
 
   const { submit } = form
-  /** Added without a connection, the person has no number yet that a tier could be bound to. */
+  /** Without a connection the new person has no id yet, so the boss has to assign the tier later. */
   form.submit = async () => {
     const { fields } = form
     const end = await submit()

@@ -3,7 +3,7 @@ import { monthOf } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** What the factory thinks of somebody's work this month. */
+/** Form that rates an employee's work in the current month. */
 export const useRating = (rated: (person: StaffMember, rating: number) => void) =>
   useFormSheet({
     name: 'rating of a worker',

@@ -11,14 +11,14 @@ import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
-/** The question before somebody loses post, team and rights here. */
+/** Confirmation before an employee is removed from the factory. */
 export const asksToRemove = ({ name }: StaffMember) => ({
   title: '确认移出',
   message: `确定要将 ${name} 移出吗？`,
   danger: true,
 })
 
-/** A person's name, position, pay, state and wage tier. */
+/** Form that edits an employee's name, position, pay, employment status and wage tier. */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
     name: 'worker',
@@ -37,7 +37,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       name: fields.name.trim(),
       role: fields.factory_role,
       groupId: person.group_id ?? null,
-      // Whoever isn't shown a wage must not set it to nothing.
+      // Sends wages only if the user can see them or has typed one, so that hidden wages aren't cleared.
       ...((person.salary_type || WAGE_FIELDS.some((field) => fields[field])) && wagesIn(fields)),
       status: fields.status,
       tier_id: fields.tier_id,
@@ -55,7 +55,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     failed: '修改失败',
   })
 
-  /** A roster kept on this device may lack the tier, which its binding tells then. */
+  /** Looks up the current wage tier, which may be missing from a roster cached on this device. */
   async function findTier({ id: user_id, factory_id }: StaffMember) {
     const bindings = readList<TierBinding>(
       await salaryRateApi.getBindings({ factory_id: factory_id || undefined, user_id }),

@@ -26,13 +26,13 @@ async function countStates(): Promise<Counts> {
 const TEAM = 'group_'
 const keyOf = ({ id }: OrgNode) => `${TEAM}${id}`
 
-/** What the service is asked for, by the tab that is open. */
+/** Query parameters for the chosen filter: a state or a team. */
 function queryOf(filter: string, keyword: string) {
   const state = STATES.find(({ key }) => key === filter)
   return { ...(state?.query ?? { group_id: filter.slice(TEAM.length) }), keyword: keyword || undefined }
 }
 
-/** Teams below the one that they belong to; one whose own is unknown stands on top. */
+/** The teams as a tree. Teams with an unknown parent are on the top level. */
 function teamTree(teams: OrgNode[]): TreeNode[] {
   const known = new Set(teams.map(({ id }) => id))
   const below = (parent: number | null): TreeNode[] =>
@@ -47,7 +47,7 @@ function teamTree(teams: OrgNode[]): TreeNode[] {
   return below(null)
 }
 
-/** Who belongs to the factory, in part: by state or team, and by what was searched for. */
+/** The roster, filtered by state or team and by search text, with the number of people for each filter. */
 export function useStaffEmployee() {
   const currentFilter = ref('all')
   const keyword = ref('')

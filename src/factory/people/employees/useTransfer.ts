@@ -2,7 +2,7 @@ import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Moves one person, or all that were ticked, to another team. */
+/** Form that moves one or several people to another team. */
 export const useTransfer = () =>
   useFormSheet({
     name: 'transfer',

@@ -1,6 +1,6 @@
 import type { ExitRecord, ExitType } from '@/core/model/people/staff'
 
-/** A former employee who signs in with a password of his own decides himself whether he comes back. */
+/** Shown after rehiring people who have set their own password: they have to accept an invitation first. */
 export const INVITED = '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职'
 
 export const exitName = ({ worker_name, user_name }: Pick<ExitRecord, 'worker_name' | 'user_name'>) =>
@@ -9,7 +9,7 @@ export const exitName = ({ worker_name, user_name }: Pick<ExitRecord, 'worker_na
 export const exitDay = ({ date, exit_date }: Pick<ExitRecord, 'date' | 'exit_date'>) =>
   (date || exit_date || '').split('T')[0]!
 
-/** What an exit sets off, to be read before it is done. */
+/** Confirmation text that lists the consequences of a resignation or dismissal. */
 export function exitSteps(type: ExitType, name: string): string {
   const isFired = type === 'fire'
   const steps = [

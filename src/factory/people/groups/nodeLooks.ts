@@ -19,13 +19,13 @@ import {
 import type { OrgNode } from '@/core/model/people/staff'
 
 interface NodeIcon {
-  /** What is stored; other devices draw it as it is. */
+  /** The stored value: an emoji, which other clients may show directly. */
   icon: string
   name: string
   sign: LucideIcon
 }
 
-/** The signs that a workshop or team can have. */
+/** Icons to choose from for a workshop or team. */
 export const iconOptions: NodeIcon[] = [
   { icon: '\u{1F4C1}', name: '文件夹', sign: Folder },
   { icon: '\u{1F3ED}', name: '工厂', sign: Factory },
@@ -44,7 +44,7 @@ export const iconOptions: NodeIcon[] = [
   { icon: '\u{1F6E0}\u{FE0F}', name: '工具箱', sign: Toolbox },
 ]
 
-/** The colours, each by the name under which it is stored. */
+/** Colours to choose from, each with the name that is stored. */
 export const colorOptions = [
   { color: 'c-blue', name: '蓝色' },
   { color: 'c-green', name: '绿色' },
@@ -57,9 +57,11 @@ export const colorOptions = [
 
 export const NEW_LOOK = { icon: iconOptions[0]!.icon, icon_color: colorOptions[0]!.color }
 
+/** The icon for a stored emoji; a folder if it is unknown. */
 export const signOf = ({ icon }: Pick<OrgNode, 'icon'>) =>
   (iconOptions.find((option) => option.icon === icon) ?? iconOptions[0]!).sign
 
 const isKnown = (color?: string) => colorOptions.some((option) => option.color === color)
+/** The CSS colour for a stored colour name; blue if it is unknown. */
 export const toneOf = ({ icon_color: color }: Pick<OrgNode, 'icon_color'>) =>
   `var(--${(isKnown(color) ? color! : NEW_LOOK.icon_color).slice(2)})`

@@ -2,10 +2,10 @@ import type { OrgNode, StaffMember } from '@/core/model/people/staff'
 import type { TreeNode } from '@/ui/lists/TreeView.vue'
 import { signOf } from './nodeLooks'
 
-/** What can be done with a workshop or team. */
+/** Actions on a workshop or team. */
 export type NodeAct = 'branch' | 'rename' | 'products' | 'settings' | 'delete' | 'add' | 'lend'
 
-/** What is shown of one node. The root has no id: it stands for the whole factory. */
+/** A node with its sub-nodes and people. The root, which is the whole factory, has no id. */
 export interface NodeView {
   current: Omit<OrgNode, 'id'> & { id?: number }
   departments: OrgNode[]
@@ -14,10 +14,11 @@ export interface NodeView {
 
 export const ROOT = '组织架构'
 
-/** A node's people stand among its sub-nodes, and their numbers may coincide with those. */
+/** `children` holds both sub-nodes and people, whose ids may coincide. */
 const subNodes = ({ children = [] }: OrgNode) => children.filter((child) => !child.isWorker && child.id)
 const workers = ({ children = [] }: OrgNode) => children.filter((child) => child.isWorker)
 
+/** Workshops and teams for a tree view, without their people. */
 export const treeOf = (nodes: OrgNode[]): TreeNode[] =>
   nodes.map((node) => {
     const below = subNodes(node)
@@ -45,7 +46,7 @@ export const rootView = (nodes: OrgNode[]): NodeView => ({
   personnel: [],
 })
 
-/** What goes with a node and what stays, before anybody deletes it. */
+/** Confirmation text that says what is deleted with a node and what is kept. */
 export function deletionWarning({ name, child_count, member_count }: OrgNode) {
   const counts = [
     child_count === undefined ? '' : `下级组织约 ${child_count} 个，`,

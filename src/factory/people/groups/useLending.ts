@@ -11,13 +11,16 @@ interface Team {
   name: string
 }
 
-/** Moves people to one team from wherever they are: first the team, then one walks the tree to find them. */
+/**
+ * Lends a person to another team: the user first chooses the target team, then finds the person in the org
+ * chart.
+ */
 export function useLending(lent: (person: StaffMember, to: Team) => void) {
   const target = ref<Team>()
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
 
-  /** Answers whether the person is on the way, here or kept until there is a connection. */
+  /** Returns whether the transfer was saved, or queued until there is a connection. */
   async function lend(person: StaffMember, from: string) {
     const to = target.value
     if (!to) return false

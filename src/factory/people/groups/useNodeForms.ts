@@ -6,10 +6,10 @@ import { NEW_LOOK } from './nodeLooks'
 
 const named = ({ name }: { name: string }) => ({ name: !name.trim() && '名称不能为空' })
 
-/** Belongs to the factory itself. */
+/** The parent's id for workshops that belong directly to the factory. */
 export const NO_PARENT = 0
 
-/** A new workshop or team, at first below the one that is open. */
+/** Form for a new workshop or team. The open node is preselected as its parent. */
 export function useNewNode(created: (parentId: number) => void) {
   const form = useFormSheet({
     name: 'new team',

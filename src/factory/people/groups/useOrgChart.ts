@@ -5,21 +5,21 @@ import { pathTo, type TreeNode } from '@/ui/lists/TreeView.vue'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { type NodeView, rootView, treeOf } from './orgChart'
 
-/** The factory's workshops and teams, and the one that is open; none is the whole factory. */
+/** The org chart and the opened node. Without an `openedId`, the whole factory is shown. */
 export function useOrgChart() {
   const tree = useRows(() => staffApi.getGroupTree(), ['staff'])
   const nodes = computed(() => treeOf(tree.data ?? []))
   const openedId = ref<TreeNode['id']>()
   const path = computed(() => pathTo(nodes.value, openedId.value))
 
-  /** The tree opens on its first workshop. */
+  /** Whether to open the first workshop when the tree is loaded. */
   let opensFirst = true
   watch(nodes, (now, before) => {
     if (opensFirst && now.length) {
       openedId.value = now[0]!.id
       opensFirst = false
     } else if (openedId.value && !path.value.length) {
-      // It is gone: what it belonged to is shown in its place.
+      // The node was deleted: opens its closest parent that still exists.
       const way = pathTo(before, openedId.value).reverse()
       openedId.value = way.find(({ id }) => pathTo(now, id).length)?.id
     }
@@ -29,14 +29,14 @@ export function useOrgChart() {
     openedId,
     (id): Promise<NodeView> =>
       staffApi.getNodeChildren(id).catch((failure: unknown) => {
-        // Deleted elsewhere: the tree knows what it belonged to.
+        // The node was deleted elsewhere. Reloading the tree opens its parent.
         if (isRejection(failure)) void tree.reload()
         throw failure
       }),
     ['staff'],
   )
   const products = useRows(openedId, (id) => staffApi.getGroupProducts(id), ['staff', 'product'])
-  /** The opened node, or the root, as far as it has come. */
+  /** Loading state and data of the opened node or the root. */
   const shown = computed(() =>
     openedId.value ? opened : { ...tree, data: tree.data && rootView(tree.data), reload: tree.reload },
   )
@@ -47,7 +47,7 @@ export function useOrgChart() {
     path,
     shown,
     products,
-    /** The next tree opens on its first workshop again. */
+    /** Opens the first workshop again when the tree is reloaded. */
     startAgain: () => (opensFirst = true),
   })
 }

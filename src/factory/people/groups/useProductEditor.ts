@@ -14,7 +14,10 @@ interface TeamWork {
   own: number[]
 }
 
-/** What was ticked and what was taken out, laid over the list as it stands now: somebody else may have changed it too. */
+/**
+ * Applies only the products ticked or unticked here to the service's current list, to keep other people's
+ * changes.
+ */
 async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }: TeamWork) {
   const now = (await staffApi.getGroupProducts(id)).map((product) => product.id)
   const kept = now.filter((each) => ids.includes(each) || !own.includes(each))
@@ -22,7 +25,7 @@ async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }:
   return staffApi.setGroupProducts(id, [...kept, ...added], { quiet })
 }
 
-/** What a team makes, out of all that the factory makes. */
+/** Form to choose a team's products from all products of the factory. */
 export function useProductEditor() {
   const form = useFormSheet({
     name: 'products of a team',
@@ -34,7 +37,7 @@ export function useProductEditor() {
   })
 
   let newest = 0
-  /** Nothing can be ticked before both lists are there, or a save would take away what is not shown. */
+  /** Opens the form once both lists are loaded. Otherwise saving would remove products that weren't shown. */
   async function open({ id, name }: OrgNode) {
     const mine = ++newest
     try {

@@ -4,7 +4,7 @@ import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
-/** At which tier somebody is paid in the team that he has just come into. */
+/** Form that sets the wage tier of a person who has just joined a team. */
 export const useTierForm = () =>
   useFormSheet({
     name: 'tier in a new team',

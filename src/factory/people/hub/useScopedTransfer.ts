@@ -2,7 +2,7 @@ import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Moves somebody to another team within one's own reach. */
+/** Form that moves a person between the teams of a manager. */
 export function useScopedTransfer() {
   const form = useFormSheet({
     name: 'transfer within reach',

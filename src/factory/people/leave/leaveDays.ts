@@ -12,7 +12,7 @@ export const LEAVE_TAGS: StatusTable = Object.fromEntries(
   LEAVE_TYPES.map(({ type, tone }) => [type, [type, tone]]),
 )
 
-/** The first and the last day are both off. */
+/** Number of days off, including the first and the last day. */
 export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {
   const [first, last] = [readDate(start_date), readDate(end_date)]
   if (!first || !last) return 0
@@ -22,6 +22,7 @@ export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_da
 export const leaveRange = ({ start_date, end_date }: LeaveRequest) =>
   [...new Set([start_date, end_date].map((day) => formatDate(day ?? '')))].filter(Boolean).join(' ~ ')
 
+/** Texts before and after approving a request, which say whether the leave reduces the wage. */
 export function approvalOf(leave: LeaveRequest) {
   const type = `「${leave.type?.trim() || '请假'}」`
   return isRestLeaveType(leave.type)

@@ -4,7 +4,7 @@ import { changedRoles, ticksOf } from './basicRights'
 it('writes only what was ticked otherwise, onto what stands there by now', () => {
   const seen = ticksOf({ worker: ['can_submit_record'], finance: ['can_view_reports'] })
   const ticked = ticksOf({ worker: ['can_submit_record', 'invite_staff'], finance: ['can_view_reports'] })
-  // Meanwhile somebody else has let workers read records, and taken the reports from finance.
+  // Meanwhile, another manager has let workers read records, and taken the reports from finance.
   const now = { worker: ['can_submit_record', 'can_view_records'], finance: [] }
   expect(changedRoles(seen, ticked, now)).toEqual([
     { role: 'worker', perm_keys: ['can_submit_record', 'can_view_records', 'invite_staff'] },

@@ -2,7 +2,7 @@ import { positionName } from '@/core/model/people/positions'
 import { BASIC_RIGHTS, type BasicRight } from '@/core/model/people/rights'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Roles as this page names them, in the order of its table. */
+/** The roles in the order of the table's columns. */
 export const ROLES = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
 type Role = (typeof ROLES)[number]
 
@@ -21,10 +21,11 @@ export const avatarOf = (role?: string | null) => AVATARS[role ?? ''] ?? '👤'
 
 export const KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
-/** The keys of each role, as the service tells them; it may tell none. */
+/** The rights of each role as returned by the service, which may leave out roles. */
 export type Matrix = Partial<Record<string, string[]>>
 export type Ticks = Record<Role, Record<BasicRight, boolean>>
 
+/** Whether each role has each right. */
 export const ticksOf = (matrix: Matrix = {}) =>
   Object.fromEntries(
     ROLES.map((role) => [
@@ -34,8 +35,9 @@ export const ticksOf = (matrix: Matrix = {}) =>
   ) as Ticks
 
 /**
- * What has to be written: only roles in which a tick was changed, and of these only that tick; the rest stays as it
- * stands by now, perhaps changed by somebody else. Where nothing is known of any role, all are written as ticked.
+ * Returns the roles to save, each with all its rights. Only ticks changed here are applied to the current
+ * rights (`now`), which may have been changed elsewhere. If `now` is unknown, all roles are returned as
+ * ticked.
  */
 export const changedRoles = (seen: Ticks, ticked: Ticks, now?: Matrix) =>
   ROLES.flatMap((role) => {

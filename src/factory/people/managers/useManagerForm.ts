@@ -4,7 +4,7 @@ import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { defaultInitialPassword } from '../employees/useAddWorker'
 
-/** Somebody of the management: a new one, or what was changed of one. */
+/** Form for a new manager, or for changes to an existing one. */
 export const useManagerForm = () =>
   useFormSheet({
     name: 'manager',
@@ -26,7 +26,7 @@ export const useManagerForm = () =>
     keptAs: 'staff.update',
     saved(answer, { phone, password }, person) {
       const { permanent_id, id } = (answer ?? {}) as Partial<StaffMember>
-      // Nobody is told again what he signs in with.
+      // These sign-in details are shown only once.
       if (!person && !phone && id)
         void ask({
           title: '新增成功',

@@ -6,7 +6,7 @@ import { changedRoles, type Matrix, ticksOf } from './basicRights'
 
 const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getPermissions())?.matrix
 
-/** What each role may do. Nothing is ticked, and nothing saved, that was not read before. */
+/** Form for the basic rights of each role. It opens only after the current rights are loaded. */
 export function useRoleRights() {
   const form = useFormSheet({
     name: 'rights of the roles',

@@ -2,7 +2,7 @@ import { errorText } from '@/core/http/errors'
 import { positionName } from '@/core/model/people/positions'
 import { type CATALOGUE, type CatalogueEntry, type Right, RIGHTS } from '@/core/model/people/rights'
 
-/** The words for what can be handed down: modules, actions and scopes; rights and positions have their names already. */
+/** Names of the catalogue's modules, actions and scopes. Rights and positions are named elsewhere. */
 
 const MODULES: Record<keyof typeof CATALOGUE | 'factory' | 'platform', string> = {
   production: '报工与产量',
@@ -50,7 +50,7 @@ export const scopeLabel = among(SCOPES, '指定范围')
 export const keyLabel = (key: string) =>
   Object.hasOwn(RIGHTS, key) ? RIGHTS[key as Right].name : '未命名功能'
 
-/** The catalogue by module, both in the order in which the service tells them. */
+/** Groups the catalogue by module, in the service's order, and adds the names. */
 export function byModule(catalogue: CatalogueEntry[]) {
   const modules = [...new Set(catalogue.map(({ module }) => module))]
   return modules.map((module) => ({
@@ -62,19 +62,19 @@ export function byModule(catalogue: CatalogueEntry[]) {
   }))
 }
 
-/** A right's key after the words that bring one; and any run of words joined by dots. */
+/** A right's key after a word such as "权限", and any words joined by dots. */
 const NAMED = /(?:无权授予|权限|能力)[:：]\s*([\w-]+(?:\.[\w-]+)*)/g
 const DOTTED = /[\w-]+(?:\.[\w-]+)+/g
 const KNOWN_AREAS =
   /^(warehouse|attendance|leave|sales|purchase|quality|salary|payroll|permission|staff|product|setting|price|report|production)\./i
 
-/** What to tell of a refused request about rights: people know a right by its name, never by its key. */
+/** The error message with names of rights in place of their keys. */
 export const humanizePermissionError = (error: unknown, fallback: string) =>
   errorText(error, fallback)
     .replace(NAMED, (_, key: string) => `没有“${keyLabel(key)}”授权`)
     .replace(DOTTED, (key) => (KNOWN_AREAS.test(key) ? '该功能' : key))
 
-/** Whatever fails in there is told without keys. */
+/** Rethrows errors with names of rights in place of their keys. */
 export const inPlainWords = <T>(work: Promise<T>, fallback: string): Promise<T> =>
   work.catch((failure: unknown) => {
     throw new Error(humanizePermissionError(failure, fallback))

@@ -40,7 +40,7 @@ it('whatever nobody touched goes back as it came: every warehouse, its own kind 
     'bookkeeping.view',
   )
   give(grants, catalogue.get('product.read')!)
-  // Taken and given again, a right is what it was.
+  // Revoked and granted again, a right has its former scopes.
   take(grants, 'warehouse.read')
   expect(givenKeys(grants)).not.toContain('warehouse.read')
   give(grants, catalogue.get('warehouse.read')!)

@@ -2,15 +2,15 @@ import type { CatalogueEntry } from '@/core/model/people/rights'
 import type { ScopedGrant } from '@/core/model/people/staff'
 import type { CapabilityGrant } from '@/core/model/user'
 
-/** A right given in person, as the service tells it. */
+/** A right granted to one person, as returned by the service. */
 export type GrantRecord = string | CapabilityGrant
 
-/** What somebody has decided about one right: not to give it, or to give it, perhaps within one warehouse or team. */
+/** A change to one right: `false` revokes it, an object grants it, perhaps for one warehouse or team only. */
 export type Choice = false | { scopeId?: number }
 
 /**
- * One person's rights while somebody changes them: what the service told, and beside it only what was decided here. So
- * whatever nobody touched goes back as it came, and a change made elsewhere meanwhile stays.
+ * One person's rights while they are edited: the records from the service, and separately the changes made
+ * here. Unchanged records are sent back as they were.
  */
 export interface Grants {
   records: GrantRecord[]
@@ -19,17 +19,18 @@ export interface Grants {
 
 const keyOf = (record: GrantRecord) => (typeof record === 'string' ? record : record.key)
 
+/** Whether a right has to be limited to something, such as a warehouse or team. */
 export const isScoped = (entry?: CatalogueEntry) =>
   Boolean(entry) && !['factory', 'self'].includes(entry!.default_scope)
 
 export const isGiven = ({ records, choices }: Grants, key: string) =>
   choices.has(key) ? Boolean(choices.get(key)) : records.some((record) => keyOf(record) === key)
 
-/** Every right that will be held in person, each once. */
+/** Keys of all rights that the person has after the changes. */
 export const givenKeys = (grants: Grants) =>
   [...new Set([...grants.records.map(keyOf), ...grants.choices.keys()])].filter((key) => isGiven(grants, key))
 
-/** Where a right holds: one right may hold in several warehouses. */
+/** Ids of the warehouses or teams to which a right is limited; empty without a limit. */
 export function scopesOf({ records, choices }: Grants, key: string): number[] {
   const choice = choices.get(key)
   if (choice) return choice.scopeId === undefined ? [] : [choice.scopeId]
@@ -40,31 +41,32 @@ export function scopesOf({ records, choices }: Grants, key: string): number[] {
   )
 }
 
-/** Given again, a right is what it was before; what it needs comes with it. */
+/** Grants a right and the rights that it needs. A right revoked before gets its former scopes back. */
 export function give(grants: Grants, { key, implies = [] }: CatalogueEntry) {
   for (const each of [key, ...implies.filter((implied) => !isGiven(grants, implied))])
     if (grants.records.some((record) => keyOf(record) === each)) grants.choices.delete(each)
     else grants.choices.set(each, {})
 }
 
+/** Revokes a right, but not the rights that it needs. */
 export function take({ records, choices }: Grants, key: string) {
   if (records.some((record) => keyOf(record) === key)) choices.set(key, false)
   else choices.delete(key)
 }
 
-/** In place of all that is there; nothing clears everything. */
+/** Replaces all rights by the given ones. An empty list revokes everything. */
 export function giveOnly(grants: Grants, keys: string[]) {
   for (const key of givenKeys(grants)) take(grants, key)
   for (const key of keys) grants.choices.set(key, {})
 }
 
-/** The first right that still has to be limited to a warehouse or team. */
+/** Key of the first new right that still has to be limited to a warehouse or team. */
 export const withoutScope = ({ choices }: Grants, catalogue: Map<string, CatalogueEntry>) =>
   [...choices].find(
     ([key, choice]) => choice && choice.scopeId === undefined && isScoped(catalogue.get(key)),
   )?.[0]
 
-/** All that the person is to hold, in the service's words. */
+/** All rights that the person has after the changes, in the format of the service. */
 export function grantsToSend(
   { records, choices }: Grants,
   catalogue: Map<string, CatalogueEntry>,

@@ -7,10 +7,10 @@ export const LEVELS: StatusTable = {
   gold: ['黄金', 'good'],
   platinum: ['铂金', 'info'],
 }
-/** Whoever has no level that is known here stands at the first. */
+/** The level, or bronze if it is missing or unknown. */
 export const levelCode = (level?: string | null) => (level && LEVELS[level] ? level : 'bronze')
 
-/** Nobody has been judged yet whose score is missing or 0. */
+/** The score, or 60 for people without a rating (missing or 0). */
 export const scoreText = (score?: number | null) => score || 60
 
 export const scoreTone = (score?: number | null) =>
@@ -18,7 +18,7 @@ export const scoreTone = (score?: number | null) =>
 
 export const changeText = (change: number) => (change > 0 ? `+${change}` : String(change))
 
-/** 1/5 08:05 */
+/** For example "1/5 08:05". */
 export function logTimeText(time?: string): string {
   const date = readDate(time)
   if (!date) return ''

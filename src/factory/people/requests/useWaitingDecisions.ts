@@ -3,8 +3,8 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import type { Decision } from '@/core/model/decision'
 
 /**
- * Decisions that wait on this phone to be sent lie over their requests, the last one of each: whoever reads "待审批" there
- * would decide again. The service still counts these as open, so `countIn` says what is really left.
+ * Requests that were decided on this device are shown as decided while the decision waits in the outbox, so
+ * that nobody decides twice. The service still counts them as pending: `countIn` corrects that.
  */
 export function useWaitingDecisions(domain: string | RegExp) {
   const waiting = useWaitingWrites<Decision>(domain)
@@ -20,7 +20,7 @@ export function useWaitingDecisions(domain: string | RegExp) {
     const status = decisions.value.get(request.id)
     return { ...request, status: status ?? request.status, isKept: Boolean(status) }
   }
-  /** How many requests are in that state, by what the service has counted. */
+  /** Number of requests in a state: the service's count, corrected by the waiting decisions. */
   function countIn(state: 'pending' | Decision['status'], counted?: number) {
     if (counted === undefined) return undefined
     const moved = [...decisions.value.values()].filter((status) => state === 'pending' || status === state)

@@ -2,12 +2,12 @@ import { RIGHTS } from '@/core/model/people/rights'
 import type { ScopedGrant } from '@/core/model/people/staff'
 import { keyLabel } from '@/factory/people/permissions/capabilities'
 
-/** With the key behind it, since that is what has to be typed to add the right. */
+/** The right's name with its key, which has to be typed to add the right. */
 export const labelWithKey = (key: string) => (Object.hasOwn(RIGHTS, key) ? `${keyLabel(key)}（${key}）` : key)
 
 const SCOPED = /^([^[]+)\[([^:\]]+)(?::([0-9]+))?\]$/
 
-/** "warehouse.read[warehouse:3], bom.read": what is typed to give somebody more than the pack does. */
+/** Parses typed rights such as "warehouse.read[warehouse:3], bom.read". */
 export const parseAddedCapabilities = (text: string): ScopedGrant[] =>
   itemsOf(text).map((item) => {
     const [, key, scopeType, scopeId] = SCOPED.exec(item) ?? []
@@ -16,16 +16,18 @@ export const parseAddedCapabilities = (text: string): ScopedGrant[] =>
       : { key: item }
   })
 
+/** Splits a text at its commas. */
 export const itemsOf = (text: string) =>
   text
     .split(/[,，、]/)
     .map((item) => item.trim())
     .filter(Boolean)
 
+/** The text that `parseAddedCapabilities` reads. */
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 
-/** What stands there now, with what was added and taken out here since it was read. */
+/** Applies the changes made `here` since the list was `read` to the list as it is `now`. */
 export const mergeChanges = (read: string[], here: string[], now: string[]) => [
   ...now.filter((item) => here.includes(item) || !read.includes(item)),
   ...here.filter((item) => !read.includes(item) && !now.includes(item)),

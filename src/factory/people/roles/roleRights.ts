@@ -2,7 +2,7 @@ import type { FactoryRole } from '@/core/model/people/staff'
 import { RIGHTS, type RoleRight } from '@/core/model/people/rights'
 import { keyLabel } from '@/factory/people/permissions/capabilities'
 
-/** What can be ticked, as people know it: two lines may be one right. */
+/** The form's checkboxes by section. Two of them may stand for the same right. */
 export const SECTIONS: [title: string, rows: [label: string, right: RoleRight | 'member_mgmt'][]][] = [
   [
     '记工与考勤',
@@ -55,7 +55,7 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight | 
 
 const rightLabel = (key: string) => (Object.hasOwn(RIGHTS, key) ? keyLabel(key) : key)
 
-/** What a role may do; roles from older days have no list. */
+/** A role's rights. Old roles may have no list. */
 export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>
   Array.isArray(role?.permissions) ? role.permissions : []
 

@@ -4,8 +4,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { rightsOf, SECTIONS } from './roleRights'
 
 /**
- * Each right is a field of its own, so that of two windows each changes only what was ticked there. Rights that the form
- * can't show stand among them and stay.
+ * Each right is a separate field, so that saving changes only the rights ticked or unticked here. Rights
+ * without a checkbox are included, and stay as they are.
  */
 interface Ticked {
   name: string
@@ -27,7 +27,7 @@ const fieldsOf = (role?: FactoryRole): Ticked => {
 const heldIn = (fields: Ticked) =>
   Object.entries(fields).flatMap(([field, value]) => (value === true ? [field.slice('may '.length)] : []))
 
-/** A role of the factory: a new one, or one that is changed. */
+/** Form for a new role, or for changes to an existing one. */
 export const useRoleForm = () =>
   useFormSheet({
     name: 'role',

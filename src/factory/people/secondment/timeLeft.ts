@@ -3,7 +3,7 @@ import { readDate } from '@/core/format/dates'
 import type { SecondmentRecord } from '@/core/model/people/staff'
 import type { Tone } from '@/ui/lists/StatusTag.vue'
 
-/** Whole days until the last one, and 0 from then on. */
+/** Days until the last day, rounded up; 0 from that day on. */
 export function daysLeft({ end_date }: Pick<SecondmentRecord, 'end_date'>, now = +serviceNow()) {
   const end = readDate(end_date?.split('T')[0])
   return end && Math.max(0, Math.ceil((end.getTime() - now) / 86_400_000))

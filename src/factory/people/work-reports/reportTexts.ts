@@ -16,7 +16,7 @@ export const STATES: StatusTable = {
 const PERIODS: Record<string, string> = { shift: '班次', day: '日', week: '周', month: '月' }
 export const periodLabel = (type: string) => PERIODS[type] ?? type
 
-/** The one that says nothing is wrong stays quiet. */
+/** Only progress reports have no warning colour. */
 export const CATEGORIES: StatusTable = {
   progress: ['进展', 'quiet'],
   risk: ['风险', 'warn'],
@@ -33,13 +33,16 @@ export const STEP_NAMES: Record<WorkReportStep | 'submit', string> = {
   close: '关闭',
 }
 
-/** What this person may do with a report as it stands. */
+/** Steps that the report's state allows and the user has the right for. */
 export const stepsFrom = (status: WorkReportStatus, may: (step: WorkReportStep) => boolean) =>
   (Object.keys(WORK_REPORT_STEPS) as WorkReportStep[]).filter(
     (step) => WORK_REPORT_STEPS[step].from.includes(status) && may(step),
   )
 
-/** The periods to choose from, the usual one first in force. */
+/**
+ * The factory's report periods. The first enabled one is the default; if none is enabled, only the day is
+ * offered.
+ */
 export function periodsOffered(periods: WorkReportPeriod[] = []) {
   const usual = periods.find(({ enabled }) => enabled)?.period_type
   return usual
