@@ -5,6 +5,8 @@ const HINTS: Record<string, string> = {
   '/factory/contracts': '合同附件和大文件交付建议使用 APP 或电脑。',
 }
 
-/** What is better done outside WeChat's mini-program. */
+/**
+ * A hint inside WeChat's mini-program: which tasks of this page are better done in the app or on a computer.
+ */
 export const miniProgramHint = (path: string) =>
   HINTS[path] ?? '小程序内可完成日常操作；批量导入/导出、打印和复杂文件请使用 APP 或电脑。'

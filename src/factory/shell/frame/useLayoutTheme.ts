@@ -4,13 +4,16 @@ import { roleOf } from '@/shell/routing/access'
 import { useDarkMode } from '@/ui/look/darkMode'
 import { useWideWindow } from '@/ui/page/windowWidth'
 
-/** Who leads a factory gets its desktop form in a wide window; everyone else the phone's, at any width. */
+/**
+ * Whether to use the desktop layout, and the dark mode. Only managers get the desktop layout, in a wide
+ * window.
+ */
 export function useLayoutTheme() {
   const user = useUserStore()
   const isWide = useWideWindow()
   const { isDark, toggle } = useDarkMode()
   return {
-    // A director leads the production, though he is no manager by his rights.
+    // Directors are included, though `isManager` is false for them.
     isDesktop: computed(() => isWide.value && (user.isManager || roleOf(user) === 'director')),
     isDarkMode: isDark,
     toggleDarkMode: toggle,

@@ -57,12 +57,15 @@ import { admits, isPageAvailable, isListed, type Member, roleOf } from '@/shell/
 
 type Page = Pick<RouteLocation, 'path' | 'meta'>
 
-/** A page that the menu leads to. Its title and who is offered it follow from the page; exceptions stand here. */
+/**
+ * A page in the menu. Its title and the necessary rights come from its route; the fields here override or
+ * restrict them.
+ */
 interface Entry {
   path: string
   icon: LucideIcon
   label?: string
-  /** Who is offered it, of all who may open it. */
+  /** Hides the entry from some of the members who may open the page. */
   only?: (member: Member) => boolean
   children?: { path: string; label: string }[]
 }
@@ -105,7 +108,7 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
     items: [
       entry('products', Package),
       entry('staff', Users),
-      // The boss finds these two on the pages beside them.
+      // The boss opens these two from the staff pages.
       entry('staff/groups', Network, { only: ({ isBoss }) => !isBoss }),
       entry('roles', IdCard, { only: ({ isBoss }) => !isBoss }),
       entry('staff/permissions', KeyRound),
@@ -129,7 +132,7 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
       entry('recipe-estimate', Calculator),
       entry('recipe-correction', ClipboardCheck),
       entry('progress-board', ChartLine),
-      // Whoever sees only his own finds it on his start page.
+      // Workers who see only their own records open them from their start page.
       entry('worker-records', ListChecks, { only: (member) => member.hasPermission('factory.reports.view') }),
       entry('quality', ShieldCheck),
       entry('quality-dashboard', Gauge),
@@ -194,16 +197,16 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
   },
 ]
 
-/** An address without what stands behind "?" or "#". */
+/** The path of an address, without its query and hash. */
 export const pagePath = (address: string) => address.replace(/[?#].*/, '')
 
-/** Whether an entry stands for this very page, with all that its address asks for. */
+/** Whether an address is that of the current page, including its query parameters. */
 export function isCurrentPage(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
   const asked = new URLSearchParams(address.split('?')[1])
   return pagePath(address) === path && [...asked].every(([key, value]) => query[key] === value)
 }
 
-/** What a member is offered: the pages that take him and are in use, in their groups. */
+/** The menu for a member, with the pages that the member may open and the factory uses. */
 export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
     const page = pageOf(path)
@@ -219,7 +222,10 @@ export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: st
     .filter(({ items }) => items.length)
 }
 
-/** The page itself, one of its sub-entries, or a page below it: "staff" on "staff/permissions". */
+/**
+ * Whether an entry is active on the current page: its own page, one of its sub-entries, or a page below it,
+ * such as "staff/permissions" for "staff".
+ */
 export function isActiveEntry({ path, children }: FactoryMenuItem, current: string): boolean {
   const own = pagePath(path)
   if (current === own) return true

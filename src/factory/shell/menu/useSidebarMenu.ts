@@ -8,7 +8,7 @@ import { type FactoryMenuItem, isActiveEntry, menuOf, pagePath } from './factory
 
 const COLLAPSED = 'sidebar_collapsed'
 
-/** The menu as this person may see it, with what is open and where one is. */
+/** The user's menu, with its collapsed and expanded parts and the group of the current page. */
 export function useSidebarMenu() {
   const route = useRoute()
   const router = useRouter()
@@ -25,7 +25,7 @@ export function useSidebarMenu() {
       : (menuGroups.value.find(({ items }) => items.some(holdsPage))?.label ?? ''),
   )
 
-  /** Until somebody chooses, a small window belongs to the page: its tables need the width. */
+  /** Until the user chooses, the sidebar is collapsed in small windows, because tables need the width. */
   const hasRoom = useWideWindow(1100)
   const chosen = ref(localStore.get(COLLAPSED))
   const sidebarCollapsed = computed(() => (chosen.value ? chosen.value === 'true' : !hasRoom.value))
