@@ -20,12 +20,12 @@ it.each([
   [day({ status: 'late', late_minutes: 9, early_minutes: 4 }), '迟到'],
   [day({ status: 'early', early_minutes: 4 }), '已打卡'],
   [day({}), '正常'],
-])('today reads %o as %s', (record, text) => {
+])('shows today’s record %o as %s', (record, text) => {
   const [code, table] = todayTag(record)
   expect(table[code]?.[0]).toBe(text)
 })
 
-it('tells of a day only what was wrong with it', () => {
+it('lists only what was wrong with a day', () => {
   expect(dayDetail(day({}))).toBe('上班: 08:00 | 下班: --')
   expect(dayDetail(day({ late_minutes: 9, fine_amount: 5 }))).toBe(
     '上班: 08:00 | 下班: -- · 迟到9分 · 罚¥5.00元',
@@ -37,7 +37,7 @@ it('tells of a day only what was wrong with it', () => {
   expect(dayDetail(day({ shift_end: '2999-03-05 17:00:00' }))).toBe('上班: 08:00 | 下班: --')
 })
 
-it('rules come back from the form as they were, a grace of nothing included', () => {
+it('keeps all rules unchanged through the form, also a grace period of 0', () => {
   const rules = {
     work_start: '08:30:00',
     work_end: '17:30:00',
@@ -54,7 +54,7 @@ it('rules come back from the form as they were, a grace of nothing included', ()
   ).toMatchObject({ late_threshold: 7, early_threshold: 5, late_fine: 0 })
 })
 
-it('takes a fine in the wide digits of a Chinese keyboard, and saves none that it can’t read as 0', () => {
+it('reads a fine in full-width digits, and rejects unreadable text instead of saving 0', () => {
   expect(rulesOf({ ...rulesForm({}), late_fine: '２０．５' })).toMatchObject({ late_fine: 20.5 })
   expect(wrongInRules({ ...rulesForm({}), late_fine: '', absent_fine: '五十' })).toEqual({
     late_fine: false,

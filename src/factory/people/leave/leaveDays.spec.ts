@@ -15,7 +15,7 @@ it.each([
   ['调休', '不扣本月工资'],
   ['病假', '按天扣本月工资'],
   ['', '「请假」通过后按天扣本月工资'],
-])('whoever approves "%s" reads first: %s', (type, text) => {
+])('the confirmation before approving "%s" says: %s', (type, text) => {
   const leave = { id: 1, user_id: 1, type, status: 'pending', created_at: '' }
   expect(approvalOf(leave).message).toContain(text)
 })

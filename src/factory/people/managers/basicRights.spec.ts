@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { changedRoles, ticksOf } from './basicRights'
 
-it('writes only what was ticked otherwise, onto what stands there by now', () => {
+it('saves only the changed ticks, and keeps what was changed elsewhere meanwhile', () => {
   const seen = ticksOf({ worker: ['can_submit_record'], finance: ['can_view_reports'] })
   const ticked = ticksOf({ worker: ['can_submit_record', 'invite_staff'], finance: ['can_view_reports'] })
   // Meanwhile, another manager has let workers read records, and taken the reports from finance.
@@ -12,7 +12,7 @@ it('writes only what was ticked otherwise, onto what stands there by now', () =>
   expect(changedRoles(seen, seen, now)).toEqual([])
 })
 
-it('writes every role where the service tells of none', () => {
+it('saves every role if the service returned no rights', () => {
   const none = ticksOf(undefined)
   expect(changedRoles(none, none, undefined).map(({ perm_keys }) => perm_keys)).toEqual(
     Array.from({ length: 6 }, () => []),

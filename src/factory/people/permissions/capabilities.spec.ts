@@ -11,11 +11,11 @@ it.each([
   ['见 my.sales.read', '见 my.sales.read'],
   ['没有权限进行此操作', '没有权限进行此操作'],
   ['', '权限保存失败'],
-])('tells "%s" as "%s"', (message, shown) => {
+])('shows the message "%s" as "%s"', (message, shown) => {
   expect(humanizePermissionError(new ApiError(message), '权限保存失败')).toBe(shown)
 })
 
-it('names what it knows and nothing that every object has', () => {
+it('labels known keys, and uses general labels for others, such as "constructor"', () => {
   expect([keyLabel('constructor'), moduleLabel('moon'), actionLabel(undefined)]).toEqual([
     '未命名功能',
     '其他功能',

@@ -32,7 +32,7 @@ const begin = (...records: GrantRecord[]) => ({ records, choices: new Map() })
 const sent = (grants: ReturnType<typeof begin>) =>
   grantsToSend(grants, catalogue).map(({ key, scopeType, scopeId }) => [key, scopeType, scopeId])
 
-it('whatever nobody touched goes back as it came: every warehouse, its own kind of scope, hidden rights', () => {
+it('sends unchanged rights back as they were: with all their scopes, and hidden ones too', () => {
   const grants = begin(
     at('warehouse.read', 'warehouse', 3),
     at('warehouse.read', 'warehouse', 4),
@@ -55,7 +55,7 @@ it('whatever nobody touched goes back as it came: every warehouse, its own kind 
   ])
 })
 
-it('a right brings what it needs, one step deep, and leaves it when it is taken', () => {
+it('grants the rights that a right needs directly, and keeps them when it is revoked', () => {
   const grants = begin()
   give(grants, catalogue.get('bom.manage')!)
   expect(givenKeys(grants)).toEqual(['bom.manage', 'bom.read', 'product.read'])
@@ -63,7 +63,7 @@ it('a right brings what it needs, one step deep, and leaves it when it is taken'
   expect(givenKeys(grants)).toEqual(['bom.read', 'product.read'])
 })
 
-it('a right of a warehouse has to name one, unless it came without', () => {
+it('requires a warehouse for a new right, but not for a stored one without', () => {
   const grants = begin('warehouse.read')
   expect(withoutScope(grants, catalogue)).toBeUndefined()
   give(grants, catalogue.get('warehouse.adjust')!)
@@ -73,7 +73,7 @@ it('a right of a warehouse has to name one, unless it came without', () => {
   expect(sent(grants)).toContainEqual(['warehouse.adjust', 'warehouse', 3])
 })
 
-it('a template takes the place of everything, hidden rights too', () => {
+it('replaces all rights by those of a template, hidden ones too', () => {
   const grants = begin('bookkeeping.view', at('warehouse.read', 'warehouse', 3))
   giveOnly(grants, ['bom.read', 'warehouse.read'])
   expect([givenKeys(grants), scopesOf(grants, 'warehouse.read')]).toEqual([

@@ -12,7 +12,7 @@ it.each([
   expect([scoreText(score), scoreTone(score)]).toEqual([shown, tone])
 })
 
-it('puts a change into words', () => {
+it('formats changes, times and levels', () => {
   expect([5, 0, -3].map(changeText)).toEqual(['+5', '0', '-3'])
   expect([logTimeText('2027-01-05 08:05:00'), logTimeText()]).toEqual(['1/5 08:05', ''])
   expect(['gold', 'diamond', null].map(levelCode)).toEqual(['gold', 'bronze', 'bronze'])

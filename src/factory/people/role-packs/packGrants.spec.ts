@@ -11,16 +11,16 @@ it.each([
   ['a.b[warehouse:３]', [{ key: 'a.b[warehouse:３]' }], 'a.b[warehouse:３]'],
   ['a.b，c.d', [{ key: 'a.b' }, { key: 'c.d' }], 'a.b, c.d'],
   [' , ', [], ''],
-])('"%s" means these rights, and is written so again', (text, grants, written) => {
+])('parses "%s" and writes it back', (text, grants, written) => {
   expect(parseAddedCapabilities(text)).toEqual(grants)
   expect(textOfGrants(parseAddedCapabilities(text))).toBe(written)
 })
 
-it('what was changed here is laid over what somebody else has saved meanwhile', () => {
+it('merges the changes made here with those saved elsewhere meanwhile', () => {
   expect(mergeChanges(['a', 'b'], ['b', 'c'], ['a', 'b', 'd'])).toEqual(['b', 'd', 'c'])
 })
 
-it('a right without a name shows its key', () => {
+it('shows a right’s name with its key, or only the key if it has no name', () => {
   expect([labelWithKey('bom.read'), labelWithKey('moon.read')]).toEqual([
     '查看物料配方（bom.read）',
     'moon.read',

@@ -8,12 +8,12 @@ it.each<[WorkReportStatus, string]>([
   ['handed_over', 'escalate close'],
   ['escalated', 'handover assign close'],
   ['closed', ''],
-])('a report that is %s leads on by: %s', (status, steps) => {
+])('a report that is %s allows the steps: %s', (status, steps) => {
   expect(stepsFrom(status, () => true).join(' ')).toBe(steps)
   expect(stepsFrom(status, (step) => step === 'close')).toEqual(status === 'closed' ? [] : ['close'])
 })
 
-it('offers the day where the factory has switched every period off', () => {
+it('offers only the day if the factory has disabled every period', () => {
   const period = (period_type: string, enabled: boolean) => ({ period_type, enabled })
   expect(periodsOffered([period('day', false), period('week', true)])).toEqual({
     usual: 'week',

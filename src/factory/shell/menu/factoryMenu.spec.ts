@@ -28,7 +28,7 @@ const menu = (role: FactoryRoleCode, ...rights: Right[]) =>
     .map(({ label }) => label)
     .join(' ')
 
-it('offers each person the pages that the own rights open, whatever the position', () => {
+it('shows the pages that a person’s rights open, whatever the position', () => {
   expect(menu('worker')).toBe('交接班')
   expect(menu('leader')).toBe('交接班')
   expect(menu('warehouse')).toBe('')
@@ -44,7 +44,7 @@ it.each([
   ['everywhere', {}, '工作台 经营报表 年度报表 账期管理'],
   ['as the manager of some teams', { leadsTeamsOnly: true }, '工作台 账期管理'],
   ['within some teams', { teamRights: ['factory.reports.view'] }, '工作台 经营报表'],
-])('whoever reads reports %s is offered those that answer him', (_, limited, offered) => {
+])('a member with report rights %s sees only the reports that these rights open', (_, limited, offered) => {
   const member = memberOf('worker', ['factory.reports.view', 'reports-center.view'], limited)
   const labels = menuOf(member, (path) => pages.get(path)!).flatMap(({ items }) =>
     items.map(({ label }) => label),
@@ -52,7 +52,7 @@ it.each([
   expect(labels.filter((label) => /^(工作台|.*报表|账期管理)$/.test(label)).join(' ')).toBe(offered)
 })
 
-it('knows the one entry that stands for the page itself', () => {
+it('finds the entry of the current page by its path and query', () => {
   const leading = (path: string, query = {}) =>
     itemsOf('boss')
       .flatMap((item) => [item, ...(item.children ?? [])])
@@ -72,7 +72,7 @@ it('marks the entry of a page, also on the pages below it', () => {
   expect(activeOn('/factory/reports')).toEqual(['经营报表'])
 })
 
-it('no page is without a way to it: what the menu lacks another page leads to', () => {
+it('every page is in the menu or linked from another page', () => {
   const screens = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.(ts|vue)$/.test(file) && !/^core|spec\.ts$/.test(file))
     .map((file) => readFileSync(`src/${file}`, 'utf8'))
