@@ -4,7 +4,7 @@ import type { OrgNode, OrgNodeFields, OrgNodeSettings } from '@/core/model/peopl
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { NEW_LOOK } from './nodeLooks'
 
-const named = ({ name }: { name: string }) => ({ name: !name.trim() && '名称不能为空' })
+const checkName = ({ name }: { name: string }) => ({ name: !name.trim() && '名称不能为空' })
 
 /** The parent's id for workshops that belong directly to the factory. */
 export const NO_PARENT = 0
@@ -14,7 +14,7 @@ export function useNewNode(created: (parentId: number) => void) {
   const form = useFormSheet({
     name: 'new team',
     fields: (parent?: OrgNode) => ({ name: '', parentId: parent?.id || NO_PARENT, ...NEW_LOOK }),
-    wrong: named,
+    wrong: checkName,
     body: ({ name, parentId, ...look }): OrgNodeFields => ({
       name: name.trim(),
       parent_id: parentId || undefined,
@@ -33,7 +33,7 @@ export const useRenaming = () =>
   useFormSheet({
     name: 'name of a team',
     fields: ({ name }: OrgNode) => ({ name }),
-    wrong: named,
+    wrong: checkName,
     body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
     change: (edit, options, { id }) => staffApi.updateGroup(id, edit, options),
     keptAs: 'groups.update',
@@ -52,7 +52,7 @@ export const useNodeSettings = () =>
       roleId: default_role?.id ?? NO_ROLE,
       leaderId: leader_id ?? NO_LEADER,
     }),
-    wrong: named,
+    wrong: checkName,
     body: ({ name, roleId, leaderId }): OrgNodeSettings => ({
       name: name.trim(),
       default_role_id: roleId || null,

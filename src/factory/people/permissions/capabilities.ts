@@ -40,13 +40,13 @@ const SCOPES: Record<string, string> = {
   self: '仅本人',
 }
 
-const among = (table: Record<string, string>, other: string) => (code?: string | null) =>
+const labelFrom = (table: Record<string, string>, other: string) => (code?: string | null) =>
   code && Object.hasOwn(table, code) ? table[code]! : other
 
-export const moduleLabel = among(MODULES, '其他功能')
+export const moduleLabel = labelFrom(MODULES, '其他功能')
 export const roleLabel = (code?: string | null) => positionName(code) ?? '员工'
-export const actionLabel = among(ACTIONS, '操作')
-export const scopeLabel = among(SCOPES, '指定范围')
+export const actionLabel = labelFrom(ACTIONS, '操作')
+export const scopeLabel = labelFrom(SCOPES, '指定范围')
 export const keyLabel = (key: string) =>
   Object.hasOwn(RIGHTS, key) ? RIGHTS[key as Right].name : '未命名功能'
 
