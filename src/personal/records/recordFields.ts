@@ -42,7 +42,7 @@ const weight = (value: unknown) => {
   return Number.isFinite(kilograms) && kilograms > 0 ? kilograms : 0
 }
 
-/** The first price field that is set, even if unreadable: a later one may hold today's price. */
+/** The record's price, from the first field that is set: a later one may hold today's price. */
 export const recordUnitPrice = (record: Work) =>
   figure(record?.unit_price ?? record?.unit_price_snapshot ?? record?.price) || 0
 

@@ -34,7 +34,7 @@ const placeIdOf = (value: unknown) => {
   return Number.isInteger(id) && id > 0 ? id : null
 }
 
-/** An invalid id deletes the remembered place. */
+/** Remembers the last used place. An invalid id deletes it. */
 export function rememberPlaceId(id: unknown) {
   const placeId = placeIdOf(id)
   if (placeId) localStore.set(PLACE_KEY, String(placeId))

@@ -18,7 +18,7 @@ export const hasAmount = (yuan: unknown) => yuanOf(yuan) > 0.009
 const fromWork = ({ type, source }: BookkeepingItem) =>
   type === 'income' && (source === 'work_auto' || source === 'salary_paid')
 
-/** The month's figures. If the service doesn't split the income, the entries' sources do. */
+/** The month's figures. If the service doesn't split the income, it is calculated from the entries. */
 export function figuresOf(
   list: Partial<BookkeepingMonth>,
   { breakdown, current_balance, month_attendance_wage }: BookkeepingStats,

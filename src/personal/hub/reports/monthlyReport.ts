@@ -12,7 +12,7 @@ export type MonthItem = Omit<MonthlySummaryRow, Figure> & Record<Figure, number>
 const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure) =>
   Math.round(rows.reduce((sum, row) => sum + (Number(row[figure]) || 0), 0) * 1000) / 1000
 
-/** One item for each product. The service returns a row for each price of it. */
+/** Merges rows into one item for each product or kind of pay. The service returns a row for each price. */
 export function mergeSummaryRows(answer: unknown): MonthItem[] {
   const items = groupBy(
     readList<MonthlySummaryRow>(answer),
@@ -50,7 +50,7 @@ const PAY_TYPES: Record<string, string> = {
   固定工资: '月薪',
   打卡工资: '月薪',
 }
-/** The type of pay of the month's first item, or piece work if there are products. */
+/** How the month was paid: by its first known kind of pay, or by the piece if there are products. */
 export const payTypeLabel = (items: readonly MonthItem[]) =>
   (isPaidByTime(items) &&
     items.map(({ record_type = '' }) => PAY_TYPES[record_type]).find((label) => label)) ||
@@ -122,7 +122,7 @@ const PRODUCT_COLORS = [
   '#06b6d4',
 ]
 
-/** A colour derived from the product's name, so that it is the same every month. */
+/** The colour of a product or kind of pay, which is the same every month. */
 export function legendColour({ product_name = '', record_type = '' }: MonthlySummaryRow, isFixed: boolean) {
   if (isFixed) return PAY_COLORS[record_type] ?? 'var(--text)'
   let hash = 0

@@ -46,7 +46,7 @@ export interface Sums {
   income: number
   expense: number
 }
-/** Hidden sums are undefined. */
+/** Sums as far as they are shared; hidden ones are undefined. */
 export type VisibleSums = Partial<Sums & { balance: number }>
 
 /** The sums that a member shares; hidden ones are undefined, not 0. Travel groups have no wages to hide. */

@@ -121,7 +121,7 @@ export const blankDelivery = (): Delivery => ({
   note: '',
 })
 
-/** A known customer has agreed terms; for a new one, they are part of the delivery. */
+/** The delivery to send. It contains the payment terms only for a new customer. */
 export function bodyOfDelivery(fields: Delivery, customer?: SupplierRelation): NewSupplierDelivery {
   const delivery = { items: goodsOf(fields.items), note: fields.note.trim() || null }
   if (customer) return { ...delivery, relation_id: customer.id }

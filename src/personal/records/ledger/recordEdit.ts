@@ -16,7 +16,7 @@ export interface RecordEdit {
   edit_reason: string
 }
 
-/** Whether the amount itself is edited. For piecework, it follows from the record's own price. */
+/** Whether the record was paid by time. Then its amount is edited; for piecework, it is calculated. */
 export const isPaidByTime = ({ settlement_mode }: IndependentWorkRecord) =>
   ['daily', 'hourly', 'monthly'].includes(String(settlement_mode))
 
@@ -40,7 +40,7 @@ export const editOf = (record: IndependentWorkRecord): RecordEdit => ({
   edit_reason: '',
 })
 
-/** Undefined unless the gross weight exceeds the tare weight. */
+/** Gross minus tare weight; undefined unless that is above 0. */
 export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number | undefined {
   const net = readTyped(gross_weight) - readTyped(tare_weight)
   return net > 0 ? Number(net.toFixed(2)) : undefined

@@ -104,7 +104,7 @@ export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
 /** The error for an amount above the unpaid total. */
 export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
 
-/** `owed` is unlimited until it is loaded. The service checks the amount again. */
+/** Validation errors of the form. Until `owed` is loaded, only the service checks that limit. */
 export function wrongInCollection(
   { amount }: Collection,
   payer?: Payer,

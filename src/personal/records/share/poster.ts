@@ -4,7 +4,7 @@ import { qrSvgPath } from '@/ui/figures/qrCode'
 /** "friend" recommends the application. The user can choose between the other two. */
 export type PosterTemplate = 'earnings' | 'recruit' | 'friend'
 
-/** Texts for a poster, already formatted. Missing ones are left out. */
+/** The data shown on a poster. Missing fields are left out. */
 export interface PosterData {
   userName?: string
   /** The whole day's wages, in yuan like the other amounts. */

@@ -147,7 +147,7 @@ const WORKER_COMMON = entries({
   借支申请: '/factory/worker-borrowing',
 })
 
-/** In factories with work orders, output is reported through the orders. */
+/** A worker's links. In factories with work orders, output is reported through the orders. */
 export const workerEntries = (isDispatch: boolean) =>
   isDispatch
     ? [...entries({ 我的工单: '/factory/worker-dispatch' }), ...WORKER_COMMON]
