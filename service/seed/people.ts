@@ -83,7 +83,7 @@ export function seedWorkers(
 }
 export type Worker = ReturnType<typeof seedWorkers>[number]
 
-/** Monthly salaries for everyone but the workers. */
+/** Sets the monthly salaries of everyone but the workers. */
 export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
   const salaries = {
     boss: null,
@@ -103,7 +103,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
       })
 }
 
-/** One of the packers also does quality checks. */
+/** Creates the preset roles, and gives one of the packers the inspector's. */
 export function seedRoles({ db, factoryId }: Chronicle, workers: Worker[]) {
   presetRoles(db, factoryId)
   const checks = db.first('role', { factory_id: factoryId, name: '质检员' })!
