@@ -10,10 +10,10 @@ const MAIN_PAGES = {
   boss: '/factory/dashboard /factory/boss-finance /factory/other-income /factory/sales /factory/warehouse /factory/contracts /factory/bookkeeping',
 }
 /** Requests that the layout sends on every page. */
-const OF_FRAME =
+const LAYOUT_REQUESTS =
   /^(logs|memos|platform-notices)|auth-status|permissions\/effective|unread-count|factory\/config$/
 /** 其他收入 doesn't show the first; the second only decides whether to create the first warehouses. */
-const BESIDE = ['factory/retro-permissions', 'factory/multi-warehouse/list']
+const MINOR_REQUESTS = ['factory/retro-permissions', 'factory/multi-warehouse/list']
 
 const MESSAGE = /没有加载出来|加载失败|网络不稳|网络错误|没有网络/
 const addressOf = (url: string) => new URL(url).pathname.replace('/api/', '')
@@ -27,7 +27,7 @@ async function readsOf(page: Page, path: string) {
   })
   await page.goto(app.url + path, { waitUntil: 'networkidle' })
   page.removeAllListeners('request')
-  return [...asked].filter((address) => !OF_FRAME.test(address) && !BESIDE.includes(address))
+  return [...asked].filter((address) => !LAYOUT_REQUESTS.test(address) && !MINOR_REQUESTS.includes(address))
 }
 
 it('shows on each main page that something is missing, whichever request fails', async () => {
@@ -57,21 +57,21 @@ it('shows on each main page that something is missing, whichever request fails',
   await Promise.all((['worker', 'factoryWorker', 'boss'] as const).map(look))
 }, 180_000)
 
-const sign = (page: Page) => page.getByText('网络不稳，有些内容没有加载出来')
+const missingNote = (page: Page) => page.getByText('网络不稳，有些内容没有加载出来')
 
 it("doesn't call a worker absent while attendance is not loaded, and shows it once it is", async () => {
   const page = await app.open('/factory/worker-attendance', {
     as: people.factoryWorker,
     before: (page) => page.route('**/attendance/today*', (route) => route.abort()),
   })
-  await sign(page).waitFor()
+  await missingNote(page).waitFor()
   const today = page.getByRole('region', { name: '今日打卡' })
   const state = today.getByText(/^(未打卡|已打卡|正常|迟到)$/)
   expect(await state.count()).toBe(0)
   await page.unroute('**/attendance/today*')
   await button(page, '刷新').click()
   await state.waitFor()
-  await sign(page).waitFor({ state: 'detached' })
+  await missingNote(page).waitFor({ state: 'detached' })
 })
 
 it('loads missing categories again from within the form', async () => {
@@ -79,7 +79,7 @@ it('loads missing categories again from within the form', async () => {
     as: people.worker,
     before: (page) => page.route('**/bookkeeping/categories', (route) => route.abort()),
   })
-  await sign(page).waitFor()
+  await missingNote(page).waitFor()
   await button(page, '记一笔').click()
   const form = page.getByRole('dialog', { name: '记一笔' })
   await form.getByText('分类没有加载出来').waitFor()

@@ -22,7 +22,7 @@ function unmarkDay(db: Database, day: { user_id: number; work_date: string }) {
 }
 
 /** When the mark of a day was last set or removed. */
-interface DayWord {
+interface DayChange {
   user_id: number
   work_date: string
   entered_ms: number
@@ -30,14 +30,14 @@ interface DayWord {
 
 declare module '../database' {
   interface Kinds {
-    day_word: DayWord
+    day_word: DayChange
   }
 }
 
 /**
  * Whether this is the latest change for the day by time of entry. Older ones that arrive late are ignored.
  */
-function isLastWord({ db, user, enteredMs: entered_ms }: Ask, work_date: string) {
+function isLatestChange({ db, user, enteredMs: entered_ms }: Ask, work_date: string) {
   const word = { user_id: user.id, work_date }
   const last = db.first('day_word', word)
   if (last && last.entered_ms > entered_ms) return false
@@ -85,7 +85,7 @@ function markLeave(ask: Ask) {
   if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
   const days = []
   for (let day = first; day <= last; day = addDays(day, 1)) {
-    if (!isLastWord(ask, day)) continue
+    if (!isLatestChange(ask, day)) continue
     days.push(
       noteLeave(db, {
         user_id: user.id,
@@ -166,12 +166,12 @@ export function answerAttendance(api: Api) {
       note: text(body.note, 'note'),
     }
     const { user_id, work_date } = fields
-    if (!isLastWord(ask, work_date)) return db.first('work_day', { user_id, work_date })
+    if (!isLatestChange(ask, work_date)) return db.first('work_day', { user_id, work_date })
     return markDay(db, fields)
   })
   api.delete('/independent/attendance/logs/:day', (ask) => {
     const day = ask.params.day ?? ''
-    if (isLastWord(ask, day)) unmarkDay(ask.db, { user_id: ask.user.id, work_date: day })
+    if (isLatestChange(ask, day)) unmarkDay(ask.db, { user_id: ask.user.id, work_date: day })
   })
   api.post('/independent/mark-leave', markLeave)
 }

@@ -112,7 +112,7 @@ export function leaveFamilies(db: Database, userId: number) {
  * The entries that a member shares with the group, as on the member's own pages. Travel groups only see
  * expenses entered for that trip.
  */
-function shownOf(db: Database, { id, type }: Row<GroupFields>, member: Member, period: string) {
+function sharedEntries(db: Database, { id, type }: Row<GroupFields>, member: Member, period: string) {
   const isJourney = type === 'event'
   const showsWages = member.wage_visible && !isJourney
   return bookOf(db, db.get('account', member.user_id)!, period).filter((item) => {
@@ -178,8 +178,8 @@ function overview(ask: Ask): FamilyOverview {
   const members = membersOf(db, group.id).map((member) => ({
     ...describe(db, member),
     ...(query.month
-      ? monthTotals(db, member, month, shownOf(db, group, member, month))
-      : yearTotals(db, member, year, shownOf(db, group, member, year))),
+      ? monthTotals(db, member, month, sharedEntries(db, group, member, month))
+      : yearTotals(db, member, year, sharedEntries(db, group, member, year))),
   }))
   return { group, members }
 }
@@ -200,7 +200,7 @@ function memberDay(ask: Ask): FamilyDaily {
   const member = db.first('family_member', { group_id, user_id: userId }) ?? refuse('成员不存在', 404)
   if (!member.detail_visible && member.user_id !== user.id) refuse('该成员仅开放汇总，明细未放开', 403)
   const day = dayAsked(query.date)
-  const rows = shownOf(db, db.get('family_group', group_id)!, member, monthOf(day))
+  const rows = sharedEntries(db, db.get('family_group', group_id)!, member, monthOf(day))
     .filter(({ date }) => date === day)
     .map(({ id, type, source, note, category_name, fen }) => ({
       id,

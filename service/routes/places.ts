@@ -6,7 +6,7 @@ import { refuse } from '../refusal'
 import { type StoredFields, resource } from '../resource'
 import type { WorkPlaceFields, WorkProduct } from '../workBook'
 
-const MOST_DAILY_FEN = 10_000_000
+const MAX_DAILY_RATE_FEN = 10_000_000
 
 /** Products and work places, to which an independent worker's records refer. */
 export function answerPlacesAndProducts(api: Api) {
@@ -40,7 +40,9 @@ export function answerPlacesAndProducts(api: Api) {
         address: text(fields.address, 'address'),
         contact: text(fields.contact),
         default_daily_rate_cents:
-          rate == null ? null : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MOST_DAILY_FEN),
+          rate == null
+            ? null
+            : amountFen(rate, '默认天工资无效，请填 0~100000 之间的数字', MAX_DAILY_RATE_FEN),
         // An archived place can be restored.
         ...(body.status === 'active' || !before
           ? { status: 'active', archived_at: null }

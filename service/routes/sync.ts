@@ -35,10 +35,10 @@ interface Table {
 }
 
 /** Adapts a view of one kind of row to the general type. */
-const as = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
-const held = (right: Right) => (ask: Ask) => (row: Row<Fields>) => (ask.may(right) ? row : undefined)
+const asView = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
+const ifPermitted = (right: Right) => (ask: Ask) => (row: Row<Fields>) => (ask.may(right) ? row : undefined)
 const trades = (right: Right) => (ask: Ask) =>
-  as<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
+  asView<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
 const everyone = () => (row: Row<Fields>) => row
 const own = (right: Right) => (ask: Ask) => {
   const people = visiblePeople(ask, right)
@@ -52,17 +52,17 @@ const TABLES: Record<string, Table> = {
     view(ask) {
       const teams = managedTeams(ask)
       const show = rosterView(ask)
-      return as<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
+      return asView<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
     },
   },
-  work_groups: { layer: 'L1', kind: 'group', view: (ask) => as<Group>(groupView(ask)) },
+  work_groups: { layer: 'L1', kind: 'group', view: (ask) => asView<Group>(groupView(ask)) },
   group_members: {
     layer: 'L1',
     kind: 'account',
     view: () => (member) => ({ id: member.id, user_id: member.id, group_id: member.group_id ?? null }),
   },
   factory_roles: { layer: 'L1', kind: 'role', view: everyone },
-  factory_products: { layer: 'L2', kind: 'product', view: (ask) => as<Product>(productView(ask)) },
+  factory_products: { layer: 'L2', kind: 'product', view: (ask) => asView<Product>(productView(ask)) },
   warehouses: {
     layer: 'L2',
     kind: 'warehouse',
@@ -71,8 +71,8 @@ const TABLES: Record<string, Table> = {
       return (row) => (!reach || reach.has(row.id) ? row : undefined)
     },
   },
-  materials: { layer: 'L2', kind: 'material', view: held('warehouse.read') },
-  inventory: { layer: 'L3', kind: 'inventory', view: (ask) => as<Stock>(stockView(ask)) },
+  materials: { layer: 'L2', kind: 'material', view: ifPermitted('warehouse.read') },
+  inventory: { layer: 'L3', kind: 'inventory', view: (ask) => asView<Stock>(stockView(ask)) },
   factory_records: {
     layer: 'L3',
     kind: 'output',
@@ -80,7 +80,7 @@ const TABLES: Record<string, Table> = {
     view(ask) {
       const people = outputInSight(ask)
       const show = outputView(ask)
-      return as<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
+      return asView<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
   attendance_records: {
@@ -98,27 +98,31 @@ const TABLES: Record<string, Table> = {
     view(ask) {
       const people = peopleWithVisibleWages(ask)
       const show = statementView(ask)
-      return as<Salary>((row) => (people.has(row.user_id) ? show(row) : undefined))
+      return asView<Salary>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
-  factory_budgets: { layer: 'L4', kind: 'budget', view: held('finance.report.view') },
+  factory_budgets: { layer: 'L4', kind: 'budget', view: ifPermitted('finance.report.view') },
   factory_borrowing_requests: {
     layer: 'L4',
     kind: 'advance',
     view(ask) {
       const people = visiblePeople(ask, 'payroll.review')
       const show = advanceView(ask)
-      return as<Advance>((row) => (people.has(row.user_id) ? show(row) : undefined))
+      return asView<Advance>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
-  secondment_records: { layer: 'L5', kind: 'secondment', view: (ask) => as<Secondment>(lentInSight(ask)) },
+  secondment_records: {
+    layer: 'L5',
+    kind: 'secondment',
+    view: (ask) => asView<Secondment>(lentInSight(ask)),
+  },
   announcements: {
     layer: 'L5',
     kind: 'announcement',
     view(ask) {
       const visible = announcementFilter(ask)
       const show = announcementView(ask)
-      return as<Announcement>((row) => (visible(row) ? show(row) : undefined))
+      return asView<Announcement>((row) => (visible(row) ? show(row) : undefined))
     },
   },
   announcement_groups: { layer: 'L5', kind: 'announcement_group', view: everyone },
@@ -127,12 +131,12 @@ const TABLES: Record<string, Table> = {
 const SCHEMA = 1
 
 /** Rights that decide which people's rows a device stores. */
-const LOOKS_INTO: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
+const RIGHTS_OVER_PEOPLE: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
 
 /** Changes when the user may see other people or data than before. The device then loads everything again. */
 function permissionVersion(ask: Ask) {
   const { user, db } = ask
-  const people = LOOKS_INTO.map((right) => visiblePeople(ask, right).rows().user_id ?? 'all')
+  const people = RIGHTS_OVER_PEOPLE.map((right) => visiblePeople(ask, right).rows().user_id ?? 'all')
   const teams = [...(managedTeams(ask) ?? ['all'])]
   const sight = [user.factory_role, user.group_id, user.permissions, permissionsOf(db, user), teams, people]
   return parseInt(createHash('sha256').update(JSON.stringify(sight)).digest('hex').slice(0, 12), 16)
@@ -154,7 +158,7 @@ const dayAfter = (value: string) =>
   value.length === 7 ? `${monthAfter(value)}-01` : addDays(value.slice(0, 10), 1)
 
 /** The maximum number of rows of a table that a device stores. */
-const MOST_HELD = 10_000
+const MAX_HELD_ROWS = 10_000
 
 /**
  * The first day of a table's history to load: the requested day, or a later one if there would be too many
@@ -164,7 +168,7 @@ function firstDayOf(ask: Ask, table: Table, asked = '') {
   const day = table.history?.day
   if (!day || !isDay(asked)) return ''
   const [kind, where] = [anyKind(table.kind), rowsInSight(ask, table)]
-  const [beyond] = ask.db.page(kind, where, { newest: day, start: MOST_HELD, size: 1 }).list
+  const [beyond] = ask.db.page(kind, where, { newest: day, start: MAX_HELD_ROWS, size: 1 }).list
   const first = [asked, beyond ? dayAfter(String(beyond[day])) : ''].sort()[1]!
   return ask.db.count(kind, { ...where, ...from(day, first) }) < ask.db.count(kind, where) ? first : ''
 }
@@ -180,14 +184,14 @@ function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
   }
 }
 
-const within = (value: string | undefined, fallback: number, most: number) =>
+const clampLimit = (value: string | undefined, fallback: number, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(value)) || fallback))
 
 /** Copies of a factory's data for its devices: snapshots, later changes, and a check for completeness. */
 export function answerSync(api: Api) {
   api.get('/sync/changes', (ask) => {
     const { db, factoryId, query } = ask
-    const limit = within(query.limit, 500, 1000)
+    const limit = clampLimit(query.limit, 500, 1000)
     const views = Object.entries(TABLES).map(([table, { kind, view }]) => ({
       table,
       kind,
@@ -235,7 +239,7 @@ export function answerSync(api: Api) {
         table_ready: false,
         error: 'table_missing',
       }
-    const limit = within(query.limit, 200, 1000)
+    const limit = clampLimit(query.limit, 200, 1000)
     // Requests for further pages contain the first day that the first page returned.
     const since_day = after_id ? (query.since_day ?? '') : firstDayOf(ask, known, query.since_day)
     const rows: { id: number }[] = []

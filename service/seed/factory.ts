@@ -70,7 +70,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
 }
 
 /** Vouchers without a sale or purchase: age in days, text, account, amount and state. */
-const BY_HAND = [
+const MANUAL_VOUCHERS = [
   [9, '支付厂房租金', '6602', 18_000_00, 'posted'],
   [6, '购入冲床模具', '1601', 26_800_00, 'reviewed'],
   [3, '支付车间电费', '6602', 6_432_50, 'submitted'],
@@ -83,7 +83,7 @@ function seedAccounts(books: Books) {
   const year = Number(addDays(today(), -90).slice(0, 4))
   for (const { id } of openYear(books, year - 1)) books.db.change('ledger_month', id, { status: 'closed' })
   for (const open of new Set([year, Number(today().slice(0, 4))])) openYear(books, open)
-  for (const [daysAgo, description, code, fen, status] of BY_HAND)
+  for (const [daysAgo, description, code, fen, status] of MANUAL_VOUCHERS)
     writeVoucher(books, {
       business_date: addDays(today(), -daysAgo),
       description,

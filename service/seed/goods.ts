@@ -109,7 +109,7 @@ export function seedProducts(
     }
     return { ...product, daily, price, recipe }
   })
-  seedBesides(history, products, scrap)
+  seedByproducts(history, products, scrap)
   const hinge = products.find(({ name }) => name === '不锈钢合页 5寸')!
   return products.map((product) => ({
     ...product,
@@ -119,7 +119,7 @@ export function seedProducts(
 }
 
 /** By-products, losses, and a product that is part of another. */
-function seedBesides(
+function seedByproducts(
   { keep, days, at, byNow }: Chronicle,
   products: Row<{ name: string }>[],
   scrap: Warehouses['scrap'],

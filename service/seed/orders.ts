@@ -56,7 +56,7 @@ export function seedOrders(
   }
 
   /** Assigns the worker's latest output of a product to a new order. */
-  const begun = (worker: Worker, rest: number) => {
+  const startOrder = (worker: Worker, rest: number) => {
     const own = output.filter(({ user_id, unit }) => user_id === worker.id && unit === '个')
     const product = products.find(({ id }) => id === own.at(-1)?.product_id)
     if (!product) return
@@ -71,8 +71,8 @@ export function seedOrders(
     for (const record of done)
       db.change('output', record.id, { dispatch_order_id: id, order_quantity: record.quantity })
   }
-  begun(known!, 600)
-  begun(second!, 0)
+  startOrder(known!, 600)
+  startOrder(second!, 0)
 
   for (const [place, day] of days.slice(-5).entries())
     for (const [shift, minutes] of [

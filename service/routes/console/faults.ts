@@ -55,24 +55,24 @@ export function countFaults(db: Database, moment = now(), count = 1) {
 }
 
 /** Shortens a text sent by a device. */
-const told = (value: unknown, longest = 200) => plain(value).slice(0, longest)
+const shorten = (value: unknown, longest = 200) => plain(value).slice(0, longest)
 
 /** Stores an error report. Anyone may send one. A resolved error is reopened when it occurs again. */
 function report({ db, body }: Ask) {
   const { error, extra } = body as { error?: Fields; extra?: Fields }
   const fault = {
     source: SOURCES.find((source) => source === extra?.source) ?? 'frontend',
-    component: told(body.component, 100),
-    error_type: told(error?.name, 100),
-    error_message: told(error?.message, 500),
+    component: shorten(body.component, 100),
+    error_type: shorten(error?.name, 100),
+    error_message: shorten(error?.message, 500),
   }
   const diagnostic = Object.entries(pick((extra?.diagnostic ?? {}) as Fields, ...DIAGNOSTIC_FIELDS))
   const latest = {
-    level: told(extra?.level, 20) || 'error',
-    url: told(extra?.url),
-    user_agent: told(extra?.userAgent),
-    request_id: told(extra?.requestId, 128),
-    diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, told(value)])),
+    level: shorten(extra?.level, 20) || 'error',
+    url: shorten(extra?.url),
+    user_agent: shorten(extra?.userAgent),
+    request_id: shorten(extra?.requestId, 128),
+    diagnostic: Object.fromEntries(diagnostic.map(([field, value]) => [field, shorten(value)])),
     last_seen: now(),
     resolved: 0 as const,
   }

@@ -131,7 +131,7 @@ function featureRequests({ db }: Ask) {
 const isOver = ({ status }: SupportTicket) => status === 'resolved' || status === 'closed'
 
 /** Sorts open tickets by due time, and closed ones below them. */
-const inTurn = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
+const byDueTime = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
   Number(isOver(one)) - Number(isOver(other)) ||
   (isOver(one) ? other.id - one.id : one.sla_due_at.localeCompare(other.sla_due_at))
 
@@ -148,7 +148,7 @@ export function answerWishes(api: Api) {
     return ask.db.change('feature_request', request.id, { status: stateAsked(ask, REQUEST_STATES) })
   })
   api.get('/support-tickets', ({ db, query }) => ({
-    list: db.find('support_ticket', query.status ? { status: query.status } : {}).sort(inTurn),
+    list: db.find('support_ticket', query.status ? { status: query.status } : {}).sort(byDueTime),
   }))
   api.patch('/support-tickets/:id', (ask) => {
     const ticket = ask.db.get('support_ticket', ask.id) ?? refuse('工单不存在', 404)

@@ -76,14 +76,14 @@ export interface Withdrawal {
   settled_at: string | null
 }
 
-const AT_FIRST: Programme = {
+const DEFAULT_PROGRAMME: Programme = {
   activity_active: false,
   activity_start_at: '',
   activity_end_at: '',
   commission_rate: 0.3,
   monthly_order_threshold: 10,
 }
-const programmeOf = (db: Database): Programme => ({ ...AT_FIRST, ...db.first('promoter_programme') })
+const programmeOf = (db: Database): Programme => ({ ...DEFAULT_PROGRAMME, ...db.first('promoter_programme') })
 
 function momentAsked(value: unknown) {
   const moment = text(value)
@@ -212,13 +212,13 @@ function commissions({ db, user, query }: Ask) {
   }
 }
 
-const LEAST_FEN = 5000
+const MIN_WITHDRAWAL_FEN = 5000
 
 function withdraw({ db, user, body }: Ask) {
   // Only text is accepted, because the amount is checked exactly as typed.
   const typed = typeof body.amount === 'string' ? body.amount : ''
   const fen = exactFen(typed) ?? refuse('请输入最多两位小数的有效金额')
-  if (fen < LEAST_FEN) refuse('最低提现金额50元')
+  if (fen < MIN_WITHDRAWAL_FEN) refuse('最低提现金额50元')
   if (fen > balanceFen(db, user.id)) refuse('超出可提现余额')
   const payment_method =
     ['wechat', 'alipay'].find((method) => method === body.payment_method) ?? refuse('请选择收款方式')
