@@ -3,17 +3,20 @@ import type { Decision } from '@/core/model/decision'
 import { isDecision } from './facts'
 import type { OutboxItem } from './item'
 
-/** What somebody has said of a request that stands so. Wages take back only an advance that was approved. */
+/**
+ * The status of a decided request as text. "deducted" counts as approved, because only approved advances are
+ * deducted from wages.
+ */
 const SAID: Record<string, string | undefined> = { approved: '通过', deducted: '通过', rejected: '驳回' }
 
 interface OtherDecision extends ConflictInfo {
-  /** It says the same: nothing is left to do. */
+  /** Both decisions are the same, so nothing is left to do. */
   isSame: boolean
 }
 
 /**
- * What stands in place of a decision that came too late. Somebody may have acted on his own, and handed over the money of
- * an advance that was refused elsewhere.
+ * The decision that was made elsewhere first, if this one was refused as a conflict. The user has to see it,
+ * because he may already have handed over the money of an advance that was rejected.
  */
 export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecision | undefined {
   const conflict = conflictFromError(failure)

@@ -1,14 +1,14 @@
 import { changedFields, changesOfEdit } from '../edits'
 import type { OutboxItem } from './item'
 
-/** A write as far as newer ones must know it. */
+/** The parts of a write that are needed to compare it with newer ones. */
 export type Change = Pick<OutboxItem, 'subject' | 'payload' | 'createdAt'>
 
-/** One thing that a write says, such as the salary of a person. Without a field it is all that the write says. */
+/** One value that a write sets, such as a person's salary. Without `field`, it stands for the whole write. */
 interface Fact {
   about: string
   what: string
-  /** Where it stands in the write's data; of rows there, which one. */
+  /** The field of the write's data that holds the value. If that is a list, `row` is the row in it. */
   field?: string
   row?: unknown
 }
@@ -19,13 +19,16 @@ type Rows = Fields[]
 const fieldsOf = (value: unknown) => Object(value) as Fields
 const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Rows) : [])
 
-/** What an edit changes, field by field; a step such as "end it" has none. */
+/**
+ * One fact for each field that an edit changes. A step without changed fields, such as "end it", is a single
+ * fact.
+ */
 function edits(about: string, body: Fields): Fact[] {
   const fields = Object.keys(changesOfEdit(body))
   return fields.length ? fields.map((field) => ({ about, what: field, field })) : [{ about, what: '' }]
 }
 
-/** Of a price table each row says something of its own: a new price of one tier leaves the others as they were. */
+/** One fact for each row of a price table: a new price for one tier leaves the other tiers unchanged. */
 const prices = ({ prices }: Fields, factOf: (row: Fields) => Pick<Fact, 'about' | 'what'>): Fact[] =>
   rowsOf(prices).map((row) => ({ ...factOf(row), field: 'prices', row }))
 const priceInTier = (product: unknown, step: unknown, tier: unknown) => ({
@@ -33,17 +36,17 @@ const priceInTier = (product: unknown, step: unknown, tier: unknown) => ({
   what: `${step || ''}:${tier}`,
 })
 
-/** Somebody belongs to one team. */
+/** A person belongs to one team, so a newer assignment replaces an older one. */
 const teamOf = (id: unknown): Fact[] => [{ about: `staff/${id}`, what: 'groupId' }]
 
 const DECISION = /^post (\/.+\/\w+)\/approve$/
-/** Somebody else may have answered the same request first: then there is nothing left to do. */
+/** Whether a write approves or rejects a request. */
 export const isDecision = ({ payload: { method, url } }: Pick<Change, 'payload'>) =>
   DECISION.test(`${method} ${url}`)
 
 type FactReader = (ids: string[], body: Fields) => Fact[]
 
-/** Addresses that say the same as others do, in other words. */
+/** Endpoints that change the same values as other endpoints, and how to read these values. */
 const SAID_AT: [address: RegExp, FactReader][] = [
   [
     /^put \/factory\/(?:staff|wages|\d+\/fixed-salary-employees)\/(\w+)$/,
@@ -66,7 +69,7 @@ const SAID_AT: [address: RegExp, FactReader][] = [
     /^put \/factory\/\d+\/salary-tiers\/(\w+)\/prices$/,
     ([tier], body) => prices(body, ({ id, product_id }) => priceInTier(id ?? product_id, '', tier)),
   ],
-  // Who decides twice has changed his mind.
+  // A second decision on the same request replaces the first.
   [DECISION, ([request]) => [{ about: request!, what: 'decision' }]],
 ]
 
@@ -78,7 +81,7 @@ function factsOf({ subject, payload: { method, url, params, data } }: Pick<Chang
   }
   if (subject) return [{ about: subject, what: '' }]
   const row = url + (params ? JSON.stringify(params) : '')
-  // What is deleted twice is deleted once.
+  // Deleting a row twice has the same effect as deleting it once.
   if (method === 'delete') return [{ about: row, what: 'gone' }]
   return ['put', 'patch'].includes(method) ? edits(row, body) : []
 }
@@ -86,11 +89,14 @@ function factsOf({ subject, payload: { method, url, params, data } }: Pick<Chang
 interface TierSaid {
   tier: string
   people: number[]
-  /** These are all who belong to the tier. */
+  /** `people` are all members of the tier. */
   isWhole?: boolean
 }
 
-/** Which people a write puts into a wage tier. Each belongs to one, so all such writes touch each other. */
+/**
+ * The people whom a write assigns to a wage tier. Each belongs to one tier only, so any two such writes may
+ * concern the same person.
+ */
 function tierSaid({ payload: { method, url, data } }: Pick<Change, 'payload'>): TierSaid | undefined {
   const { tier_id, user_id, user_ids } = fieldsOf(data)
   const list = /^\/factory\/\d+\/salary-tiers\/(\w+)\/bind-employees$/.exec(url)
@@ -99,7 +105,10 @@ function tierSaid({ payload: { method, url, data } }: Pick<Change, 'payload'>): 
   return { tier: String(list?.[1] ?? tier_id), people, isWhole: Boolean(list) }
 }
 
-/** Those whom the newer write doesn't move; of a list that tells all of its tier, with those who have come. */
+/**
+ * The people whom the older write still has to assign. If it lists all members of a tier, the people whom the
+ * newer write adds to that tier are included.
+ */
 function peopleLeft(older: TierSaid, newer: TierSaid): number[] {
   const isSame = older.tier === newer.tier
   if (isSame && newer.isWhole) return []
@@ -107,18 +116,23 @@ function peopleLeft(older: TierSaid, newer: TierSaid): number[] {
   return isSame && older.isWhole ? [...left, ...newer.people] : left
 }
 
-/** The things that a write is about: writes that share one are sent one after another. */
+/**
+ * The records that a write changes, such as "staff/7". Writes with a common subject are sent one after
+ * another.
+ */
 export const subjectsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
   tierSaid(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
 
 const nameOf = ({ about, what }: Fact) => `${about} ${what}`
 
-/** Nothing left: a newer write has said all of it anew. */
+/** What remains of an older write. Without `left`, a newer write replaces it entirely. */
 interface Overtaken {
   left?: Fields
 }
 
-/** What is left to say of an older write about people's tiers; nothing is told when the newer one doesn't touch it. */
+/**
+ * What remains of an older write that assigns people to tiers; undefined if the newer one doesn't affect it.
+ */
 function tiersLeft(data: unknown, older: TierSaid, newer: TierSaid): Overtaken | undefined {
   const people = peopleLeft(older, newer)
   if (String(people) === String(older.people)) return undefined
@@ -126,15 +140,16 @@ function tiersLeft(data: unknown, older: TierSaid, newer: TierSaid): Overtaken |
   return people.length || isList ? { left: { ...fieldsOf(data), user_ids: people } } : {}
 }
 
-/** What a write says of each thing that it is about. */
+/** The values that a write sets, by the names of its facts. */
 const valuesIn = (write: Change) =>
   new Map(
     factsOf(write).map((fact: Fact) => [nameOf(fact), fieldsOf(fact.row ?? write.payload.data)[fact.what]]),
   )
 
 /**
- * What a newer write about the same leaves of an older one, or undefined when the two don't touch. An old price or role
- * would come back otherwise, also with an edit of something else, which holds the whole body.
+ * What remains of an older write after a newer one; undefined if the newer one doesn't affect it. Without
+ * this, an old price or role could come back, even with an edit of another field, because each edit sends the
+ * whole row.
  */
 export function withoutOvertaken(older: Change, newer: Change): Overtaken | undefined {
   if (older.createdAt >= newer.createdAt) return undefined
@@ -161,7 +176,7 @@ export function withoutOvertaken(older: Change, newer: Change): Overtaken | unde
     if (now === undefined) delete left[what]
     else left[what] = now
   }
-  // The newer edit has changed what this one saw, and that is no conflict.
+  // These fields were changed by the user's own newer edit, which is no conflict.
   left.expected_snapshot = Object.fromEntries(
     Object.entries(fieldsOf(seen)).filter(([what]) => !isSaid(what)),
   )
@@ -169,7 +184,9 @@ export function withoutOvertaken(older: Change, newer: Change): Overtaken | unde
   return isUntouched ? undefined : { left }
 }
 
-/** Whether a newer write changes what an older one changes, and not only what that one sends along. */
+/**
+ * Whether a newer write replaces a value that the older one changes, not only one that it sends unchanged.
+ */
 export function isOverwritten(older: Change, newer: Change): boolean {
   const said = valuesIn(newer)
   const isShared = tierSaid(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))

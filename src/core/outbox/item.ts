@@ -20,22 +20,31 @@ export interface OutboxItem {
   /** The entity and the action: "records.submit", "staff.update". */
   domain: string
   payload: { method: string; url: string; data?: unknown; params?: object }
-  /** What a write is about, where its address doesn't tell; a newer one about the same makes older ones void. */
+  /**
+   * Names what the write changes, if its URL doesn't. A newer write with the same subject replaces older
+   * ones.
+   */
   subject?: string
-  /** What was entered, in the words of the person who did. */
+  /** Describes the entry for the user. */
   summary?: string
-  /** Whose write this is: it is only ever stored, sent and shown there. Told by the table that holds it. */
+  /**
+   * The account that the write belongs to: it is stored, shown and sent only there. Set from the table that
+   * holds it.
+   */
   scope: StoreScope
-  /** The factory that it was entered for; whoever has left it since books nothing in the next one. */
+  /**
+   * The factory that the entry was made for. If the user has changed factories since, it isn't booked in the
+   * new one.
+   */
   factory?: string
   status: OutboxStatus
   retries: number
   serverId: string | number | null
   lastError: string | null
   conflict?: ConflictInfo | null
-  /** By this phone's clock and never the same twice: tells the order of entries. */
+  /** By this device's clock, but never the same twice: determines the order of entries. */
   createdAt: number
-  /** By the service's clock: what the entry is judged by when it arrives late. */
+  /** The time of entry by the service's clock. It is the time that counts if the entry arrives late. */
   enteredAt?: number
   updatedAt: number
 }
@@ -54,27 +63,31 @@ export const outboxStatusLabel = (status: string, { conflict = false } = {}) =>
 
 const UNSETTLED: string[] = ['pending', 'syncing', 'failed', 'dead', 'rejected']
 
+/** Whether any write hasn't been accepted yet, including refused ones. */
 export const hasUnsettledOutbox = (items: { status: string }[]) =>
   items.some(({ status }) => UNSETTLED.includes(status))
 
-/** What a person may throw away: nothing that could still be accepted by itself. */
+/**
+ * Whether the user may discard the write: only if it was refused or is in conflict, so that it is never sent
+ * automatically.
+ */
 export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' || Boolean(item.conflict)
 
-/** The service may still take it, or has taken it without being heard. */
+/** Not finished: the service hasn't accepted or refused the write yet, or its response was lost. */
 export const isUnfinished = (item?: { status: string; conflict?: unknown }) =>
   Boolean(item) && !item!.conflict && !['acked', 'rejected'].includes(item!.status)
 
-/** What a flush may send without being asked. */
+/** Whether a write may be sent automatically. */
 export const isSendable = ({ status, conflict, retries }: OutboxItem) =>
   !conflict &&
   (status === 'pending' || status === 'syncing' || (status === 'failed' && retries < OUTBOX_MAX_RETRIES))
 
 let lastMoment = 0
 
-/** Now, and never the same moment twice: the order of two quick edits decides which price holds. */
+/** The current time, but never the same twice, so that two quick edits keep their order. */
 export const nextMoment = () => (lastMoment = Math.max(Date.now(), lastMoment + 1))
 
-/** What is entered from now on is newer than these, also on a phone whose clock has been put back. */
+/** Dates new writes after these, even if the device's clock was set back. */
 export function startAfter(items: OutboxItem[]) {
   for (const { createdAt } of items) lastMoment = Math.max(lastMoment, createdAt)
 }
@@ -104,7 +117,9 @@ export const markRejected = (item: OutboxItem, reason: string): OutboxItem => ({
   updatedAt: nextMoment(),
 })
 
-/** A try that does not count leaves the tries as they were, the first one aside. */
+/**
+ * Marks a write as failed. With `counts` false, the attempt doesn't add to `retries`, unless it is the first.
+ */
 export function markFailed(item: OutboxItem, reason: string, counts = true): OutboxItem {
   const retries = counts ? item.retries + 1 : Math.max(item.retries, 1)
   const status = retries >= OUTBOX_MAX_RETRIES ? 'dead' : 'failed'
@@ -113,8 +128,8 @@ export function markFailed(item: OutboxItem, reason: string, counts = true): Out
 }
 
 /**
- * What to send when a person tries a conflicting write again: it goes by what the service holds, which he has just read.
- * With the figure that it was made from it could never be accepted.
+ * The payload for sending a conflicting write again. It expects the service's current values, which the user
+ * has just seen. With the former ones it would be refused again.
  */
 export function withCurrentSnapshot({ payload, conflict }: OutboxItem): OutboxItem['payload'] {
   const { expected_snapshot: seen } = Object(payload.data) as { expected_snapshot?: object }

@@ -54,22 +54,22 @@ it.each([
       fc.asyncProperty(fc.array(step, { maxLength: 16 }), async (steps) => {
         const world = testWorld({ native })
         const entries: { key: string; user: string }[] = []
-        /** What was said about one thing, by one address or another. */
+        /** Decisions about one subject, sent to one of two URLs. */
         const words: { user: string; number: number }[] = []
-        /** By user and field, the edits that must not be undone. Each writes its own number. */
+        /** Edits that must not be undone. Each writes its own number. */
         const edits: { user: string; field: string; number: number }[] = []
         let page = await world.openPage()
         let user = '7'
         world.signIn(user)
 
         const newEntry = () => entries[entries.push({ key: `entry-${entries.length}`, user }) - 1]!
-        /** They look all the same: only the key tells one from the next. */
+        /** All entries are equal; only their keys differ. */
         const write = { url: '/records', data: { quantity: 'ten' } }
         const flush = async () => {
           await page.recoverSyncingOutboxItems()
           await page.flushOutbox()
         }
-        /** Some request is answered, and what was tried long enough ago goes out behind it. */
+        /** Another request gets a response, which starts the retry of writes that failed long enough ago. */
         async function hear() {
           world.pass(3_600_000)
           await page.httpClient.get('/any').catch(() => undefined)
@@ -98,7 +98,7 @@ it.each([
           const isAnew = ['restart', 'lose the database'].includes(next.does)
           if (isAnew) page = await world.openPage()
           if (!localStorage.getItem('token')) continue
-          // As each start with a sign-in does, long before a person can press anything.
+          // The application does this on each start, before the user can do anything.
           if (isAnew || next.does === 'sign in') await page.listOutboxItems()
           world.willMeet(...next.faults)
           const last = entries.at(-1)

@@ -14,7 +14,7 @@ beforeEach(async () => {
 })
 afterEach(() => world.end())
 
-/** A service that fails each request with the next failure, then accepts. */
+/** A service that fails with each of these errors in turn, then accepts everything. */
 function service(...failures: object[]) {
   const asked: unknown[] = []
   return {
@@ -22,7 +22,7 @@ function service(...failures: object[]) {
     async request<T>({ method, url, data }: { method?: string; url: string; data?: unknown }) {
       asked.push([method, url, data])
       const facts = failures.shift()
-      // The page holds its own copy of the class.
+      // The reloaded page has its own copy of the class.
       const { ApiError: PageError } = await import('@/core/http/errors')
       if (facts) throw new PageError((facts as ApiError).message, facts)
       return { id: 42 } as T
@@ -268,7 +268,7 @@ describe('what waits', () => {
 
 describe('what got no answer', () => {
   const enter = (key: string) => page.outboxRequest({ url: '/a', idempotencyKey: key })
-  /** Some other request gets an answer after so long. */
+  /** After this time, another request gets a response. */
   async function hearAfter(ms: number) {
     world.pass(ms)
     await page.httpClient.get('/any').catch(() => undefined)
@@ -298,7 +298,7 @@ describe('what got no answer', () => {
     expect(await hearAfter(0)).toBe(2)
     expect(await hearAfter(31_000)).toBe(3)
 
-    // What was booked stays booked under its key, so the corrected form needs another.
+    // The booked part keeps the key, so the corrected form needs a new one.
     world.willMeet('refused')
     const refusal = await failing(series('r'))
     expect([refusal.message, refusal.httpStatus]).toEqual(['不能这样记', undefined])
@@ -486,7 +486,7 @@ it.each([false, true])(
     world = testWorld({ native })
     world.signIn('7', 3)
     page = await world.openPage()
-    // A phone that is a day ahead.
+    // The phone's clock is a day ahead.
     const yesterday = Date.now() - 86_400_000
     const { learnServiceTime } = await import('../clock')
     learnServiceTime(String(yesterday))

@@ -64,7 +64,10 @@ type Sender = Pick<HttpClient, 'request'>
 
 interface OutboxOptions extends WriteOptions {
   params?: object
-  /** Names what a write changes where its address does not, so that a newer one makes older ones void. */
+  /**
+   * Names what the write changes, if its URL doesn't. A newer write with the same subject replaces older
+   * ones.
+   */
   subject?: string
 }
 
@@ -76,19 +79,22 @@ interface OutboxWrite extends OutboxOptions {
   http?: Sender
 }
 
-/** `data` is null when nothing was sent: the write was settled elsewhere in the meantime. */
+/** `data` is null if nothing was sent, for example because another window had already sent the write. */
 interface Sent<T> {
   item: OutboxItem
   data: T
 }
 
-/** The keys of what this page is sending. */
+/** Keys of the writes that this page is sending. */
 const underWay = new Set<string>()
 
 const lanes = new Map<string, Promise<unknown>>()
 const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...subjectsOf(item)]
 
-/** One after another for the same entry and for writes about the same thing: a slow old price must not arrive last. */
+/**
+ * Sends writes with the same key or subject one after another. Otherwise a slow request with an old price
+ * could arrive last.
+ */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
   const taken = lanesOf(item)
   const mine = Promise.all(taken.map((lane) => lanes.get(lane))).then(send)
@@ -101,15 +107,15 @@ function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
 interface SendOptions {
   quiet?: boolean
   /**
-   * Nobody knew whether the service can be reached. No answer says nothing against the write then, or whoever looks at
-   * the phone eight times in a tunnel would have to send it by hand.
+   * It is unknown whether the service can be reached, so a failure to connect doesn't count as an attempt.
+   * Otherwise, opening the application eight times in a tunnel would end the automatic retries.
    */
   unsure?: boolean
-  /** It has waited: the service books it as if it had come when it was entered. */
+  /** The write has waited in the queue, so its time of entry is sent along. */
   held?: boolean
 }
 
-/** Sends one stored write and records what became of it. */
+/** Sends one stored write and records the result. */
 export async function sendOutboxItem<T>(
   item: OutboxItem,
   http: Sender = httpClient,
@@ -125,7 +131,7 @@ export async function sendOutboxItem<T>(
   underWay.add(idempotencyKey)
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
-    // Told in the query: a service on another origin takes no header that it hasn't named.
+    // As query parameters, because a service on another origin may not allow these headers.
     const waited = held && { entered_at: item.enteredAt ?? item.createdAt, entered_for: item.factory }
     const data = await http.request<T>({
       ...payload,
@@ -161,7 +167,7 @@ async function recordFailure(
     return Object.assign(failure, { outboxItem })
   }
   const found = other ?? conflictFromError(error)
-  // Whoever has to sign in anew or choose a password first is refused as a person. What they entered waits for that.
+  // The user has to sign in again or choose a new password first. The write waits until then.
   const isHeldUp = failure.httpStatus === 401 || (isRejection(error) && mustChangePassword())
   const phase = found ? 'conflict' : isRejection(error) && !isHeldUp ? 'rejected' : 'failed'
   const outboxItem = found
@@ -189,7 +195,7 @@ function newItem({
   idempotencyKey = newOutboxKey(),
 }: OutboxWrite): OutboxItem {
   if (!url) throw new Error('url required')
-  // A copy: the form that the entry stands in is cleared while the write may still wait.
+  // A copy, because the form may be cleared while the write is still waiting.
   const entered = JSON.parse(JSON.stringify({ data, params })) as Pick<OutboxWrite, 'data' | 'params'>
   const now = nextMoment()
   const scope = ownScope()
@@ -211,7 +217,9 @@ function newItem({
   }
 }
 
-/** Stores a write on the device, then sends it; the stored one goes only when the service has accepted it. */
+/**
+ * Stores a write on the device, then sends it. The stored write is removed once the service has accepted it.
+ */
 export async function outboxRequest<T = unknown>(write: OutboxWrite): Promise<Sent<T>> {
   const item = newItem(write)
   const survivesPage = await store(item)
@@ -220,14 +228,15 @@ export async function outboxRequest<T = unknown>(write: OutboxWrite): Promise<Se
   })
 }
 
-/** One of several; `part` tells it from the others. */
+/** One write of a series; `part` must be unique in it. */
 interface PartialWrite extends OutboxWrite {
   part: number | string
 }
 
 /**
- * Writes that belong together. All are stored before the first is sent, and when one gets no answer the next ones wait
- * with it, so that a lost connection costs none of them. Fails as the first that was refused, else as the one that waits.
+ * Sends writes that belong together. All are stored first. If one gets no response, the following ones stay
+ * in the queue as well, so that none is lost with the connection. Throws the error of the first refused
+ * write, otherwise that of the waiting one.
  */
 export async function outboxSeries<T = unknown>(
   writes: PartialWrite[],
@@ -251,7 +260,8 @@ export async function outboxSeries<T = unknown>(
         },
       )
   }
-  // With some of them booked, this is no refusal of the whole: its key stays with what was sent under it.
+  // Without an HTTP status, this doesn't count as a refusal of the whole series. Some of it is booked or
+  // waiting under this key, so the corrected form must use a new key.
   if (refusal && (waiting || answers.length)) {
     const { message, outboxItem, conflict } = refusal
     throw new ApiError(message, { outboxItem, conflict })
@@ -262,8 +272,8 @@ export async function outboxSeries<T = unknown>(
 }
 
 /**
- * The factory that this person belongs to by now, as the service says; without its word as this device knows. He may have
- * moved on while his phone had no connection.
+ * The id of the user's current factory as the service says, or as this device knows it if the service doesn't
+ * say. The user may have changed factories while offline.
  */
 async function factoryNow(): Promise<string | undefined> {
   const known = factoryOfScope(ownScope())
@@ -280,7 +290,10 @@ interface MembershipReply {
   capability_snapshot?: object | null
 }
 
-/** What was entered for one factory never lands with the next. Only a service that looks at `entered_for` is trusted with it. */
+/**
+ * Refuses a write if the user no longer belongs to the factory that it was made for. A service that uses the
+ * time of entry checks this itself, by `entered_for`.
+ */
 async function needItsFactory(held: OutboxItem, unsure = false) {
   if (!held.factory || usesEntryTime()) return
   try {
@@ -296,7 +309,10 @@ interface Again extends SendOptions {
   mayGo: (held: OutboxItem) => boolean
 }
 
-/** Sends a stored write as it stands now, if it may still be sent; it may be settled since it was listed. */
+/**
+ * Sends the current version of a stored write if `mayGo` allows it. It may have been settled since it was
+ * listed.
+ */
 function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
@@ -308,8 +324,8 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
         ...held,
         payload: withCurrentSnapshot(held),
         conflict: null,
-        // An edit is made anew, since its person has read the present row by now. New work keeps its time, which its price
-        // and the right to report it depend on.
+        // A retried edit counts from now, because the user has just seen the current row. New work keeps its
+        // time of entry, which determines its price and whether it may still be reported.
         enteredAt: held.conflict && subjectsOf(held).length ? serviceNow() : held.enteredAt,
         retries: held.status === 'dead' ? 0 : held.retries,
         lastError: fresh ? null : held.lastError,
@@ -320,9 +336,9 @@ function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
   })
 }
 
-/** What was said after this write about the same and isn't settled, the newest first. */
+/** Unfinished newer writes that replace values of this one, newest first. */
 async function newerWrites(item: OutboxItem) {
-  // A new entry is about nothing that another could be about.
+  // A new entry has no subject, so no other write can replace its values.
   if (!subjectsOf(item).length) return []
   return (await rowsOf(item.scope))
     .filter((other) => isUnfinished(other) && isOverwritten(item, other))
@@ -330,8 +346,9 @@ async function newerWrites(item: OutboxItem) {
 }
 
 /**
- * Sends a stored write again. Later words about the same go before it: one of them may have arrived without its answer,
- * and sent again under its known key after the older one it would change nothing any more.
+ * Sends a stored write again, but first the newer writes that replace its values. One of them may have
+ * arrived although its response was lost. If it were sent after the older write, the service would recognise
+ * its key and ignore it, and the old value would remain.
  */
 async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
   for (const later of await newerWrites(item)) {
@@ -344,7 +361,7 @@ async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
   return sendHeld(item, again)
 }
 
-/** The send by hand, from the list of pending writes. */
+/** Sends a write again when the user asks for it in the list of unsent writes. */
 export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<Sent<unknown>> {
   if (!item) throw new Error('item required')
   if (item.status === 'acked') return { item, data: null }
@@ -356,7 +373,7 @@ export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<
   return resend(item, { http, mayGo, unsure: true })
 }
 
-/** Throws a refused or conflicting write away; answers whether it could. */
+/** Discards a refused or conflicting write. Returns false if the write may not be discarded. */
 export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
   const held = await heldItem(item)
   if (!held || !isDiscardable(held)) return false
@@ -365,12 +382,12 @@ export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
   return true
 }
 
-/** For an account that is gone: nobody can send its writes any more. */
+/** Removes all writes of a deleted account, because they can't be sent any more. */
 export async function forgetOutbox(): Promise<void> {
   for (const item of await listOutboxItems()) await remove(item)
 }
 
-/** Writes that were under way when the page closed wait to be sent again. */
+/** Puts writes that were being sent when the page closed back into the queue, and returns them. */
 export async function recoverSyncingOutboxItems(): Promise<OutboxItem[]> {
   const interrupted = (await listOutboxItems()).filter(
     (item) => item.status === 'syncing' && !lanes.has(item.idempotencyKey),
@@ -397,16 +414,16 @@ let flushing = false
 
 interface FlushOptions {
   http?: Sender
-  /** The service has just answered: leaves out what was tried a short while ago. */
+  /** The service has just responded to another request: skips writes that were tried a short while ago. */
   renewing?: boolean
 }
 
-/** Sends what waits, oldest first, for as long as the same session lasts. */
+/** Sends all waiting writes, oldest first, until the session ends. */
 export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResult> {
   if (flushing) return busy()
   flushing = true
   try {
-    // All windows hear that the connection is back; one of them sends.
+    // Every window notices when the connection is back, but only one of them may send.
     const name = `outbox:${ownScope().copy}`
     if (!navigator.locks) return await flush(options)
     return await navigator.locks.request(name, { ifAvailable: true }, (lock) =>
@@ -417,7 +434,7 @@ export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResu
   }
 }
 
-/** The same for whoever must not go on before all has been tried, also by another window. */
+/** Like `flushOutbox`, but waits for its turn if a flush is already running, here or in another window. */
 export async function flushOutboxWhole() {
   while ((await flushOutbox()).reason) await new Promise((resolve) => setTimeout(resolve, 200))
 }
@@ -427,11 +444,11 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   const token = currentToken()
   const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRetry(item))
   const tried = new Set<string>()
-  /** The newest word goes before each older one about the same, and one failure is enough. */
+  /** Newer writes are sent before each older one that they replace, so each is tried only once in a flush. */
   const goesOnce = (item: OutboxItem) =>
     mayGo(item) && !tried.has(item.idempotencyKey) && Boolean(tried.add(item.idempotencyKey))
   const seen = new Set<string>()
-  /** What an accepted edit left of an older one stands there anew. */
+  /** Read again after each round, because what remains of a partly replaced edit is stored as a new item. */
   const unseen = async () => {
     const items = await listOutboxItems()
     forgetSettled(items)
@@ -456,7 +473,10 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   return result
 }
 
-/** What every request tells the outbox: which edits were accepted past it, and that the service can be reached again. */
+/**
+ * Called for every request. An accepted edit that bypassed the outbox removes its fields from older waiting
+ * ones. Any response shows that the service can be reached, so due writes are sent.
+ */
 export const followRequest: RequestFollower = ({ method = 'get', url, params, data, idempotencyKey }) => {
   const change: Change = {
     payload: { method: method.toLowerCase(), url, params, data },
@@ -477,7 +497,10 @@ const write =
   async <T = unknown>(domain: string, url: string, data?: unknown, options?: OutboxOptions): Promise<T> =>
     (await outboxRequest<T>({ domain, method, url, data, ...options })).data
 
-/** One line an operation for the facades: the accepted answer's data. */
+/**
+ * Writes for the facades in `src/core/api`. Each goes through the outbox and returns the data of the
+ * response.
+ */
 export const outbox = {
   post: write('post'),
   put: write('put'),

@@ -3,10 +3,13 @@ import { announceWrite } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
-  /** "discarded": a person threw a refused write away. "needless": somebody else had decided the same. */
+  /**
+   * "discarded": the user discarded a refused write. "needless": another user had already made the same
+   * decision.
+   */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
-  /** Of the service, to an accepted write. */
+  /** The service's response to an accepted write. */
   answer?: unknown
   at: number
 }
@@ -15,7 +18,7 @@ type Listener = (event: OutboxPhaseEvent) => void
 
 const listeners = new Set<Listener>()
 
-/** Hears every step of every write; the answer stops listening. */
+/** Calls the listener at each step of every write. Returns a function that unsubscribes it. */
 export function subscribeOutbox(listener: Listener): () => void {
   if (typeof listener !== 'function') throw new Error('listener required')
   listeners.add(listener)
@@ -33,7 +36,10 @@ export function emitOutboxPhase(
   return event
 }
 
-/** Raises an event in every other window that shares this storage, and leaves nothing there. */
+/**
+ * Storage key that carries events to other windows. It is removed at once, since the `storage` event has its
+ * value.
+ */
 const NEWS = 'outbox_news'
 
 function tellOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
@@ -43,7 +49,10 @@ function tellOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
   localStore.remove(NEWS)
 }
 
-/** Steps that another window has taken: what it sent waits here no longer, and its lists have changed. */
+/**
+ * Passes on the events of other windows about the user's own writes, and reloads the data that these have
+ * changed.
+ */
 export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== NEWS || !newValue) return

@@ -3,18 +3,18 @@ import type { OutboxItem } from './item'
 
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [30_000, 1_800_000]
 
-/** The writes of this page that failed: from when each may be tried again by itself, and how long that pause is. */
+/** Failed writes of this page: when each may be sent again automatically, and the length of that pause. */
 const pauses = new Map<string, { until: number; length: number }>()
 
 const isOver = ({ until } = { until: 0 }) => until <= performance.now()
 
-/** Nobody needs to see to it: the last send got no answer. */
+/** Whether the write failed without a refusal or conflict, so that it is sent again automatically. */
 export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
   item?.status === 'failed' && !item.conflict
 
 /**
- * Plans the next try of a failed write, unless a person has to see to it or it is settled. The pause doubles when the
- * service answers other requests, but not this one (`isAgain`).
+ * Schedules the next automatic attempt for a failed write, and removes the schedule of a settled or refused
+ * one. With `isAgain`, the pause doubles: the service responded to other requests, but not to this one.
  */
 export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, isAgain = false) {
   const former = pauses.get(key)?.length
@@ -26,12 +26,15 @@ export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxI
 
 let heldUntil = 0
 
-/** Whether the service asked not to be sent anything yet. */
+/** Whether the service has asked for a pause before it is sent more writes. */
 export const isQueuePaused = () => performance.now() < heldUntil
 
 const LONGEST_HOLD_MS = 3_600_000
 
-/** Holds the queue back for as long as a response says in `Retry-After`, in seconds or as a date; returns the ms. */
+/**
+ * Pauses the queue for the time in a response's `Retry-After` header, in seconds or as a date, but for an
+ * hour at most. Returns the pause in ms.
+ */
 export function pauseQueue(headers?: Headers): number {
   const asked = headers?.get('retry-after') ?? ''
   const ms = Number(asked) * 1000 || Date.parse(asked) - serviceNow()
@@ -41,11 +44,15 @@ export function pauseQueue(headers?: Headers): number {
   return held
 }
 
+/** Whether the pause after the write's last failure is over. */
 export const mayRetry = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(idempotencyKey))
 
+/** Whether any failed write may be sent again now. */
 export const isRetryDue = () => !isQueuePaused() && [...pauses.values()].some(isOver)
 
-/** Another window may have settled some. */
+/**
+ * Removes the schedules of writes that aren't waiting any more, such as those that another window has sent.
+ */
 export function forgetSettled(waiting: OutboxItem[]) {
   const keys = new Set(waiting.map(({ idempotencyKey }) => idempotencyKey))
   for (const key of pauses.keys()) if (!keys.has(key)) pauses.delete(key)

@@ -8,24 +8,30 @@ import { withoutOvertaken, subjectsOf, type Change } from './facts'
 import { startAfter, type OutboxItem } from './item'
 import { scheduleRetry } from './retries'
 
-/** Where the writes stand until the service has accepted them: each in the table of whoever made it. */
+/** Stores writes until the service has accepted them, each in the table of the account that made it. */
 
 let own = storedScope()
 
-/** The scope of the account whose token this page sends, also when another window has signed somebody else in. */
+/**
+ * The scope of the account that is signed in on this page, even if another window has signed in another user
+ * since.
+ */
 export function ownScope(): StoreScope {
   if (isStoredSignIn(currentToken())) own = storedScope()
   return own
 }
 
-/** Whether an item, of another window perhaps, belongs to whoever is signed in here. */
+/** Whether a write, possibly of another window, belongs to the account that is signed in here. */
 export const isOwn = ({ scope }: OutboxItem) => scope.copy === ownScope().copy
 
 export const newOutboxKey = () => uniqueKey()
 
 type StoredItem = OutboxItem & { _pk: string }
 
-/** A row that was damaged on this device holds up nobody: it is shown as what it is, and can be thrown away. */
+/**
+ * Reads a stored write. A damaged row becomes a refused write, so that it doesn't block others and the user
+ * can discard it.
+ */
 function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
   const { method, url } = Object(row.payload) as Partial<OutboxItem['payload']>
   const isWhole = [row.idempotencyKey, row.domain, method, url].every((word) => typeof word === 'string')
@@ -55,17 +61,19 @@ export async function listOutboxItems() {
   return items
 }
 
+/** The stored version of a write; undefined if it has been settled. */
 export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
   const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
   return held && readItem(held, scope)
 }
 
-/** The keys of what this device took no copy of: it ends with the page. */
+/** Keys of writes that couldn't be stored on this device, and are lost when the page closes. */
 export const unstoredKeys = shallowReactive(new Set<string>())
-/** Why that is so, and what it asks of the person. */
+/** Tells the user why writes couldn't be stored, and not to close the page. */
 export const unstoredText = () =>
   `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
+/** Stores a write on the device. Returns false if that failed; the write is then kept only in memory. */
 export async function store(item: OutboxItem) {
   rememberScope(item.scope)
   const isStored = await localRows(item.scope).upsert(OUTBOX_TABLE, item.idempotencyKey, item)
@@ -78,12 +86,12 @@ export function remove(item: OutboxItem) {
   return localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
 }
 
-/** Where the other books were looked for already. */
+/** The scope into which `bringOtherBooks` has already moved the other writes. */
 let broughtTo: string | undefined
 
 /**
- * Somebody whom a factory has taken in, or let go, from its own side still has entries in the book that he had until
- * then: nobody would find or send them any more.
+ * Moves the user's waiting writes from other scopes into the current one. When a factory has added or removed
+ * the user, they would otherwise be neither shown nor sent.
  */
 async function bringOtherBooks() {
   const scope = ownScope()
@@ -91,13 +99,13 @@ async function bringOtherBooks() {
   broughtTo = scope.copy
   for (const book of otherScopes(scope))
     for (const item of mayHoldRows(book) ? await rowsOf(book) : [])
-      // On a full phone the former copy is the only one that outlives the page.
+      // If the device is full, the former copy is the only one that outlives the page, so it is kept.
       if (await store({ ...item, scope })) await remove(item)
 }
 
 /**
- * Records how a send went, unless the write was settled elsewhere meanwhile or a newer entry took its place. A store that
- * fails must not fail the send.
+ * Stores the new status of a write, unless it was settled elsewhere meanwhile or replaced by a newer entry. A
+ * storage error is only logged, so that it doesn't make the request fail.
  */
 export async function record(item: OutboxItem) {
   try {
@@ -109,7 +117,10 @@ export async function record(item: OutboxItem) {
   }
 }
 
-/** Takes what an accepted write has changed out of older ones, so that none of them brings it back. */
+/**
+ * Removes the fields that an accepted write has changed from older waiting ones, so that these don't restore
+ * old values.
+ */
 export async function dropOvertaken(accepted: Change, scope: StoreScope) {
   if (!subjectsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
@@ -120,7 +131,10 @@ export async function dropOvertaken(accepted: Change, scope: StoreScope) {
   }
 }
 
-/** The service may know the key by what was sent under it, and would refuse anything else. */
+/**
+ * Stores what remains of a write under a new key. The service may know the old one, and would refuse other
+ * data under it.
+ */
 async function storeAnew(item: OutboxItem, data: unknown) {
   const status = item.status === 'syncing' ? 'pending' : item.status
   const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }

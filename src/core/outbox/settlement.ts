@@ -2,7 +2,7 @@ import { isLocalReadEnabled, type LocalRows } from '@/core/mirror/localDatabase'
 import { hasUnsettledOutbox } from './item'
 import { listOutboxItems } from './outbox'
 
-/** On a weak signal the copy goes on being confirmed, for whoever tries again. */
+/** How long to wait for the check. It continues in the background, so that a second attempt may succeed. */
 const PATIENCE_MS = 6000
 const isConfirmed = (db?: LocalRows) =>
   Promise.race([
@@ -12,7 +12,10 @@ const isConfirmed = (db?: LocalRows) =>
 
 type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
 
-/** Whether wages may be paid from this device: everything written here has arrived, and everything there is known. */
+/**
+ * Whether wages may be paid from this device: all its writes have been accepted, and its copy of the
+ * factory's data is up to date.
+ */
 export async function checkSettlementReady({
   outboxItems,
   db,

@@ -6,8 +6,8 @@ import { installNativeShell } from '../../../service/native/shell'
 import { createNativeSqlite, type NativeSqlite } from '../../../service/native/sqlite'
 
 /**
- * What happens to one request on its way. "proxy": a page of something between here and there comes back instead of an
- * answer. "closed": the page goes while it waits for the answer.
+ * What can happen to a request. "proxy": a proxy's page is returned instead of a response. "closed": the page
+ * closes before the response arrives.
  */
 export const FAULTS = [
   'none',
@@ -24,17 +24,17 @@ export type Fault = (typeof FAULTS)[number]
 interface StoredWrite {
   user: string
   key: string
-  /** The address and the body that came under the key. */
+  /** URL and body that were sent with the key. */
   sent: string
   data: unknown
-  /** When it was entered, as it is told of what has waited. */
+  /** The time of entry, which is sent only with writes that have waited. */
   enteredAt?: number
   enteredFor?: string
 }
 
 /**
- * A device with one browser or one native shell, and a service at the other end that answers a repeated key with the
- * first success. A page can be opened again and again; what the device stores stays.
+ * Simulates a device with a browser or a native shell, and a service that returns its first response again
+ * for a repeated key. Pages can be reloaded; the device's storage remains.
  */
 export function testWorld({ native = false } = {}) {
   const stored: StoredWrite[] = []
@@ -46,7 +46,7 @@ export function testWorld({ native = false } = {}) {
   let broken = false
   let pageClosed: () => void = () => undefined
 
-  /** What a page has planned ends with it. */
+  /** Timers of the current page. They are cancelled when it closes. */
   const timers = new Set<NodeJS.Timeout>()
   const start = globalThis.setTimeout
   vi.stubGlobal('setTimeout', (...planned: Parameters<typeof start>) => {
@@ -67,7 +67,7 @@ export function testWorld({ native = false } = {}) {
       if (broken) throw new Error('out of order')
       return sqlite!.call(operation, options)
     }
-    // The platform layer holds on to the first shell it meets, so a later one moves into it.
+    // The platform layer keeps the first shell that it finds, so a later one is merged into it.
     const known = (window as { Capacitor?: object }).Capacitor
     installNativeShell(window, { CapacitorSQLite: sqlite.operations }, call)
     if (known) Object.assign(window, { Capacitor: Object.assign(known, Reflect.get(window, 'Capacitor')) })
@@ -75,7 +75,7 @@ export function testWorld({ native = false } = {}) {
     Reflect.deleteProperty(window, 'androidBridge')
   }
 
-  /** A service that nobody here has written tells only the factory that a person belongs to. */
+  /** Set for a service without `X-Service-Time`, which only tells the user's factory. */
   let plainFactory: number | undefined
   const answer = (status: number, body: object) =>
     new Response(JSON.stringify(body), {
@@ -84,7 +84,10 @@ export function testWorld({ native = false } = {}) {
     })
   const refused = (message: string) => answer(400, { code: 400, message })
 
-  /** A PUT changes the fields it names, a POST adds a record; a key that is known gets the first answer again. */
+  /**
+   * Stores a write and returns its id. A PUT changes the given fields, a POST adds a record. A known key
+   * returns the first id, or undefined if the data differs.
+   */
   function take(user: string, headers: Headers, method: string, asked: string, body: string) {
     const key = headers.get('Idempotency-Key') ?? ''
     const [path, query] = asked.split('?')
@@ -96,7 +99,7 @@ export function testWorld({ native = false } = {}) {
     const known = stored.findIndex((write) => write.user === user && write.key === key)
     if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined
     const data = JSON.parse(body) as object
-    // Two addresses change the same person.
+    // Both endpoints change the same person.
     const thing = address.replace(/wages/, 'staff')
     if (method === 'PUT') things.set(thing, { ...things.get(thing), ...data })
     if (address.includes('/words/')) words.set(user, (data as { number: number }).number)
@@ -135,24 +138,24 @@ export function testWorld({ native = false } = {}) {
   }
 
   return {
-    /** What the service has taken, in this order. */
+    /** Writes that the service has accepted, in order. */
     stored,
-    /** The fields of each record that edits change, by its address. */
+    /** The fields that edits have set, by the record's URL. */
     things,
-    /** What each person said last about the one thing that two addresses are about. */
+    /** Each user's last decision, which may be sent to two URLs. */
     words,
-    /** Faults of the next requests, in this order; after them all is well. */
+    /** Faults of the next requests, in order. Those after them succeed. */
     willMeet: (...next: Fault[]) => void faults.splice(0, faults.length, ...next),
     signIn(user: string, factory?: number) {
       localStorage.setItem('token', `${user}-${Math.random()}`)
       localStorage.setItem('userInfo', JSON.stringify({ id: user, factory_id: factory ?? null }))
     },
     signOut,
-    /** From now on the service knows nothing of entries that have waited, and says that the person works there. */
+    /** From now on, the service doesn't support times of entry, and names this factory as the user's. */
     becomePlain: (factory: number) => void (plainFactory = factory),
-    /** Lets so much time pass at once. */
+    /** Moves the clock forward. */
     pass: (ms: number) => void (later += ms),
-    /** Loads the page anew: nothing in its memory survives. */
+    /** Reloads the page: nothing in its memory survives. */
     async openPage() {
       endPage()
       vi.resetModules()
@@ -165,11 +168,11 @@ export function testWorld({ native = false } = {}) {
         follow: page.followRequest,
         ...(native && { keeper: (await import('@/core/mirror/keptAnswers')).answerOrCopy }),
       })
-      // The bar on top asks at once what waits.
+      // The sync bar does this on every page.
       await page.listOutboxItems()
       return { ...page, httpClient }
     },
-    /** Runs the work until it ends or the page is closed in the middle of it. */
+    /** Runs `work` until it ends or the page closes. */
     async untilClosed(work: () => unknown) {
       const closed = new Promise<void>((resolve) => (pageClosed = resolve))
       await Promise.race([closed, Promise.resolve(work()).catch(() => undefined)])

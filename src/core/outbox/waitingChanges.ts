@@ -4,8 +4,8 @@ import { isUnfinished } from './item'
 import { listOutboxItems } from './rows'
 
 /**
- * What edits of one thing still have to change: those that wait on this device under that name ("staff.update") or say the
- * same at another address, the last word for each field.
+ * The changes that unsent edits will make to one record, with the latest value of each field. Includes edits
+ * with this domain, such as "staff.update", and those that change the same record through another URL.
  */
 export async function waitingChanges(domain: string, id: unknown): Promise<Record<string, unknown>> {
   const about = `${domain.split('.', 1)[0]}/${id}`
@@ -17,6 +17,6 @@ export async function waitingChanges(domain: string, id: unknown): Promise<Recor
   )
   const inOrder = edits.sort((a, b) => a.createdAt - b.createdAt)
   const changes = Object.assign({}, ...inOrder.map(({ payload }) => changesOfEdit(payload.data)))
-  // A person's position is written under one name and read under the other.
+  // A person's position is sent as `role`, but returned as `factory_role`.
   return 'role' in changes ? { ...changes, factory_role: changes.role } : changes
 }
