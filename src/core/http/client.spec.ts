@@ -42,7 +42,7 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
   return failure as ApiError
 }
 
-it('whoever belongs to another factory than this device knows is asked about; a silent service now and then', async () => {
+it('checks membership when a response names another factory, and now and then when none is named', async () => {
   vi.useFakeTimers()
   const doubt = vi.fn()
   connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
@@ -59,7 +59,7 @@ it('whoever belongs to another factory than this device knows is asked about; a 
   expect(await doubtsAfter({})).toBe(3)
 })
 
-it('the person’s standing is checked every 30 seconds at most, whatever the check itself is answered', async () => {
+it('checks membership every 30 seconds at most, even if the check itself fails', async () => {
   vi.useFakeTimers()
   // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(1e9)
@@ -87,7 +87,7 @@ it('the person’s standing is checked every 30 seconds at most, whatever the ch
   }
 })
 
-it('a refused read leads nobody out of a form, and a refused entry does so only for who the person is', async () => {
+it('checks membership at once only if an entry was refused for lack of it, otherwise after typing', async () => {
   vi.useFakeTimers()
   // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(2e9)
@@ -115,7 +115,7 @@ it('a refused read leads nobody out of a form, and a refused entry does so only 
   putOff.mockRestore()
 })
 
-it('what is gone already has been deleted', async () => {
+it('accepts a deletion if the record is already deleted', async () => {
   answer({ code: 404, message: '记录不存在或已删除' }, 404)
   await expect(httpClient.delete('/independent/records/7')).resolves.toBeUndefined()
   answer({ code: 404, message: '记录不存在或已删除' }, 404)
@@ -124,7 +124,7 @@ it('what is gone already has been deleted', async () => {
   await expect(httpClient.delete('/independent/records/7')).rejects.toThrow()
 })
 
-it('a write without an answer may have been done: pages look again as soon as the service is heard', async () => {
+it('reloads pages once the service responds after a write without a response', async () => {
   const changed = vi.fn()
   const stop = onDataChanged(changed)
   fetched.mockRejectedValueOnce(new Error('offline'))
@@ -139,7 +139,7 @@ it('a write without an answer may have been done: pages look again as soon as th
   await vi.dynamicImportSettled()
 })
 
-it('whoever only waits sees what became of a write without an answer, once the line is back', async () => {
+it('reloads pages after a write without a response, even if the user sends nothing more', async () => {
   vi.useFakeTimers()
   const changed = vi.fn()
   const stop = onDataChanged(changed)
@@ -153,7 +153,7 @@ it('whoever only waits sees what became of a write without an answer, once the l
   stop()
 })
 
-describe('an answer', () => {
+describe('a response', () => {
   it.each<[body: object, expected: unknown, headers?: object]>([
     [{ code: 0, data: [1, 2], degraded: true }, [1, 2]],
     [
@@ -179,13 +179,13 @@ describe('an answer', () => {
       { data: [1], total: 40 },
     ],
     [{ code: 0, data: { data: null } }, { data: null }],
-  ])('%j gives its data', async (body, expected, headers = {}) => {
+  ])('returns the data of %j', async (body, expected, headers = {}) => {
     answer(body, 200, headers)
     expect(await httpClient.get('/any')).toEqual(expected)
     expect(notify).not.toHaveBeenCalled()
   })
 
-  it.each([{ list: [1] }, [1]])('from a copy on this device is known as one: %j', async (data) => {
+  it.each([{ list: [1] }, [1]])('marks data from a copy on this device: %j', async (data) => {
     answer({ code: 0, data }, 200, { 'X-Kept-Copy': '1' })
     answer({ code: 0, data })
     expect([isDegraded(await httpClient.get('/any')), isDegraded(await httpClient.get('/any'))]).toEqual([
@@ -208,14 +208,19 @@ describe('an answer', () => {
       { said: '请求失败', failure: { httpStatus: 1001 }, reported: 'ApiBusinessError' },
     ],
     [
-      'a fault in a good answer',
+      'an error code in a 2xx response',
       200,
       { code: 503, message: 'M' },
       { said: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
     ],
-    ['no envelope', 200, null, { said: '请求失败', failure: { httpStatus: 400, isTransportError: true } }],
     [
-      'a guest of the factory',
+      'a response without an envelope',
+      200,
+      null,
+      { said: '请求失败', failure: { httpStatus: 400, isTransportError: true } },
+    ],
+    [
+      'a user without a factory',
       200,
       { code: 403, message: ' 非工厂用户 ' },
       { failure: { message: ' 非工厂用户 ', httpStatus: 403 } },
@@ -227,7 +232,7 @@ describe('an answer', () => {
       { said: 'M · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
     ],
     [
-      'a feature that is off',
+      'a disabled feature',
       403,
       { error: 'FEATURE_DISABLED', data: { capability: 'sms' } },
       {
@@ -240,7 +245,7 @@ describe('an answer', () => {
       },
     ],
     [
-      'a server fault',
+      'a server error',
       502,
       { message: 'M' },
       { said: 'M', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
@@ -251,7 +256,7 @@ describe('an answer', () => {
       { code: 422, message: 'M' },
       { said: 'M', failure: { httpStatus: 422, apiCode: 422 } },
     ],
-  ])('that is %s fails', async (_, status, body, { said, failure, reported }) => {
+  ])('throws an error for %s', async (_, status, body, { said, failure, reported }) => {
     answer(body, status, { 'x-request-id': 'r-1' })
     expect(
       await failureOf({ method: 'post', url: `/factory/records?page=${said}`, data: { password: 'p' } }),
@@ -263,7 +268,7 @@ describe('an answer', () => {
     )
   })
 
-  it('that never comes is given up after ten seconds, and nobody knows what became of the request', async () => {
+  it('aborts after ten seconds without a response, with a transport error', async () => {
     vi.useFakeTimers()
     fetched.mockImplementationOnce(
       (_, init) =>
@@ -282,7 +287,7 @@ describe('an answer', () => {
   })
 
   it.each(['get', 'post'])(
-    'to a %s may take long while it comes, but a silent line is given up',
+    'loads a slow %s as long as data arrives, and aborts it after ten seconds without any',
     async (method) => {
       vi.useFakeTimers()
       const pieces = ['{"code":0,', '"data":', '"工价"', '}'].map((text) => new TextEncoder().encode(text))
@@ -310,7 +315,7 @@ describe('an answer', () => {
     },
   )
 
-  it('to something read, or to work in the background, shows no toast', async () => {
+  it('shows no toast for a failed read or background request', async () => {
     answer({ message: 'M' }, 500)
     await expect(httpClient.get('/list')).rejects.toThrow('M')
     answer({ message: 'M' }, 500)
@@ -319,17 +324,17 @@ describe('an answer', () => {
   })
 })
 
-describe('what a proxy puts in the place of an answer', () => {
+describe('a response from a proxy', () => {
   const page = (status: number) =>
     fetched.mockImplementationOnce(async () => new Response('<h1>Forbidden</h1>', { status }))
 
-  it.each([403, 404, 405])('refuses nothing, with status %i', async (status) => {
+  it.each([403, 404, 405])('is a transport error, not a refusal, with status %i', async (status) => {
     page(status)
     const failure = await failureOf({ method: 'post' })
     expect([failure.isTransportError, isRejection(failure)]).toEqual([true, false])
   })
 
-  it('ends no session', async () => {
+  it('does not end the session', async () => {
     page(401)
     await failureOf()
     expect(session.expire).not.toHaveBeenCalled()
@@ -340,11 +345,11 @@ it.each([
   ['an accepted write', 200, { code: 0 }, {}, [true]],
   ['a refusal', 422, { code: 422 }, {}, [false]],
   ['a copy on this device', 200, { code: 0 }, { 'X-Kept-Copy': '1' }, []],
-  ['a fault of the service', 503, { code: 503 }, {}, []],
+  ['a server error', 503, { code: 503 }, {}, []],
   ['a refusal without a code', 403, { message: '没有权限' }, {}, [false]],
-  ['maintenance in a good answer', 200, { code: 503 }, {}, []],
+  ['a maintenance code in a 2xx response', 200, { code: 503 }, {}, []],
   ['a rate limit', 429, { code: 429 }, {}, []],
-])('%s tells whether the service can be reached', async (_, status, body, headers, heard) => {
+])('calls the follower only if the service was reached: %s', async (_, status, body, headers, heard) => {
   const answered = vi.fn(async () => undefined)
   connectClient({ session, notify, follow: () => answered })
   answer(body, status, headers)
@@ -352,8 +357,8 @@ it.each([
   expect(answered.mock.calls.flat()).toEqual(heard)
 })
 
-describe('an expired sign-in', () => {
-  it('ends the session once, however many requests learn of it', async () => {
+describe('an expired session', () => {
+  it('is ended once, even if several requests fail', async () => {
     answer({ message: '请登录' }, 401)
     answer({ message: '请登录' }, 401)
     const [first, second] = await Promise.all([failureOf(), failureOf()])
@@ -364,7 +369,7 @@ describe('an expired sign-in', () => {
     expect(second).toMatchObject({ message: '请登录', httpStatus: 401 })
   })
 
-  it('is not what a wrong password means', async () => {
+  it('is not assumed when the password is wrong', async () => {
     answer({ message: '密码错误' }, 401)
     expect(
       await failureOf({ method: 'post', url: '/independent/login', data: { password: 'secret' } }),
@@ -377,7 +382,7 @@ describe('an expired sign-in', () => {
   })
 })
 
-it('carries no typed password in a failure', async () => {
+it('leaves the password out of the error', async () => {
   answer({ message: 'M' }, 400)
   expect(JSON.stringify(await failureOf({ method: 'post', data: { password: 'secret' } }))).not.toMatch(
     /secret|T1/,
@@ -386,21 +391,17 @@ it('carries no typed password in a failure', async () => {
 
 describe('a request', () => {
   it.each<[string, Partial<RequestConfig>, string | null]>([
-    ['a read has no key', { idempotencyKey: 'k' }, null],
-    ['a write takes it from the options', { method: 'post', idempotencyKey: ' k ' }, 'k'],
-    [
-      'or from its headers',
-      { method: 'DELETE', headers: { 'idempotency-key': 'h' }, idempotencyKey: 'k' },
-      'h',
-    ],
-    ['blanks are no key', { method: 'put', idempotencyKey: '  ' }, null],
-  ])('names the entry it writes: %s', async (_, config, key) => {
+    ['none for a read', { idempotencyKey: 'k' }, null],
+    ['from the options', { method: 'post', idempotencyKey: ' k ' }, 'k'],
+    ['from the headers', { method: 'DELETE', headers: { 'idempotency-key': 'h' }, idempotencyKey: 'k' }, 'h'],
+    ['none if it is blank', { method: 'put', idempotencyKey: '  ' }, null],
+  ])('sends the right idempotency key: %s', async (_, config, key) => {
     answer({ code: 0 })
     await httpClient.request({ url: '/x', ...config })
     expect(sent().headers.get('Idempotency-Key')).toBe(key)
   })
 
-  it('carries the token, except where a session is opened', async () => {
+  it('carries the token, except for a sign-in', async () => {
     answer({ code: 0 })
     answer({ code: 0 })
     await httpClient.get('/independent/records', {
@@ -413,7 +414,7 @@ describe('a request', () => {
     expect(sent(1).headers.has('Authorization')).toBe(false)
   })
 
-  it('tells no body from an empty one', async () => {
+  it('distinguishes no body from an empty object', async () => {
     answer({ code: 0 })
     answer({ code: 0 })
     await httpClient.post('/independent/logout')
@@ -421,12 +422,12 @@ describe('a request', () => {
     expect([sent().body, sent(1).body]).toEqual([undefined, '{}'])
   })
 
-  it('reads null as an empty list', async () => {
+  it('returns an empty list for null', async () => {
     answer({ code: 0, data: { list: null, name: null } })
     expect(await httpClient.get('/factory/sales')).toEqual({ list: [], name: null })
   })
 
-  it('keeps a value in its place of the address', () => {
+  it('encodes the values in a path', () => {
     expect(path`/factory/staff/${'7/../../admin?x'}/notes`).toBe(
       '/factory/staff/7%2F..%2F..%2Fadmin%3Fx/notes',
     )
@@ -444,6 +445,6 @@ it.each([
   ],
   [new Error('own'), 'own'],
   [undefined, 'F'],
-])('says the service’s words first', (error, expected) => {
+])('prefers the service’s own message', (error, expected) => {
   expect(errorText(error, 'F')).toBe(expected)
 })

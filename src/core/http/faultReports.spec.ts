@@ -28,7 +28,7 @@ it.each([
   ['barcode: 69012, next', 'barcode: ***, next'],
   ['refreshToken=abc;x', 'refreshToken=***;x'],
   [undefined, ''],
-])('masks what opens an account: %s', (text, masked) => {
+])('masks secrets: %s', (text, masked) => {
   expect(redactSensitive(text)).toBe(masked)
 })
 
@@ -37,7 +37,7 @@ it.each([
   ['单号138123456789', '单号138123456789'],
   ['身份证11010519491231002X。', '身份证110105********002X。'],
   ['写信 li.lei@example.com 吧', '写信 l***@example.com 吧'],
-])('masks who a person is: %s', (text, masked) => {
+])('masks personal data: %s', (text, masked) => {
   expect(maskPersonalData(text)).toBe(masked)
 })
 
@@ -48,11 +48,11 @@ it.each([
   ['my-Token-1', ''],
   [`${'a'.repeat(20)}.${'b'.repeat(20)}.c`, ''],
   ['a.b.c', 'a.b.c'],
-])('keeps a request id that gives nothing away: %s', (id, kept) => {
+])('keeps a request id unless it could be a secret or a phone number: %s', (id, kept) => {
   expect(sanitizeRequestId(id)).toBe(kept)
 })
 
-it('says where, in which build and on which page, and no more', () => {
+it('reports only the request, build, device and page', () => {
   expect(redactText('sent Bearer abc.def on')).toBe('sent Bearer *** on')
   expect(pageOfLocation({ hash: '#/factory/records?id=9', pathname: '/index.html' })).toBe('/factory/records')
   const report = buildErrorReport(
@@ -97,7 +97,7 @@ it('says where, in which build and on which page, and no more', () => {
   })
 })
 
-it('sends the same fault once in five seconds, signed in or not', async () => {
+it('sends the same error once in five seconds, signed in or not', async () => {
   vi.useFakeTimers()
   const fail = async () => {
     reportClientError(new Error('broken'), 'render')
@@ -114,7 +114,7 @@ it('sends the same fault once in five seconds, signed in or not', async () => {
   expect(fetched.mock.calls[1]![1]!.headers).toHaveProperty('Authorization', 'Bearer T')
 })
 
-it('keeps a fault to itself until it may leave the device', async () => {
+it('sends no report before the user has agreed', async () => {
   let agree: () => void = () => undefined
   holdFaultReports(new Promise((resolve) => (agree = resolve)))
   reportClientError(new Error('early'), 'render')

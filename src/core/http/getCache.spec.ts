@@ -12,7 +12,7 @@ afterEach(() => {
   clearGetCache()
 })
 
-it('asks again after a minute, for staff after five', async () => {
+it('requests data again after a minute, staff after five', async () => {
   await dashboard()
   await staff({})
   vi.advanceTimersByTime(59_000)
@@ -27,7 +27,7 @@ it('asks again after a minute, for staff after five', async () => {
   expect(ask).toHaveBeenCalledTimes(4)
 })
 
-it('drops a kind with all its queries, and keeps no failure', async () => {
+it('drops all queries of a kind, and caches no error', async () => {
   await staff({})
   await staff({ page: 1 })
   await dashboard()
@@ -39,13 +39,13 @@ it('drops a kind with all its queries, and keeps no failure', async () => {
   expect(await dashboard()).toBe(7)
 })
 
-it('keeps no copy from this device: the next look asks again', async () => {
+it('does not cache a copy from this device', async () => {
   ask.mockResolvedValueOnce({ degraded: true } as never)
   await dashboard()
   expect(await dashboard()).toBe(2)
 })
 
-it('keeps no answer that was asked for before a write', async () => {
+it('does not cache a response that was requested before a write', async () => {
   let answer: (value: number) => void = () => undefined
   ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   const early = dashboard()

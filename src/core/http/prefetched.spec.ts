@@ -20,7 +20,7 @@ beforeEach(() => {
 })
 afterEach(() => void delete page.askedAhead)
 
-it('takes what the host page has asked for, once', async () => {
+it('uses a prefetched response once', async () => {
   askAhead()
   expect(await wage()).toBe(1)
   expect(fetched).not.toHaveBeenCalled()
@@ -28,17 +28,17 @@ it('takes what the host page has asked for, once', async () => {
 })
 
 it.each([
-  ['for somebody else', () => askAhead({ token: 'another' })],
-  ['too long ago', () => askAhead({ age: 11_000 })],
-  ['in vain', () => askAhead({ answer: Promise.reject(new TypeError('Failed to fetch')) })],
+  ['of another user', () => askAhead({ token: 'another' })],
+  ['that is too old', () => askAhead({ age: 11_000 })],
+  ['that failed', () => askAhead({ answer: Promise.reject(new TypeError('Failed to fetch')) })],
   [
-    'before something was entered',
+    'from before a write',
     async () => {
       askAhead()
       await httpClient.post('/records', {})
     },
   ],
-])('asks anew when it was asked %s', async (_, prepare) => {
+])('ignores a prefetched response %s', async (_, prepare) => {
   await prepare()
   expect(await wage()).toBe(2)
 })

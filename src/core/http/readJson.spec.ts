@@ -26,11 +26,11 @@ it.each([
     },
     { sale_date: '2027-01-02', businessDate: '2027-01-02', deadline: '2027-01-02' },
   ],
-])('reads %s that came as text', (_, sent, read) => {
+])('converts %s that are sent as text', (_, sent, read) => {
   expect(readJson(JSON.stringify({ data: [sent] }, null, 1))).toEqual({ data: [read] })
 })
 
-it('leaves text as it is', () => {
+it('keeps other text unchanged', () => {
   const texts = {
     name: '304',
     phone: '13800000001',
@@ -47,4 +47,4 @@ it('leaves text as it is', () => {
   expect(readJson(JSON.stringify(texts))).toEqual(texts)
 })
 
-it('gives nothing for a page that is no JSON', () => expect(readJson('<html>')).toBeUndefined())
+it('returns undefined for invalid JSON', () => expect(readJson('<html>')).toBeUndefined())

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { countRows, readAllPages, readPage, withNames } from './readList'
 
-it('reads the whole list, each row once, whatever the page size the service gives', async () => {
+it('loads each row once, whatever page size the service uses', async () => {
   const rows = Array.from({ length: 45 }, (_, index) => ({ id: index }))
   // A new row moves the last row of this page onto the next.
   const pages = [rows.slice(0, 20), rows.slice(19, 39), rows.slice(39)]
@@ -25,7 +25,7 @@ it.each([
   expect(readPage(answer)).toEqual(page)
 })
 
-it('counts the rows also where the service gives no total', async () => {
+it('counts the rows if the service returns no total', async () => {
   const rows = Array.from({ length: 130 }, (_, id) => ({ id }))
   const read = async ({ page, pageSize }: { page: number; pageSize: number }) =>
     rows.slice((page - 1) * pageSize, page * pageSize)
@@ -33,7 +33,7 @@ it('counts the rows also where the service gives no total', async () => {
   expect(await countRows(async () => ({ list: [{ id: 1 }], total: '9' }))).toBe(9)
 })
 
-it('reads a field under the first name that has a value', () => {
+it('fills a field from the first name that has a value', () => {
   const names = { id: ['_id', 'id'], status: ['status', 'employment_status'] }
   expect(
     withNames({ list: [{ id: 1, _id: 5, status: null, employment_status: 'active' }] }, names).list,

@@ -36,13 +36,13 @@ const failing = (write: Promise<unknown>) =>
     (error: ApiError) => error,
   )
 
-describe('one write', () => {
-  it('is refused without an address, before anything is stored', async () => {
+describe('a write', () => {
+  it('is neither sent nor stored without a URL', async () => {
     await expect(page.outboxRequest({ url: '' })).rejects.toThrow('url required')
     expect(await page.listOutboxItems()).toEqual([])
   })
 
-  it('is named bookkeeping unless the caller says otherwise, and generic when they say nothing', async () => {
+  it('has the domain "bookkeeping" by default, and "generic" if that is empty', async () => {
     const send = (domain?: string) => page.outboxRequest({ domain, url: '/a', http: service() })
     expect((await send()).item).toMatchObject({ domain: 'bookkeeping', status: 'acked', serverId: 42 })
     expect((await send('')).item.domain).toBe('generic')
@@ -66,13 +66,13 @@ describe('one write', () => {
       { httpStatus: 409, conflict },
       { status: 'failed', retries: 0, lastError: conflictText },
     ],
-  ])('answered %o is kept as %o', async (failure, kept) => {
+  ])('that fails with %o is kept as %o', async (failure, kept) => {
     const error = await failing(page.outboxRequest({ url: '/a', http: service(failure) }))
     expect(error.outboxItem).toMatchObject(kept)
     expect(await page.listOutboxItems()).toMatchObject([kept])
   })
 
-  it('is stored under the account, and leaves nothing behind once accepted', async () => {
+  it('is stored for its account until it is accepted', async () => {
     const key = 'tlx-outbox-v1:7_f3:sync_outbox:k'
     await failing(page.outboxRequest({ url: '/a', idempotencyKey: 'k', http: service({ httpStatus: 0 }) }))
     expect(localStorage.getItem(key)).toContain('"url":"/a"')
@@ -87,7 +87,7 @@ it.each([
   ['deducted', undefined],
   ['rejected', '已在别处驳回（先借一半），您的「通过」没有生效'],
   [undefined, '已在别处处理（先借一半），您的「通过」没有生效'],
-])('a decision that comes after another, "%s", is settled or kept to be read', async (status, text) => {
+])('keeps a late decision in the list only if the earlier one, "%s", differs', async (status, text) => {
   const decision = { url: '/factory/borrowing-requests/7/approve', data: { status: 'approved' } }
   await failing(page.outboxRequest({ ...decision, http: service({ httpStatus: 0 }) }))
   const server = { status, reject_reason: '先借一半' }
@@ -97,14 +97,14 @@ it.each([
   expect(kept.map((item) => item.conflict?.message)).toEqual(text ? [text] : [])
 })
 
-it('a decision that is refused for another reason keeps the service’s words', async () => {
+it('shows the service’s message when a decision is refused for another reason', async () => {
   const decision = { url: '/factory/borrowing-requests/7/approve', data: { status: 'approved' } }
   const refusal = { httpStatus: 409, message: '超过本月可借额度' }
   const failure = await failing(page.outboxRequest({ ...decision, http: service(refusal) }))
   expect(failure).toMatchObject({ message: '超过本月可借额度', outboxItem: { status: 'rejected' } })
 })
 
-it('a write that full storage refused says so, and still goes out while the page lives', async () => {
+it('reports a write that full storage refused, and still sends it while the page is open', async () => {
   const { localStorage: roomy } = window
   const full = {
     getItem: (key: string) => roomy.getItem(key),
@@ -120,7 +120,7 @@ it('a write that full storage refused says so, and still goes out while the page
   expect(await enter()).toMatchObject({ survivesPage: true })
 })
 
-it('a corrected entry takes the refused one’s place, also when the page is killed at once', async () => {
+it('replaces a refused entry with the corrected one, even if the page closes at once', async () => {
   const enter = (data: number, failure: object) =>
     failing(page.outboxRequest({ url: '/a', data, idempotencyKey: 'k', http: service(failure) }))
   await enter(1, { httpStatus: 400 })
@@ -131,8 +131,8 @@ it('a corrected entry takes the refused one’s place, also when the page is kil
   expect(well.asked).toEqual([['post', '/a', 2]])
 })
 
-describe('what waits', () => {
-  it('is given up after eight failures, then only sent by hand', async () => {
+describe('a waiting write', () => {
+  it('is sent only by hand after eight failures', async () => {
     const phases: string[] = []
     page.subscribeOutbox(() => {
       throw new Error('a listener that fails stops nobody')
@@ -156,7 +156,7 @@ describe('what waits', () => {
     ['without a connection', { httpStatus: 0 }],
     ['during maintenance', { httpStatus: 503, apiCode: 503 }],
     ['at the rate limit', { httpStatus: 429, apiCode: 429 }],
-  ])('is not given up %s, however often the app is opened', async (_, failure) => {
+  ])('is still retried after many attempts %s', async (_, failure) => {
     const dead = service(...Array.from({ length: 12 }, () => failure))
     await failing(page.outboxRequest({ url: '/a', http: dead }))
     for (let look = 0; look < 10; look++) await page.flushOutbox({ http: dead })
@@ -168,7 +168,7 @@ describe('what waits', () => {
     expect(well.asked).toHaveLength(1)
   })
 
-  it('is held back as a whole for as long as the service asks', async () => {
+  it('is not sent before the time in Retry-After', async () => {
     const headers = new Headers({ 'Retry-After': '120' })
     const busy = { httpStatus: 503, response: { status: 503, data: {}, headers } }
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
@@ -181,13 +181,13 @@ describe('what waits', () => {
     expect(await page.flushOutbox({ http })).toMatchObject({ flushed: 2 })
   })
 
-  it('has not failed again where its person has to sign in anew', async () => {
+  it('does not count an attempt with an expired session', async () => {
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
     await page.flushOutbox({ http: service({ httpStatus: 401, apiCode: 401 }) })
     expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
   })
 
-  it('is not refused with a person who has to choose a password first', async () => {
+  it('is kept while its user has to choose a password', async () => {
     const user = { id: '7', factory_id: 3 }
     localStorage.setItem('userInfo', JSON.stringify({ ...user, need_change_password: true }))
     const strict = service({ httpStatus: 403, apiCode: 403 }, { httpStatus: 403, apiCode: 403 })
@@ -198,7 +198,7 @@ describe('what waits', () => {
     expect(await page.flushOutbox({ http: service() })).toMatchObject({ flushed: 1 })
   })
 
-  it('a conflict goes out again only by hand, a refusal never; both can be thrown away', async () => {
+  it('is sent again only by hand after a conflict, and never after a refusal', async () => {
     const conflict = { server: null, client: null, message: 'M' }
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 409, conflict }) }))
     await failing(page.outboxRequest({ url: '/b', http: service({ httpStatus: 400 }) }))
@@ -215,8 +215,8 @@ describe('what waits', () => {
 
   it.each([
     ['put', 'an edit counts from now'],
-    ['post', 'new work keeps the time of its entry'],
-  ])('a conflict tried again by %s goes by what the person has just read; %s', async (method) => {
+    ['post', 'new work keeps its time of entry'],
+  ])('expects the current values when a conflicting %s is sent again; %s', async (method) => {
     const data = { quantity: -4, expected_snapshot: { quantity: 20, unit: 'kg' } }
     const conflict = { server: { qty: 12 }, client: null, message: 'M' }
     const http = service({ httpStatus: 409, conflict })
@@ -233,7 +233,7 @@ describe('what waits', () => {
     vi.useRealTimers()
   })
 
-  it('goes out as it was entered, though its form was cleared since', async () => {
+  it('is sent as entered, even if the form was cleared', async () => {
     const form = { amount: 80 }
     await failing(page.outboxRequest({ url: '/a', data: form, http: service({ httpStatus: 0 }) }))
     form.amount = 0
@@ -242,13 +242,13 @@ describe('what waits', () => {
     expect(well.asked).toEqual([['post', '/a', { amount: 80 }]])
   })
 
-  it('can be thrown away only when it could not be accepted any more', async () => {
+  it('cannot be discarded while it may still be accepted', async () => {
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
     const [waiting] = await page.listOutboxItems()
     expect(await page.discardOutboxItem(waiting!)).toBe(false)
   })
 
-  it('is not what this page is sending at the moment', async () => {
+  it('is not recovered while this page is sending it', async () => {
     let answer: (value: object) => void = () => undefined
     const http = { request: () => new Promise<never>((resolve) => (answer = resolve as typeof answer)) }
     const sent = page.outboxRequest({ url: '/a', http })
@@ -260,13 +260,13 @@ describe('what waits', () => {
     expect(await states()).toEqual([])
   })
 
-  it('one flush runs at a time', async () => {
+  it('is sent by one flush at a time', async () => {
     const [first, second] = await Promise.all([page.flushOutbox(), page.flushOutbox()])
     expect([first.reason, second.reason]).toEqual([undefined, 'in-progress'])
   })
 })
 
-describe('what got no answer', () => {
+describe('a write without a response', () => {
   const enter = (key: string) => page.outboxRequest({ url: '/a', idempotencyKey: key })
   /** After this time, another request gets a response. */
   async function hearAfter(ms: number) {
@@ -276,7 +276,7 @@ describe('what got no answer', () => {
     return world.stored.length
   }
 
-  it('goes out behind the next answer of the service, after a pause that doubles', async () => {
+  it('is sent again when the service responds, after a pause that doubles', async () => {
     world.willMeet('noAnswer')
     await failing(enter('k'))
     expect(await hearAfter(29_000)).toBe(0)
@@ -286,7 +286,7 @@ describe('what got no answer', () => {
     expect(await hearAfter(2000)).toBe(1)
   })
 
-  it('costs none of a series, of which the rest waits with it', async () => {
+  it('keeps the rest of its series waiting too', async () => {
     const series = (key: string) =>
       page.outboxSeries(
         [1, 2, 3].map((part) => ({ part, url: '/a', data: { part } })),
@@ -306,7 +306,7 @@ describe('what got no answer', () => {
   })
 })
 
-it('a write that was stored with the listed fields only is sent', async () => {
+it('sends a stored write that lacks the optional fields', async () => {
   const item = {
     idempotencyKey: 'old',
     domain: 'records.submit',
@@ -325,7 +325,7 @@ it('a write that was stored with the listed fields only is sent', async () => {
   expect(await page.listOutboxItems()).toEqual([])
 })
 
-it('a write that was damaged on the phone says so, holds up no other, and can be thrown away', async () => {
+it('shows a damaged write as refused, and still sends the others', async () => {
   const damaged = { _pk: 'odd', idempotencyKey: { odd: 1 }, domain: 'records.submit', status: 'pending' }
   localStorage.setItem('tlx-outbox-v1:7_f3:sync_outbox:odd', JSON.stringify(damaged))
   await page.outboxRequest({ url: '/a', data: { n: 1 }, http: service({ httpStatus: 0 }) }).catch(() => {})
@@ -337,14 +337,14 @@ it('a write that was damaged on the phone says so, holds up no other, and can be
   expect(await page.listOutboxItems()).toEqual([])
 })
 
-describe('edits of the same thing', () => {
+describe('edits of the same record', () => {
   const lost = { httpStatus: 0 }
   const edit = (data: object, ...failures: object[]) =>
     page.outboxRequest({ method: 'PUT', url: '/products/5', data, http: service(...failures) })
 
   const waiting = async () => (await page.listOutboxItems()).map(({ payload }) => payload.data)
 
-  it('an accepted edit takes its fields out of older ones, and with them what those had seen of it', async () => {
+  it('removes the fields of an accepted edit from older waiting ones', async () => {
     const seen = { price: 4, name: 'M' }
     await failing(edit({ price: 5, expected_snapshot: seen }, lost))
     await failing(edit({ price: 5, name: 'N', expected_snapshot: seen }, lost))
@@ -352,7 +352,7 @@ describe('edits of the same thing', () => {
     expect(await waiting()).toEqual([{ price: 6, name: 'N', expected_snapshot: { name: 'M' } }])
   })
 
-  it('so does one that went past the outbox, unless an older one was entered after it', async () => {
+  it('removes the fields of a direct edit too, but not from edits made after it', async () => {
     await failing(edit({ price: 5, name: 'N' }, lost))
     const direct = page.httpClient.put('/products/5', { price: 6 })
     await failing(edit({ price: 7 }, lost))
@@ -360,7 +360,7 @@ describe('edits of the same thing', () => {
     expect(await waiting()).toEqual(expect.arrayContaining([{ name: 'N' }, { price: 7 }]))
   })
 
-  it('an old price does not come back on a phone whose clock was put right', async () => {
+  it('does not restore an old price after the phone’s clock is corrected', async () => {
     const tomorrow = Date.now() + 86_400_000
     const clock = vi.spyOn(Date, 'now').mockReturnValue(tomorrow)
     await failing(edit({ price: 5 }, lost))
@@ -371,7 +371,7 @@ describe('edits of the same thing', () => {
     expect(await page.listOutboxItems()).toEqual([])
   })
 
-  it('a flush sends the newest first, which may have arrived, and then what older ones still have to change', async () => {
+  it('sends the newest edit first, then what remains of older ones', async () => {
     await failing(edit({ price: 5, name: 'N' }, lost))
     await failing(edit({ price: 6 }, lost))
     const well = service()
@@ -382,7 +382,7 @@ describe('edits of the same thing', () => {
     ])
   })
 
-  it('a form shows what waits about its subject, whichever address it was sent to', async () => {
+  it('returns waiting changes of a record, whichever URL they are for', async () => {
     const { waitingChanges } = await import('./waitingChanges')
     const put = (url: string, data: object) =>
       failing(page.outboxRequest({ method: 'put', url, data, http: service(lost) }))
@@ -391,14 +391,14 @@ describe('edits of the same thing', () => {
     expect(await waitingChanges('staff.update', 7)).toEqual({ monthly_salary: 8200 })
   })
 
-  it('while the service is down, a flush tries the newest once, however many older ones wait behind it', async () => {
+  it('tries only the newest edit, and only once, while the service is down', async () => {
     for (const price of [5, 6, 7]) await failing(edit({ price }, lost))
     const down = service(...Array.from({ length: 9 }, () => ({ httpStatus: 503, apiCode: 503 })))
     await page.flushOutbox({ http: down })
     expect(down.asked).toEqual([['put', '/products/5', { price: 7 }]])
   })
 
-  it('a newer edit waits for the slow older one', async () => {
+  it('sends a newer edit only after a slow older one', async () => {
     const arrived: unknown[] = []
     const slowFirst = {
       async request<T>({ data }: { data?: unknown }) {
@@ -414,8 +414,8 @@ describe('edits of the same thing', () => {
   })
 })
 
-describe('whose writes', () => {
-  it('a flush ends when its sign-in does', async () => {
+describe('writes of several accounts', () => {
+  it('are not sent after the session ends', async () => {
     await page.httpClient.get('/any')
     for (const url of ['/a', '/b', '/c'])
       await failing(page.outboxRequest({ url, http: service({ httpStatus: 0 }) }))
@@ -428,7 +428,7 @@ describe('whose writes', () => {
     expect(world.stored.map(({ user }) => user)).toEqual(['7', '7', '7'])
   })
 
-  it('another window signing somebody else in moves nothing to them', async () => {
+  it('stay with their user when another window signs in someone else', async () => {
     const mine = localStorage.getItem('token')!
     const { connectClient } = await import('@/core/http/client')
     connectClient({ session: { token: () => mine, expire: () => undefined }, notify: () => undefined })
@@ -440,7 +440,7 @@ describe('whose writes', () => {
 })
 
 it.each([false, true])(
-  'what waits of the own book goes along with somebody whom a factory takes in (native: %s)',
+  'sends waiting entries of the personal ledger after the user joins a factory (native: %s)',
   async (native) => {
     world.end()
     world = testWorld({ native })
@@ -458,7 +458,7 @@ it.each([false, true])(
   },
 )
 
-it('what goes along stays where it was stored until the other book has room for it', async () => {
+it('keeps the original of a moved write until the device has room for the copy', async () => {
   world.signIn('7')
   page = await world.openPage()
   await failing(page.outboxRequest({ url: '/independent/records', http: service({ httpStatus: 0 }) }))
@@ -480,7 +480,7 @@ it('what goes along stays where it was stored until the other book has room for 
 })
 
 it.each([false, true])(
-  'whoever is let go still finds what waited for the factory, and it says when and for whom it was entered (native: %s)',
+  'sends waiting entries with their time and factory after the user has left the factory (native: %s)',
   async (native) => {
     world.end()
     world = testWorld({ native })
@@ -500,7 +500,7 @@ it.each([false, true])(
   },
 )
 
-it('what was entered for one factory is given up with a word when its worker has moved on, and never lands in the next', async () => {
+it('refuses a waiting entry with an explanation after its worker has changed factories', async () => {
   world.becomePlain(3)
   const advance = (amount: number) =>
     failing(page.outboxRequest({ url: '/factory/borrowing-requests', data: { amount } }))
@@ -517,7 +517,7 @@ it('what was entered for one factory is given up with a word when its worker has
   ])
 })
 
-it('an entry that another window has sent is told here, to whom it belongs', async () => {
+it('announces an entry sent by another window, but only to its own user', async () => {
   const heard: string[] = []
   const changed = vi.fn()
   const { item } = await page.outboxRequest({ url: '/factory/products', http: service() })
@@ -534,7 +534,7 @@ it('an entry that another window has sent is told here, to whom it belongs', asy
   expect(changed).toHaveBeenCalledOnce()
 })
 
-it('wages can be settled once nothing waits', async () => {
+it('allows paying wages only when nothing waits', async () => {
   expect(await checkSettlementReady({ outboxItems: [] })).toEqual({ ok: true })
   expect(await checkSettlementReady({ outboxItems: [{ status: 'acked' }, { status: 'other' }] })).toEqual({
     ok: true,
