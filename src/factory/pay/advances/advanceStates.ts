@@ -10,7 +10,7 @@ export const ADVANCE_STATES: StatusTable = {
   deducted: ['已扣款', 'good'],
 }
 
-/** The same, told to whoever asked. */
+/** Advance states as shown to the worker who requested it. */
 export const OWN_ADVANCE_STATES: StatusTable = {
   ...ADVANCE_STATES,
   approved: ['已通过·待扣款', 'info'],
@@ -18,14 +18,14 @@ export const OWN_ADVANCE_STATES: StatusTable = {
   waiting: ['待同步', 'warn'],
 }
 
-/** What is still owed of an advance: of one that no wage has touched, all of it. */
+/** The amount left to repay; the full amount if nothing has been deducted yet, or all of it. */
 export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
 
-/** Whoever asked has left, and no wage could take it back: it can only be refused. */
+/** The worker has left, and no wage could repay the advance: the request can only be rejected. */
 export const cannotBeRepaid = ({ status, deduct_month }: Advance) =>
   status === 'pending' && deduct_month === null
 
-/** What was paid back already, and which wages take the rest. */
+/** How much has been deducted already, and from which month's wages the rest will be. */
 export function repaymentText(advance: Advance) {
   const { amount, left_amount, deduct_month, status } = advance
   const left = Number(left_amount) || 0

@@ -3,7 +3,10 @@ import type { FormerPay, FormerPayAsked, PayRuleKind } from '@/core/model/pay/wa
 import { useUserStore } from '@/core/stores/user'
 import { useFormerPay } from '@/ui/former/formerPay'
 
-/** Who manages wages is offered to put them right; others are told nothing. */
+/**
+ * Work still paid by a rule that was changed since, which users who manage wages can correct. Others get an
+ * empty list.
+ */
 function useFactorysFormer(
   of: PayRuleKind,
   asked: () => FormerPayAsked | undefined,
@@ -20,7 +23,10 @@ function useFactorysFormer(
   })
 }
 
-/** Work of a product, or of a tier's people, that was told before the price became what it is. */
+/**
+ * Output still paid at an earlier price, for one product or for the people of one tier. Without either, for
+ * all.
+ */
 export const useFormerPrices = (of: () => { product_id?: number; tier_id?: number } | undefined) =>
   useFactorysFormer('prices', of, ({ product_name, tier_name }) => {
     const { product_id, tier_id } = of() ?? {}
@@ -30,11 +36,11 @@ export const useFormerPrices = (of: () => { product_id?: number; tier_id?: numbe
     return told.length ? `${told.join(' ')}：` : ''
   })
 
-/** Days for which somebody still gets another wage than the one that was agreed on since. */
+/** Days still paid at an earlier wage. */
 export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
   useFactorysFormer('wages', whose)
 
-/** Days for which a fine, an allowance or the bonus for coming every day still counts as it was before it was changed. */
+/** Days to which earlier fines, allowances or full-attendance bonuses still apply. */
 export function useFormerRules(of: 'fines' | 'allowances' | 'attendance') {
   const user = useUserStore()
   return useFactorysFormer(of, () => (user.isBoss ? {} : undefined))

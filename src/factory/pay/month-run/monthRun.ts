@@ -3,7 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 import { formatMoney } from '@/core/format/money'
 import type { StatementSummary } from '@/core/model/pay/wages'
 
-/** How a month's statements get from generated over approved to paid, and what is said of it. */
+/** The summary of a month without statements. */
 
 export const emptyStatementSummary: Readonly<StatementSummary> = Object.freeze({
   total: 0,
@@ -20,7 +20,9 @@ export const emptyStatementSummary: Readonly<StatementSummary> = Object.freeze({
 const COUNTS = ['total', 'calculated', 'reviewed', 'approved', 'partially_paid', 'paid', 'other'] as const
 const countOf = (value: unknown) => Math.max(0, Number(value) || 0)
 
-/** Counts may come as text or not at all; what the service doesn't say follows from them. */
+/**
+ * Completes the service's summary: counts may be missing or text, and missing flags are derived from them.
+ */
 export function normalizeStatementSummary(
   summary?: { [Field in keyof StatementSummary]?: unknown } | null,
   paid = false,
@@ -52,11 +54,12 @@ export function statementStatusText(summary: StatementSummary, paid: boolean): s
 
 export const canGenerateStatements = (summary: StatementSummary, paid = false) => !paid && !summary.total
 
-/** Statements of an old database that hold wrong figures: they are never approved. */
+/** Statements with wrong figures from an old database. They are never approved. */
 export const excludedStatementIds: readonly number[] = Object.freeze([675, 678, 1021, 1029, 1048])
 
 const isId = (id: number) => Number.isInteger(id) && id > 0
 
+/** The valid ids, each once, without the excluded ones. */
 export const sanitizeApprovalIds = (ids: readonly unknown[]): number[] =>
   [...new Set(ids.map(Number))].filter((id) => isId(id) && !excludedStatementIds.includes(id))
 
@@ -70,15 +73,18 @@ const waits = ({ status }: StatementRow) => APPROVABLE.includes(String(status ??
 export const approvableStatementIds = (rows: readonly StatementRow[]) =>
   sanitizeApprovalIds(rows.filter(waits).map(({ id }) => id))
 
-/** So many wait that nobody may approve. */
+/** How many excluded statements wait for approval. */
 export const excludedCount = (rows: readonly StatementRow[]) =>
   rows.filter((row) => waits(row) && excludedStatementIds.includes(Number(row.id))).length
 
-/** Only statements that nobody may approve are left to be approved. */
+/** Whether only excluded statements are left to approve. */
 export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
   !approvableStatementIds(rows).length && excludedCount(rows) > 0
 
-/** How far somebody else has got with a month meanwhile: nothing is left to be generated or approved. */
+/**
+ * The result if nothing is left to generate or approve, because another user has done it; otherwise
+ * undefined.
+ */
 export function doneAlready(month: string, rows: readonly StatementRow[]) {
   if (!rows.length || rows.some(waits)) return undefined
   const isPaid = rows.every(({ status }) => status === 'paid')
@@ -89,7 +95,7 @@ type Send<Body, Answer> = (body: Body, options: WriteOptions) => Promise<Answer>
 interface Failed {
   ok: false
   message: string
-  /** No answer came: it may have been done or not, and the next attempt goes under the same key. */
+  /** No response: the request may have succeeded, so a retry uses the same idempotency key. */
   unanswered?: boolean
 }
 
@@ -130,7 +136,9 @@ interface Approved {
   already?: boolean
   count?: unknown
 }
-/** The same statements always go under the same key. */
+/**
+ * Approves the given statements. The idempotency key is derived from their ids, so a retry has the same one.
+ */
 export async function approveMonthStatements<Answer extends Approved>({
   month,
   ids: given,

@@ -3,12 +3,12 @@ import { formatQuantity, quantitiesText } from '@/core/format/quantity'
 import type { AmountYuan } from '@/core/model/independent'
 import type { SalaryReportRow } from '@/core/model/pay/wages'
 
-/** What somebody made in a month, one figure a unit; a dash for who is paid without. */
+/** A person's output in a month, one quantity for each unit; a dash if there is none. */
 export function outputText({ total_quantity, quantities }: SalaryReportRow): string {
   if (!total_quantity) return '—'
   return quantities?.length ? quantitiesText(quantities) : formatQuantity(total_quantity)
 }
 
-/** Said beside what a month will come to, while some of its salaries are still to be earned. */
+/** What was earned until today, if the month's total includes salary for days to come; otherwise empty. */
 export const earnedText = (whole?: AmountYuan, byToday: AmountYuan = whole ?? 0) =>
   Number(byToday) < Number(whole) ? `到今天已挣 ${yuanText(byToday)}` : ''

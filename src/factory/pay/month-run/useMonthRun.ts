@@ -38,21 +38,21 @@ interface RunEnd {
 
 export type MonthStep = 'generate' | 'approve' | 'pay' | 'paid'
 
-/** One of these rights takes the step. */
+/** Each step needs one of these rights. */
 const TAKEN_BY: Record<Exclude<MonthStep, 'paid'>, Right[]> = {
   generate: ['salary.generate'],
   approve: ['payroll.approve', 'salary.confirm'],
   pay: ['payroll.pay', 'salary.settle'],
 }
 
-/** Without them nothing is offered for approval. */
+/** The month's statements. If loading fails the list is empty, so that nothing can be approved. */
 const statementsOf = (month: string) =>
   factoryApi.allSalaries({ month }).catch((failure) => {
     console.error('[SalaryReport] 加载工资单状态失败:', String(failure))
     return []
   })
 
-/** So many entries of this device are not booked yet. */
+/** Counts the entries of this device that the service hasn't recorded yet. */
 function useUnsettled() {
   const count = ref(0)
   async function recount() {
@@ -64,12 +64,12 @@ function useUnsettled() {
   return { count, recount }
 }
 
-/** One month from its statements to their payment. Whatever is done is done for the month whose report is shown. */
+/** Takes a month's wages from statements to payment. Each step applies to the month whose report is shown. */
 export function useMonthRun() {
   const user = useUserStore()
   const month = useAddressMonth(currentSalaryMonth)
   const groupId = ref(0)
-  /** Whoever comes from a wage finds that one. */
+  /** The search text. A link to a person's wages starts with that name. */
   const word = ref(String(useRoute().query.name ?? ''))
   const unsettled = useUnsettled()
 
@@ -102,7 +102,7 @@ export function useMonthRun() {
   })
 
   const mayTake = (step: keyof typeof TAKEN_BY) => TAKEN_BY[step].some(user.hasPermission)
-  /** What the month is ready for, whoever may do it. */
+  /** Which steps the month is ready for, regardless of the user's rights. */
   const isDue = computed(() => {
     const { statements = [], statement_summary: summary } = loaded.data ?? {}
     return {
@@ -128,13 +128,16 @@ export function useMonthRun() {
     if (!data.paid && isHeldUpByExcluded(data.statements)) return '剩余待批行含异常数据，已暂缓整月批准'
     if (!step.value && isDue.value.approve) return '工资单已生成，等老板或有「审批工资」权限的人批准'
     if (!step.value && isDue.value.pay) return '工资单已批准，等老板或有「发放工资」权限的人发放'
-    // The work of these days is missing here, and next month can't be opened yet.
+    // Output reported from now on isn't in this report, and the next month can't be opened yet.
     const isClosedEarly = data.month === currentSalaryMonth() && (data.paid || can_mark_paid)
     return isClosedEarly ? '本月工资已批准，之后报的产量跟下个月工资一起发' : ''
   })
 
   const busy = ref(false)
-  /** One step at a time. Whatever came of it, the report is read again: somebody else may have got further. */
+  /**
+   * Runs one step at a time. Afterwards it always reloads the report, because other users may have changed
+   * the month.
+   */
   async function run(act: () => Promise<RunEnd>) {
     if (busy.value) return
     busy.value = true
@@ -147,7 +150,7 @@ export function useMonthRun() {
       busy.value = false
     }
   }
-  /** An attempt without an answer is made again under its own key. */
+  /** Keeps the idempotency key for the next attempt if there was no response. */
   function useRunKey(name: string) {
     let of = ''
     const key = useWriteKey(() => `${name}:${of}:${Date.now()}`)
@@ -162,7 +165,7 @@ export function useMonthRun() {
   const underGenerateKey = useRunKey('salary.generate')
   const underPayKey = useRunKey('salary.report.pay')
 
-  /** Each step is for the whole month, also while the report shows one team. */
+  /** The text of a question. It says so if only one team is shown, because each step applies to all teams. */
   const asked = (...lines: string[]) =>
     [...lines, ...(groupId.value ? ['现在只显示一个班组，这一步对所有班组生效。'] : [])].join('\n')
 
@@ -189,7 +192,7 @@ export function useMonthRun() {
       ...(month === currentSalaryMonth() ? ['这个月还没结束：批准后才报的产量，跟下个月工资一起发。'] : []),
     )
     if (!(await confirmed({ title: '确认批准', message, confirm: '确认批准' }))) return
-    // As they stand now, not as they stood when the question was asked.
+    // Loads the statements again: they may have changed while the question was open.
     await run(async () => {
       try {
         const statements = await factoryApi.allSalaries({ month })

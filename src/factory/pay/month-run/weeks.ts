@@ -1,6 +1,9 @@
 import { dayAfter, monthAfter, readDate } from '@/core/format/dates'
 
-/** A month as a calendar shows it, week by week from Monday on; days of other months stand beside it. */
+/**
+ * Arranges a month's entries in calendar weeks that start on Monday. `others` are entries for days of other
+ * months.
+ */
 export function weeksOf<Entry extends { work_date: string }>(month: string, entries: readonly Entry[]) {
   const on = new Map(entries.map((entry) => [entry.work_date, entry]))
   const first = `${month}-01`

@@ -4,8 +4,6 @@ import { yuanText } from '@/core/format/money'
 import type { NewOtherIncome } from '@/core/model/pay/wages'
 import type { StaffMember } from '@/core/model/people/staff'
 
-/** Whom an extra amount can go to, team by team. */
-
 const NO_GROUP = '未分组'
 
 export interface Team {
@@ -16,6 +14,7 @@ export interface Team {
 
 const collator = new Intl.Collator('zh-CN')
 
+/** Groups employees by team, those without a team last. */
 export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<number, string>): Team[] {
   const teams = Array.from(
     groupBy(workers, ({ group_id }) => Number(group_id) || 0),
@@ -24,7 +23,7 @@ export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<numb
   return teams.sort((a, b) => Number(!a.id) - Number(!b.id) || collator.compare(a.name, b.name))
 }
 
-/** Only whom the word finds, by name or phone. */
+/** The teams with only those members whose name or phone contains the search text. */
 export function foundIn(teams: readonly Team[], word: string): readonly Team[] {
   const wanted = word.trim().toLowerCase()
   if (!wanted) return teams
@@ -38,14 +37,14 @@ export function foundIn(teams: readonly Team[], word: string): readonly Team[] {
     .filter(({ members }) => members.length)
 }
 
-/** Tells people of one name apart. */
+/** Team and last digits of the phone number, to distinguish people with the same name. */
 export function whoText({ id, phone }: StaffMember, team: Team): string {
   const digits = String(phone ?? '').replace(/\D/g, '')
   const facts = [team.id ? team.name : '', digits.length >= 4 ? `尾号 ${digits.slice(-4)}` : '']
   return facts.filter(Boolean).join(' · ') || `ID ${id}`
 }
 
-/** 加班 · 12 人 × ¥200.00元 */
+/** For example "加班 · 12 人 × ¥200.00元". */
 export const incomeTitle = ({
   description,
   user_ids,
@@ -53,5 +52,5 @@ export const incomeTitle = ({
 }: Pick<NewOtherIncome, 'description' | 'user_ids' | 'amount'>) =>
   `${description} · ${user_ids.length} 人 × ${yuanText(amount)}`
 
-/** Yuan for each person, to the fen; 0 for what is no amount. */
+/** The typed amount in yuan, or 0 if it is invalid. */
 export const amountOf = (text: string) => (readFen(text) ?? 0) / 100

@@ -1,6 +1,9 @@
 import type { TierPeople } from '@/core/model/pay/wages'
 
-/** The whole set of each tier, of those bound already and of what was chosen here; in a steady order. */
+/**
+ * All people of each tier: the current ones with the changes made here. The order is fixed, so that equal
+ * choices give equal requests.
+ */
 export function peopleByTier(
   bound: ReadonlyMap<number, number>,
   chosen: ReadonlyMap<number, number | null>,

@@ -1,7 +1,8 @@
 import type { WriteOptions } from '@/core/http/client'
 
 /**
- * Makes one after the other, each under a key of its own. What fails costs none of the others, and is told at the end.
+ * Creates items one after another, each with its own idempotency key. If some fail, the others are still
+ * created, and the first error is thrown at the end.
  */
 export async function createOneByOne<Item>(
   items: readonly Item[],

@@ -5,7 +5,9 @@ import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
 
 export const NO_PRICE: TypedPrice = { unit_price: '', rate_unit: '' }
 
-/** These prices are for the whole product, for none of its process steps. */
+/**
+ * Key of a product's price in a tier. The 0 stands for the whole product instead of one of its process steps.
+ */
 export const priceKey = (productId: number, tierId: number) => `${productId}_${tierId}_0`
 
 function normalizePriceKey(productId: number, key: string): string | undefined {
@@ -14,8 +16,8 @@ function normalizePriceKey(productId: number, key: string): string | undefined {
 }
 
 /**
- * What the service tells of a product's prices, by the keys of the page. Where only a process step has a price, that is
- * shown, but not yet in force for the product.
+ * Reads a product's prices from a response, by `priceKey`. If only a process step has a price, it is shown,
+ * but `isInForce` is false: it isn't the product's price yet.
  */
 export function readStoredPrices(productId: number, answer: unknown) {
   const { prices = answer, rate_units } = Object(answer) as Record<string, unknown>
@@ -33,7 +35,7 @@ export function readStoredPrices(productId: number, answer: unknown) {
   return found
 }
 
-/** What a field has to tell the service; nothing while it is empty or says what stands there already. */
+/** The price to save for a field, as a list; empty if the field is empty or unchanged. */
 export function changedPrice(
   product_id: number,
   tier_id: number,

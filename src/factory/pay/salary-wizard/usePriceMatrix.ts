@@ -14,7 +14,7 @@ import { changedPrice, NO_PRICE, priceKey, readStoredPrices } from './prices'
 
 export type PriceMode = 'page' | 'table'
 
-/** What the wizard has come to. */
+/** The choices made in the wizard so far. */
 interface Chosen {
   isOpen: boolean
   products: FactoryProduct[]
@@ -23,12 +23,12 @@ interface Chosen {
   tiers: SalaryTier[]
 }
 
-/** What each chosen tier earns by each chosen product. */
+/** The price of each chosen product in each chosen tier. */
 export function usePriceMatrix(chosen: () => Chosen) {
   const priceMatrix = reactive<Record<string, TypedPrice>>({})
   const priceMode = ref<PriceMode>('page')
   const priceProductId = ref(0)
-  /** What the service holds, as far as it has been read. */
+  /** The prices that the service has, as far as they are loaded. */
   const stored = reactive(new Map<string, TypedPrice>())
 
   watch(
@@ -49,7 +49,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
     const found = readStoredPrices(productId, await factoryApi.productTierPrices(productId, { tier_ids }))
     for (const { id } of unread) {
       const key = priceKey(productId, id)
-      // Read twice at once, the second answer must not take the place of what was typed since.
+      // If two requests overlap, the second response must not overwrite what was typed since the first.
       if (stored.has(key)) continue
       const { isInForce = true, ...price } =
         found.get(key) ?? (NO_PRICE as TypedPrice & { isInForce?: boolean })
@@ -58,7 +58,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
     }
   }
 
-  /** The product in sight first, then the others in their order. */
+  /** Loads the prices of the shown product first, then of the others. */
   const reading = useLatest(
     () => {
       const { isOpen, productIds, tiers } = chosen()
@@ -82,7 +82,9 @@ export function usePriceMatrix(chosen: () => Chosen) {
         .filter((key) => readTyped(typedIn(key).unit_price) !== 0).length,
   )
 
-  /** A slip of the finger must not leave a tier without its price. */
+  /**
+   * Finds the first price that isn't a number, and shows its product. At least one price has to be filled in.
+   */
   function wrongIn(products: FactoryProduct[]) {
     for (const { id, name } of products)
       for (const tier of chosen().tiers) {
@@ -96,7 +98,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
   const { busy, faults, submit } = useSubmit<typeof priceMatrix>()
   const key = useWriteKey()
 
-  /** Sends what was changed; a field that was emptied shows again what is still in force. */
+  /** Saves the changed prices. Emptied fields show the stored price again. */
   function savePrices(products: FactoryProduct[]) {
     let sent: TierPriceEntry[] = []
     return submit({

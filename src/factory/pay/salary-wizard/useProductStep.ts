@@ -24,7 +24,7 @@ const TEMPLATES = {
 }
 export type Template = keyof typeof TEMPLATES
 
-/** What people are to be paid for. */
+/** The wizard's first step: chooses or creates the products. */
 export function useProductStep() {
   const products = useLatest(
     async () =>
@@ -86,7 +86,7 @@ export function useProductStep() {
 
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  /** Makes a template's products, as far as the factory has none of that name, and chooses them. */
+  /** Chooses a template's products, and creates those that the factory doesn't have. */
   const applyTemplate = (kind: Template) =>
     submit({
       body: () => TEMPLATES[kind],

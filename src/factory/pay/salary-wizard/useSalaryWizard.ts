@@ -7,10 +7,13 @@ import { useProductStep } from './useProductStep'
 import { useStaffTierBinding } from './useStaffTierBinding'
 import { useTierStep } from './useTierStep'
 
+/** Indexes of the wizard's last two steps. */
 export const PRICES = 2
 export const PEOPLE = 3
 
-/** What a factory needs before it can pay by the piece, in four steps. Each stores what it makes at once. */
+/**
+ * Sets up piece rates in four steps: products, tiers, prices and people. Each step saves its changes at once.
+ */
 export function useSalaryWizard() {
   const router = useRouter()
   const currentStep = ref(0)
@@ -45,7 +48,8 @@ export function useSalaryWizard() {
   async function nextStep() {
     if (currentStep.value === PEOPLE) return finish()
     if (!currentStep.value && refuse(!productStep.selectedProductIds.length && '请选择至少一个产品')) return
-    // Whatever the service refuses is told, and still stands in its field; only a slip of the finger is put right first.
+    // An invalid price has to be corrected first. Prices that the service refuses stay in their fields and
+    // don't block the next step.
     const saves = currentStep.value === PRICES && priceMatrix.priceMatrixTotalCount > 0
     if (saves && (await priceMatrix.saveAllPrices()) === 'stopped') return
     currentStep.value++

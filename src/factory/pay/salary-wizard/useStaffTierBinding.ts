@@ -11,7 +11,9 @@ import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { peopleByTier } from './binding'
 
-/** Who belongs to which tier. What is bound replaces a tier's people, so nothing is sent before all have been read. */
+/**
+ * Assigns people to tiers. Saving replaces all people of a tier, so the current ones have to be loaded first.
+ */
 export function useStaffTierBinding(
   isOpen: () => boolean,
   products: () => FactoryProduct[],
@@ -26,7 +28,7 @@ export function useStaffTierBinding(
     const bound = new Map<number, number>()
     const answer = factory ? await factoryApi.factorySalaryTiers(factory) : []
     const tiers = readList<SalaryTier>(answer)
-    // A copy from this device is good to look at, not to bind by.
+    // Cached data may be shown, but not saved back.
     let isOld = isDegraded(answer)
     for (const tier of tiers) {
       const people = await factoryApi.factorySalaryTierEmployees(factory!, tier.id)
@@ -37,7 +39,7 @@ export function useStaffTierBinding(
   }
   const people = useLatest(() => isOpen() || undefined, readPeople, ['staff'])
 
-  /** Choices made here, which no later answer undoes. */
+  /** Choices made here, which are kept when the people are loaded again. */
   const chosen = reactive(new Map<number, number | null>())
   const boundTo = (userId: number) => people.data?.bound.get(userId) ?? null
   const tierOf = (userId: number) => (chosen.has(userId) ? chosen.get(userId)! : boundTo(userId))
@@ -49,7 +51,7 @@ export function useStaffTierBinding(
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
   async function batchBind() {
-    // Somebody may have been bound elsewhere since: a set without him would take him out of his tier.
+    // Saving an old list would remove people who were added to a tier elsewhere.
     await people.reload()
     await submit({
       wrong() {

@@ -16,7 +16,7 @@ const PRESET_TIERS = [
   { tier_name: '大师傅', daily_wage: 250, piece_rate: 1.2 },
 ]
 
-/** The classes of wages that prices are made for. */
+/** The wizard's second step: chooses or creates the wage tiers. */
 export function useTierStep() {
   const user = useUserStore()
   const factory_id = () => user.factoryInfo?.id ?? undefined
@@ -29,7 +29,10 @@ export function useTierStep() {
     selectedTierIds.value.flatMap((id) => tiers.data?.find((tier) => tier.id === id) ?? []),
   )
 
-  /** One that waits on the device has no id yet; it comes with the list once it is booked. */
+  /**
+   * Adds a new tier to the list and chooses it. A tier that waits in the outbox has no id yet, and is listed
+   * later.
+   */
   function take(tier?: SalaryTier | null) {
     if (!tier?.id) return
     if (!tiers.data?.some(({ id }) => id === tier.id)) tiers.data = [...(tiers.data ?? []), tier]
@@ -63,7 +66,7 @@ export function useTierStep() {
 
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  /** Makes the usual three, as far as the factory has none of that name, and chooses them. */
+  /** Chooses the three usual tiers, and creates those that the factory doesn't have. */
   const fillPresetTiers = () =>
     submit({
       body: () => PRESET_TIERS,

@@ -12,10 +12,13 @@ import type { Tiers } from './useTiers'
 
 const FAILED = '网络错误'
 
-/** A factor that was typed; undefined for what is none above 0. */
+/** The typed factor; undefined if it isn't a number above 0. */
 const factorIn = (text: string) => readDecimal(text) || undefined
 
-/** All prices of a tier at once: times a factor, or after another tier's. Each form begins with what stood there last. */
+/**
+ * Changes all prices of a tier at once: multiplies them by a factor, or copies them from another tier. Each
+ * form starts with the values used last.
+ */
 export function useAllPrices(tiers: Tiers, prices: TierPrices) {
   const factory = useFactoryStore()
 
@@ -34,7 +37,7 @@ export function useAllPrices(tiers: Tiers, prices: TierPrices) {
     done: '批量调整完成',
     failed: FAILED,
   })
-  /** Prices rise by what they are now: nobody adjusts a table that may be older than the last adjustment. */
+  /** Loads the prices again first: a table older than the last adjustment could lead to a second one. */
   async function openAdjustment() {
     const tier = tiers.active
     if (!tier) return

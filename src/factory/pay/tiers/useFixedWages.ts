@@ -15,12 +15,12 @@ import { useFormerWages } from '../former/useFormerPay'
 import { type TypedWages, typedWages, wagesIn, wrongInWages } from '../wages/wageForm'
 import { idOfPerson, nameOfPerson } from './tierEmployee'
 
-/** Whether the wage stands; otherwise the one before comes back. */
+/** Returns whether the wage was saved or queued; otherwise the field shows the previous one again. */
 export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
 
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
 
-/** Who is paid by the month, the day or the hour, whatever he makes. */
+/** Employees with a monthly, daily or hourly wage instead of piece rates. */
 export function useFixedWages() {
   const factory = useFactoryStore()
   const people = useRows(() => factory.factoryId ?? undefined, factoryApi.getFixedSalaryEmployees, [
@@ -29,7 +29,7 @@ export function useFixedWages() {
   ])
   const isShown = ref(false)
 
-  /** Somebody who was paid by the piece until now. */
+  /** Form that gives such a wage to an employee paid by the piece. */
   const newWage = useFormSheet({
     name: 'first wage for time',
     fields: () => ({ user_id: null as number | null, person: null as StaffMember | null, ...typedWages() }),
@@ -47,14 +47,16 @@ export function useFixedWages() {
   const choose = (person: StaffMember | null) =>
     Object.assign(newWage.fields, { person }, typedWages(person ?? undefined))
 
-  /** What was saved here since the list was read: whoever corrects himself at once overtakes nobody. */
+  /**
+   * Wages saved here since the list was loaded, so that correcting one at once isn't taken for a conflict.
+   */
   const saved = new Map<number, AgreedPay>()
   watch(
     () => people.data,
     () => saved.clear(),
   )
 
-  /** Sends the one wage that was typed; it takes the place of the one before. */
+  /** Saves the typed wage, which replaces the previous one. */
   const save: SaveWage = async (person, field, typed) => {
     const wage = typed.trim() && readDecimal(typed)
     if (wage === undefined) {

@@ -4,7 +4,7 @@ import { useTierPeople } from './useTierPeople'
 import { useTierPrices } from './useTierPrices'
 import { useTiers } from './useTiers'
 
-/** What piece work is paid by, and who is paid by time instead. */
+/** The parts of the settings for wages. */
 export function useSalarySetting() {
   const tiers = useTiers()
   const prices = useTierPrices(tiers)

@@ -14,7 +14,7 @@ import type { Tiers } from './useTiers'
 
 const FAILED = '网络错误'
 
-/** Who belongs to a tier, and who may join it. */
+/** The people in the active tier, and those who can be added. */
 export function useTierPeople(tiers: Tiers) {
   const factory = useFactoryStore()
   const bound = useRows(
@@ -23,8 +23,8 @@ export function useTierPeople(tiers: Tiers) {
     ['salary', 'staff'],
   )
   /**
-   * Everybody in a tier as of now, from the service itself. The tier is always sent whole, so that a list which is old, or
-   * another tier's, would throw people out.
+   * Ids of all people in a tier, loaded from the service. Saving replaces the whole list, so an outdated one
+   * would remove people from the tier.
    */
   async function peopleIn(tier: SalaryTier) {
     const answer = await factoryApi.factorySalaryTierEmployees(factory.factoryId!, tier.id)

@@ -8,7 +8,7 @@ import { useRows } from '@/ui/lists/useLatest'
 import { useFormerPrices } from '../former/useFormerPay'
 import type { Tiers } from './useTiers'
 
-/** Prices of one tier that were typed on this device and are not booked yet. */
+/** A tier's prices that wait in the outbox, by the id of their row. */
 async function pricesWaiting(tierId: number) {
   const items = (await listOutboxItems().catch(() => []))
     .filter((item) => item.domain === 'salary-tiers.prices.update' && isUnfinished(item))
@@ -18,7 +18,7 @@ async function pricesWaiting(tierId: number) {
   return new Map(rows.map(({ id, unit_price }) => [id, Number(unit_price)]))
 }
 
-/** What the people of a tier earn by each product; each price is changed where it stands. */
+/** The price of each product in the active tier. */
 export function useTierPrices(tiers: Tiers) {
   const factory = useFactoryStore()
   const tierId = () => tiers.active?.id
@@ -26,7 +26,7 @@ export function useTierPrices(tiers: Tiers) {
     'salary',
     'product',
   ])
-  /** What was typed here and the service's list doesn't show yet. */
+  /** Prices typed here that the loaded list doesn't contain yet. */
   const typed = ref(new Map<number, number>())
   watch(
     () => stored.data,

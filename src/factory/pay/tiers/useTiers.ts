@@ -7,7 +7,7 @@ import { confirmThen } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
 
-/** Which tiers there are, and the one that is looked at. */
+/** The factory's wage tiers, and the active one. */
 export function useTiers() {
   const factory = useFactoryStore()
   const all = useRows(() => factory.factoryId ?? undefined, factoryApi.factorySalaryTiers, [

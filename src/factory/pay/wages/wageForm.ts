@@ -5,18 +5,19 @@ import { type Wage, WAGE_FIELDS, wageOf, TIME_WAGES } from '@/core/model/pay/agr
 import type { SalaryType } from '@/core/model/user'
 
 type Agreed = Parameters<typeof wageOf>[0]
-/** A wage for one's time as it is typed: of the three only one, or none. */
+/** The typed monthly, daily and hourly wage, of which at most one is filled in. */
 export type TypedWages = Record<Wage, string>
 
 const each = <Value>(value: (field: Wage) => Value) =>
   Object.fromEntries(WAGE_FIELDS.map((field) => [field, value(field)])) as Record<Wage, Value>
 
+/** The current wage as field values. */
 export function typedWages(agreed: Agreed = {}): TypedWages {
   const present = wageOf(agreed)
   return each((field) => (present?.field === field ? String(present.yuan) : ''))
 }
 
-/** Somebody has one wage: typing another empties the one before. */
+/** Updates a field and empties the others, because a person has only one wage. */
 export function typeWage(fields: TypedWages, field: Wage, typed: string) {
   if (typed.trim()) Object.assign(fields, typedWages())
   fields[field] = typed
@@ -25,7 +26,7 @@ export function typeWage(fields: TypedWages, field: Wage, typed: string) {
 export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 
-/** In the service's words; it goes by what is said of the way. */
+/** Converts the fields to the service's format, in which `salary_type` tells which wage is valid. */
 export function wagesIn(fields: TypedWages) {
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
   const salary_type: SalaryType = typed ? TIME_WAGES[typed].type : 'piece'
@@ -38,7 +39,7 @@ const HOW: Record<Wage, (money: string) => string> = {
   hourly_rate: (money) => `每小时 ${money}，按上下班打卡的时间算`,
 }
 
-/** What will be paid, before it is saved. `punches`: whether the factory has people punch in. */
+/** Explains what will be paid, before it is saved. `punches`: whether employees clock in and out. */
 export function wageNote(
   agreed: Agreed & { joined_at?: string | null },
   fields: TypedWages,
