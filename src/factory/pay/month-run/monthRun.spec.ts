@@ -21,14 +21,14 @@ it.each([
   ['only pending, as the service says', { total: 1, can_approve: true }, false, '待审核批准'],
   ['counts as text, and no flags', { approved: '3' }, false, '已批准·待发放'],
   ['partly paid', { total: 3, partially_paid: 1, approved: 2 }, false, '部分已发放'],
-  ['all paid, which only the counts tell', { total: 3, paid: 3 }, false, '已发放'],
+  ['all paid according to the counts', { total: 3, paid: 3 }, false, '已发放'],
   ['paid', { total: 3, paid: 3 }, true, '已发放'],
   ['in no known state', { total: 1, other: 1 }, false, '待处理'],
-])('a month’s state: %s', (_, told, paid, text) => {
+])('the label of a month’s state: %s', (_, told, paid, text) => {
   expect(statementStatusText(normalize(told, paid), paid)).toBe(text)
 })
 
-it('payment is offered when everything is approved, unless the service says otherwise', () => {
+it('offers payment when everything is approved, unless the service says otherwise', () => {
   expect(normalize({ total: 3, approved: 3 }).can_mark_paid).toBe(true)
   expect(normalize({ total: 3, approved: 2, calculated: 1 }).can_mark_paid).toBe(false)
   expect(normalize({ total: 3, approved: 3 }, true).can_mark_paid).toBe(false)
@@ -39,7 +39,7 @@ it('payment is offered when everything is approved, unless the service says othe
   ])
 })
 
-it('only sound statements that wait are approved, each once', () => {
+it('approves only valid pending statements, each once', () => {
   expect(sanitizeApprovalIds(['12', 12, 12.0, 0, -4, 1.5, 'x', null, 675, 9])).toEqual([12, 9])
   const rows = [
     { id: 21, status: ' calculated ' },
@@ -52,7 +52,7 @@ it('only sound statements that wait are approved, each once', () => {
   expect(isHeldUpByExcluded([rows[1]!, rows[2]!])).toBe(true)
 })
 
-it('whoever comes second hears how far the month has got', () => {
+it('reports a month that another user has already approved or paid', () => {
   const rows = (...states: string[]) => states.map((status, id) => ({ id: id + 1, status }))
   const told = (...states: string[]) => doneAlready(month, rows(...states))?.message
   expect([told(), told('approved', 'calculated'), told('approved', 'paid'), told('paid', 'paid')]).toEqual([
@@ -63,7 +63,7 @@ it('whoever comes second hears how far the month has got', () => {
   ])
 })
 
-describe('what is said of a step', () => {
+describe('the result of a step', () => {
   const answers = <T>(answer: T) => vi.fn(() => Promise.resolve(answer))
 
   it.each([
@@ -102,7 +102,7 @@ describe('what is said of a step', () => {
     expect(await markMonthPaid({ month, payApi: answers(answer) })).toMatchObject({ ok, message })
   })
 
-  it('a payment without an answer may have been made; a refused one was not', async () => {
+  it('marks a payment without a response as unanswered, but not a refused one', async () => {
     const fails = (failure: ApiError) => markMonthPaid({ month, payApi: () => Promise.reject(failure) })
     const lost = new ApiError('网络错误', { httpStatus: 0, isTransportError: true })
     expect(await fails(lost)).toMatchObject({ ok: false, unanswered: true })

@@ -13,7 +13,7 @@ const teams = teamsOf(people, new Map([[7, '包装组']]))
 const names = (shown: typeof teams | ReturnType<typeof foundIn>) =>
   shown.map(({ name, members }) => `${name}：${members.map(({ id }) => id).join()}`)
 
-it('people stand in their teams, those without one last', () => {
+it('groups people by team, those without a team last', () => {
   expect(names(teams)).toEqual(['包装组：2,4', '组 9：3', '未分组：1,5'])
 })
 
@@ -24,7 +24,7 @@ it.each([
   ['谁', []],
 ])('finds %s', (word, found) => expect(names(foundIn(teams, word))).toEqual(found))
 
-it('tells people of one name apart', () => {
+it('distinguishes people with the same name', () => {
   const texts = teams.flatMap((team) => team.members.map((person) => whoText(person, team)))
   expect(texts).toEqual(['包装组 · 尾号 5678', '包装组 · 尾号 9999', '组 9', '尾号 1234', 'ID 5'])
 })

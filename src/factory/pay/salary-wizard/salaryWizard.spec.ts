@@ -3,7 +3,7 @@ import { peopleByTier } from './binding'
 import { changedPrice, readStoredPrices } from './prices'
 
 describe('the prices of a product', () => {
-  it('are read from both forms of the answer, and a process step never hides the price of the whole product', () => {
+  it('are read from both response formats, and the whole product’s price comes before that of a process step', () => {
     const prices = { '7_1_0': 0.358, '7_1_4': 2, '7_2_4': 3, '07_3': '1.2', '8_1_0': 9, note: 5 }
     const found = Object.fromEntries(readStoredPrices(7, { prices, rate_units: { '7_1_0': 2 } }))
     expect(found).toEqual({
@@ -21,7 +21,7 @@ describe('the prices of a product', () => {
     ['a new price', '0.6', '', [{ unit_price: 0.6, rate_unit_id: null }]],
     ['another unit', '0.5', 'ton', [{ unit_price: 0.5, rate_unit_id: 2 }]],
     ['no price any more', '0', '', [{ unit_price: 0, rate_unit_id: null }]],
-  ])('tell the service of %s only what it lacks', (_, unit_price, rate_unit, sent) => {
+  ])('are sent only if they changed: %s', (_, unit_price, rate_unit, sent) => {
     const stored = { unit_price: '0.5', rate_unit: '' }
     expect(changedPrice(7, 1, { unit_price, rate_unit }, stored)).toEqual(
       sent.map((price) => ({ product_id: 7, tier_id: 1, ...price })),
@@ -29,7 +29,7 @@ describe('the prices of a product', () => {
   })
 })
 
-it('binds whole tiers: who is in one already stays, who moved or was taken out is in no other', () => {
+it('sends all people of each tier after some were added, moved and removed', () => {
   const bound = new Map([
     [12, 1],
     [5, 1],

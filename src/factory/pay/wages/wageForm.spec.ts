@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { typedWages, typeWage, wageNote, wagesIn } from './wageForm'
 
-it('the last wage that was typed takes the place of the one before, and says so', () => {
+it('replaces the previous wage by the one typed last, and explains the change', () => {
   const packer = { salary_type: 'daily' as const, daily_salary: 210, monthly_salary: null }
   const fields = typedWages(packer)
   expect(wageNote(packer, fields, true)).toMatch(/^现在每天 ¥210\.00/)
@@ -20,13 +20,13 @@ it('the last wage that was typed takes the place of the one before, and says so'
   expect(wageNote(packer, fields, false)).toContain('还没开启考勤打卡')
 })
 
-it('a first wage counts from the day of joining only within that month', () => {
+it('a first wage applies from the day of joining only if that is in the current month', () => {
   const typed = { ...typedWages(), monthly_salary: '6200' }
   const joined = (joined_at: string) => wageNote({ joined_at }, typed, true)
   expect(joined(`${currentSalaryMonth()}-01 08:00:00`)).toContain('从入职那天算起')
   expect(joined('2024-01-31 08:00:00')).toMatch(/^从今天起.*保存后可以补/)
 })
 
-it('a wage that isn’t in force is none', () => {
+it('ignores stored wages of another salary type', () => {
   expect(typedWages({ salary_type: 'piece', monthly_salary: 4800 }).monthly_salary).toBe('')
 })
