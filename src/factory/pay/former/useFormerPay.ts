@@ -7,7 +7,7 @@ import { useFormerPay } from '@/ui/former/formerPay'
  * Work still paid by a rule that was changed since, which users who manage wages can correct. Others get an
  * empty list.
  */
-function useFactorysFormer(
+function useFactoryFormerPay(
   of: PayRuleKind,
   asked: () => FormerPayAsked | undefined,
   about?: (row: FormerPay) => string,
@@ -28,20 +28,20 @@ function useFactorysFormer(
  * all.
  */
 export const useFormerPrices = (of: () => { product_id?: number; tier_id?: number } | undefined) =>
-  useFactorysFormer('prices', of, ({ product_name, tier_name }) => {
+  useFactoryFormerPay('prices', of, ({ product_name, tier_name }) => {
     const { product_id, tier_id } = of() ?? {}
-    const told = [!product_id && !tier_id && product_name, !tier_id && (tier_name ?? '未定级')].filter(
+    const names = [!product_id && !tier_id && product_name, !tier_id && (tier_name ?? '未定级')].filter(
       Boolean,
     )
-    return told.length ? `${told.join(' ')}：` : ''
+    return names.length ? `${names.join(' ')}：` : ''
   })
 
 /** Days still paid at an earlier wage. */
 export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
-  useFactorysFormer('wages', whose)
+  useFactoryFormerPay('wages', whose)
 
 /** Days to which earlier fines, allowances or full-attendance bonuses still apply. */
 export function useFormerRules(of: 'fines' | 'allowances' | 'attendance') {
   const user = useUserStore()
-  return useFactorysFormer(of, () => (user.isBoss ? {} : undefined))
+  return useFactoryFormerPay(of, () => (user.isBoss ? {} : undefined))
 }

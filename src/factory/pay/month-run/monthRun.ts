@@ -68,14 +68,14 @@ interface StatementRow {
   status?: unknown
 }
 const APPROVABLE = ['calculated', 'reviewed', 'pending']
-const waits = ({ status }: StatementRow) => APPROVABLE.includes(String(status ?? '').trim())
+const isPendingApproval = ({ status }: StatementRow) => APPROVABLE.includes(String(status ?? '').trim())
 
 export const approvableStatementIds = (rows: readonly StatementRow[]) =>
-  sanitizeApprovalIds(rows.filter(waits).map(({ id }) => id))
+  sanitizeApprovalIds(rows.filter(isPendingApproval).map(({ id }) => id))
 
 /** How many excluded statements wait for approval. */
 export const excludedCount = (rows: readonly StatementRow[]) =>
-  rows.filter((row) => waits(row) && excludedStatementIds.includes(Number(row.id))).length
+  rows.filter((row) => isPendingApproval(row) && excludedStatementIds.includes(Number(row.id))).length
 
 /** Whether only excluded statements are left to approve. */
 export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
@@ -86,7 +86,7 @@ export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
  * undefined.
  */
 export function doneAlready(month: string, rows: readonly StatementRow[]) {
-  if (!rows.length || rows.some(waits)) return undefined
+  if (!rows.length || rows.some(isPendingApproval)) return undefined
   const isPaid = rows.every(({ status }) => status === 'paid')
   return { ok: true as const, message: `${month} 工资${isPaid ? '已经发放' : '单已经批准'}` }
 }
@@ -180,8 +180,9 @@ export async function markMonthPaid<Answer extends Paid>({
   try {
     const result = await payApi({ month }, { idempotencyKey, quiet: true })
     if (result?.paid !== true) return refused('服务器未确认工资已发放')
-    const told = result.paid_amount ?? ''
-    const paidAmount = told !== '' && Number.isFinite(Number(told)) ? Number(told) : undefined
+    const returnedAmount = result.paid_amount ?? ''
+    const paidAmount =
+      returnedAmount !== '' && Number.isFinite(Number(returnedAmount)) ? Number(returnedAmount) : undefined
     const amount = paidAmount === undefined ? '¥--' : formatMoney(paidAmount, { grouped: false })
     return { ok: true as const, message: `${month} 已发放 ${amount} 元`, result, paidAmount }
   } catch (failure) {

@@ -39,7 +39,7 @@ interface RunEnd {
 export type MonthStep = 'generate' | 'approve' | 'pay' | 'paid'
 
 /** Each step needs one of these rights. */
-const TAKEN_BY: Record<Exclude<MonthStep, 'paid'>, Right[]> = {
+const RIGHTS_BY_STEP: Record<Exclude<MonthStep, 'paid'>, Right[]> = {
   generate: ['salary.generate'],
   approve: ['payroll.approve', 'salary.confirm'],
   pay: ['payroll.pay', 'salary.settle'],
@@ -53,7 +53,7 @@ const statementsOf = (month: string) =>
   })
 
 /** Counts the entries of this device that the service hasn't recorded yet. */
-function useUnsettled() {
+function useUnsettledCount() {
   const count = ref(0)
   async function recount() {
     const items = await listOutboxItems().catch(() => [])
@@ -71,7 +71,7 @@ export function useMonthRun() {
   const groupId = ref(0)
   /** The search text. A link to a person's wages starts with that name. */
   const word = ref(String(useRoute().query.name ?? ''))
-  const unsettled = useUnsettled()
+  const unsettled = useUnsettledCount()
 
   const groups = useRows(() => factoryApi.groups(), ['staff'])
   const groupChoices = computed(() => {
@@ -101,7 +101,7 @@ export function useMonthRun() {
       .map((row) => ({ ...row, id: row.user_id }))
   })
 
-  const mayTake = (step: keyof typeof TAKEN_BY) => TAKEN_BY[step].some(user.hasPermission)
+  const mayTake = (step: keyof typeof RIGHTS_BY_STEP) => RIGHTS_BY_STEP[step].some(user.hasPermission)
   /** Which steps the month is ready for, regardless of the user's rights. */
   const isDue = computed(() => {
     const { statements = [], statement_summary: summary } = loaded.data ?? {}
@@ -166,11 +166,11 @@ export function useMonthRun() {
   const underPayKey = useRunKey('salary.report.pay')
 
   /** The text of a question. It says so if only one team is shown, because each step applies to all teams. */
-  const asked = (...lines: string[]) =>
+  const questionText = (...lines: string[]) =>
     [...lines, ...(groupId.value ? ['现在只显示一个班组，这一步对所有班组生效。'] : [])].join('\n')
 
   async function generate(month: string) {
-    const message = asked(`确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`)
+    const message = questionText(`确认生成 ${month} 工资单？本月报工和其他收入会汇总进正式工资单。`)
     if (!(await confirmed({ title: '生成工资单', message, confirm: '生成' }))) return
     await run(
       async () =>
@@ -186,7 +186,7 @@ export function useMonthRun() {
     const { length } = approvableStatementIds(shown)
     const excluded = excludedCount(shown)
     if (!length) return toast.info('没有可批准的工资单')
-    const message = asked(
+    const message = questionText(
       `确认将 ${month} 中 ${length} 条工资单审核通过并批准？批准后将锁定。`,
       ...(excluded ? [`另有 ${excluded} 条异常数据，已自动排除。`] : []),
       ...(month === currentSalaryMonth() ? ['这个月还没结束：批准后才报的产量，跟下个月工资一起发。'] : []),
@@ -215,7 +215,7 @@ export function useMonthRun() {
   }
   async function pay(month: string) {
     if (!(await isReady())) return
-    const message = asked(`确认将 ${month} 工资标记为已发放？操作后不可撤销。`)
+    const message = questionText(`确认将 ${month} 工资标记为已发放？操作后不可撤销。`)
     if (!(await confirmed({ title: '确认发放', message, confirm: '确认发放' }))) return
     if (!(await isReady())) return
     await run(() =>

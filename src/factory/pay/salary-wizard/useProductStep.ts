@@ -56,7 +56,7 @@ export function useProductStep() {
     selectedProductIds.value.push(id)
     void fetchProductMaterials(id)
   }
-  function take(product?: FactoryProduct | null) {
+  function addAndSelect(product?: FactoryProduct | null) {
     if (!product?.id) return
     if (!products.data?.some(({ id }) => id === product.id))
       products.data = [...(products.data ?? []), product]
@@ -79,7 +79,7 @@ export function useProductStep() {
       product_type: 'finished',
     }),
     send: factoryApi.addProduct,
-    saved: take,
+    saved: addAndSelect,
     done: '已添加',
     failed: '添加失败',
   })
@@ -95,7 +95,7 @@ export function useProductStep() {
         createOneByOne(names, options, async (name, options) => {
           const known = products.data?.find((product) => product.name === name)
           const product = { name, ...rest, unit: '个', unit_price: 0 }
-          take(known ?? (await factoryApi.addProduct(product, options)))
+          addAndSelect(known ?? (await factoryApi.addProduct(product, options)))
         }),
     })
 

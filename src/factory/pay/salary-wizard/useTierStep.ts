@@ -33,7 +33,7 @@ export function useTierStep() {
    * Adds a new tier to the list and chooses it. A tier that waits in the outbox has no id yet, and is listed
    * later.
    */
-  function take(tier?: SalaryTier | null) {
+  function addAndSelect(tier?: SalaryTier | null) {
     if (!tier?.id) return
     if (!tiers.data?.some(({ id }) => id === tier.id)) tiers.data = [...(tiers.data ?? []), tier]
     if (!selectedTierIds.value.includes(tier.id)) selectedTierIds.value.push(tier.id)
@@ -60,7 +60,7 @@ export function useTierStep() {
       effective_date: effective_date || null,
     }),
     send: salaryRateApi.createTier,
-    saved: take,
+    saved: addAndSelect,
     done: '已添加',
   })
 
@@ -74,7 +74,9 @@ export function useTierStep() {
       send: (presets, options) =>
         createOneByOne(presets, options, async (preset, options) => {
           const known = tiers.data?.find(({ tier_name }) => tier_name === preset.tier_name)
-          take(known ?? (await salaryRateApi.createTier({ factory_id: factory_id(), ...preset }, options)))
+          addAndSelect(
+            known ?? (await salaryRateApi.createTier({ factory_id: factory_id(), ...preset }, options)),
+          )
         }),
     })
 
