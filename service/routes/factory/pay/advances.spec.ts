@@ -39,12 +39,12 @@ it('an approved advance is taken off once: by an open statement, then never agai
   expect((await decide(id, 'rejected')).status).toBe(409)
   expect((await statement()).borrow_deduct).toBe(before + 10.5)
   const open = await statement()
-  // Named twice, it is approved once.
+  // Although listed twice, it is approved once.
   const settled = await boss('POST', '/salary/report/approve', { ids: [open.id, open.id] })
   expect([settled.data.count, await mine(id)]).toEqual([1, 'deducted'])
   expect((await statement()).net_amount).toBe(open.net_amount)
   await boss('POST', '/salary/other-income/batch', {
-    // Named twice, he still gets it once.
+    // Although listed twice, he is paid once.
     user_ids: [me, me],
     year: Number(nextMonth.slice(0, 4)),
     month: Number(nextMonth.slice(5)),

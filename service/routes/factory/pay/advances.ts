@@ -17,7 +17,9 @@ import { payLines, personOf } from './payLines'
 import { nextPaying } from './payMonths'
 import { updateWages } from './statements'
 
-/** From which month's pay an advance is to be taken: from the one in which it was asked for to the end of the next year. */
+/**
+ * Parses the month whose wages repay the advance: from the month of the request to December of the next year.
+ */
 function deductMonthAsked({ body, enteredAt }: Ask) {
   const earliest = monthOf(enteredAt)
   const month = text(body.deduct_month) || earliest
@@ -27,14 +29,14 @@ function deductMonthAsked({ body, enteredAt }: Ask) {
 
 type AdvanceShown = Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceTold, 'left_amount' | 'deduct_month'>
 
-/** No wage will ever take anything of it. */
+/** Whether no wages are left that could repay any of the advance. */
 const isOutOfReach = ({ amount, left_amount, deduct_month }: AdvanceShown) =>
   !deduct_month && left_amount === amount
 
 /**
- * An advance with what is left of it, as payslips tell it, and the month that takes that. Whoever has left gets no wage after the
- * month in which that was written down, and the next, which pays what was told too late. Of one that waits for an answer it is
- * told beforehand when no wage could take it.
+ * Returns a function that adds to an advance the amount still to be repaid and the month whose wages repay
+ * it. The month is null if no wages are left: a former member's last ones are those of the month after his
+ * exit was recorded. Pending advances only get the null, as a warning before approval.
  */
 export function advanceView(books: Books) {
   let everybody: ReturnType<typeof payLines> | undefined
@@ -82,7 +84,7 @@ function askForAdvance(ask: Ask) {
   })
 }
 
-/** Wages lent before pay day. What was approved is taken off by the pay lines. */
+/** Endpoints for wage advances. Approved ones are deducted by the pay lines. */
 export function answerAdvances(api: Api) {
   const path = '/factory/borrowing-requests'
   const inSight = (ask: Ask) => {

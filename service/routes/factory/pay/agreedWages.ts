@@ -18,7 +18,7 @@ import { needSuperior } from '../base/managedPeople'
 import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
-/** Somebody has one wage: the others end with it. */
+/** Pay fields for one time wage, or for piecework. They clear the other wages, because only one can apply. */
 const paidBy = (field?: Wage, yuan: number | null = null) =>
   ({
     salary_type: (field && yuan ? TIME_WAGES[field].type : 'piece') as SalaryType,
@@ -29,8 +29,9 @@ const paidBy = (field?: Wage, yuan: number | null = null) =>
   }) satisfies AllFields<AgreedPay>
 
 /**
- * The pay that was typed for a member, as far as it is another than before. What is typed decides: a wage by the month, day or
- * hour is how he is paid from now on, of several the last one, and nothing in the place of the one that he has ends it.
+ * Returns the pay fields that the request changes. Entering a monthly, daily or hourly wage switches the
+ * member to it; if several were entered, the last one applies. Clearing the current wage switches him to
+ * piecework.
  */
 export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
   const { body } = ask
@@ -55,20 +56,23 @@ export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
   return Object.fromEntries(changes) as Partial<AccountFields>
 }
 
-/** Work of today is paid by the terms of today, also what was reported before they changed. */
+/** Updates a member. If the pay type changes, today's output is recalculated by the new terms. */
 export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
   const member = changeAccount(ask.db, id, fields)
   if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
   return member
 }
 
-/** A tier that was given a day's wage, and no price for any product, pays by the day; its `piece_rate` is for reference. */
+/**
+ * The daily wage that a tier pays: 0 if it has a price for any product. Its `piece_rate` is for reference
+ * only.
+ */
 export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) =>
   ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
 
 /**
- * A person without a wage of his own is paid the day's wage of his tier, if he is in one that pays it. `formerWage` is what
- * the tier paid until now, or the tier that he comes from: it ends.
+ * Pays a member the daily wage of his tier, unless he has a wage of his own. `formerWage` is the daily wage
+ * that his previous tier paid, or this tier before it changed.
  */
 export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
   const present = wageOf(member)
@@ -78,7 +82,7 @@ export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier'
   if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)
 }
 
-/** Pays the people of a tier by its day's wage, after that was `formerWage` until now. */
+/** Applies a changed daily wage to the members of a tier. `formerWage` is the previous one. */
 export function payPeopleOf(ask: Ask, tier: Row<Kinds['tier']>, formerWage: number) {
   if (dayWageOf(ask, tier) === formerWage) return
   const bound = tiersOn(ask)

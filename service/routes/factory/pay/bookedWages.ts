@@ -4,8 +4,8 @@ import { type Books, groupBy } from '../base/shared'
 import { isSettled } from './payMonths'
 
 /**
- * To be called with statements whose figures stand from now on, or that were paid. Together they are one voucher, so that
- * the accounts tell nobody's own wage; what can still be opened again has its own.
+ * Call this when statements are settled or paid. Writes one voucher per month, so that the accounts don't
+ * show individual wages. Only locked statements, which can be unlocked again, get a voucher each.
  */
 export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements: Row<Kinds['salary']>[]) {
   const book = bookkeeper(books)
@@ -15,6 +15,6 @@ export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements
   for (const rows of together.values()) book(kind, rows, rows[0]!.salary_month)
 }
 
-/** A statement that was opened again: its month is to cost what it comes to in the end. */
+/** Reverses the voucher of a statement that was unlocked. */
 export const unbookWages = (books: Books, { id }: Row<Kinds['salary']>) =>
   unbookDocument(books, id, ({ business_date }) => dayForWages(books, business_date))

@@ -5,7 +5,7 @@ import type { Advance } from '../base/rows'
 import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
 
-/** What it costs to be late, early or absent. Punching may be switched off by now: a fine that was due stays due. */
+/** Fines for being late, early or absent. They stay due if attendance is switched off later. */
 export const fineLines = (facts: PayFacts, person: Account, month: string) =>
   facts
     .punchesOf(person, month)
@@ -19,13 +19,13 @@ export const fineLines = (facts: PayFacts, person: Account, month: string) =>
       early_minutes,
     }))
 
-/** Whoever has left has no later month to pay back in: his last wages take off all that he owes. */
+/** The first month that repays the advance. Former members repay it in their last month at the latest. */
 function dueFrom(facts: PayFacts, person: Account, { deduct_month }: Advance) {
   const last = facts.isHere(person) ? undefined : facts.exitsOf(person).at(-1)
   return last && monthOf(last.date) < deduct_month ? monthOf(last.date) : deduct_month
 }
 
-/** Money that was lent and is to be taken off by this month, with what is left of it after the settled ones. */
+/** Advances to repay by this month, with the amount that settled months haven't deducted yet. */
 export const advancesDue = (facts: PayFacts, person: Account, month: string) =>
   facts
     .advancesOf(person)

@@ -7,22 +7,22 @@ import { NO_PAY_AGREED, type PayTerms } from '../../../payTerms'
 import { allowanceTerms, salaryRulesBy } from '../base/config'
 import { type Books, groupBy, ownRows } from '../base/shared'
 
-/** So many people's rows are read one by one. */
+/** Up to this many people are queried one by one; for more, the whole month is read. */
 const MAX_SINGLE_QUERIES = 12
 
 /**
- * Everything that was written down about people's work and pay, each list read once; of one person, if named. `granted` is an
- * advance that counts as approved already.
+ * Reads the data on which pay depends, each list once. With `userId`, reads only that person's data. The
+ * advance with the id `granted` counts as approved.
  */
 export function payFacts(books: Books, userId?: number, granted?: number) {
   const who = userId ? { user_id: userId } : {}
   const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
-  /** Read once somebody's month needs them: a settled one does not. */
+  /** Rows by person, read on first use: settled months don't need them. */
   function ofPerson<T extends { user_id: number }>(rowsOf: () => T[]) {
     let people: Map<number, T[]> | undefined
     return ({ id }: Account) => (people ??= byPerson(rowsOf())).get(id) ?? []
   }
-  /** Everybody's rows of a month are read together once several need them: in a settled one only a few do. */
+  /** Rows by person and month: reads single people first, and the whole month if many are needed. */
   function ofMonth<T extends { user_id: number }>(rowsOf: (month: string, who: { user_id?: number }) => T[]) {
     const months = new Map<string, { people: Map<number, T[]>; isWhole?: boolean }>()
     return ({ id }: Account, month: string) => {
@@ -43,7 +43,7 @@ export function payFacts(books: Books, userId?: number, granted?: number) {
 
   return {
     books,
-    /** By which the salaries of a month are worked out. */
+    /** The salary rules that apply to a month. */
     rulesOf: (month: string) => rulesOn(lastDayOf(month)),
     allowances: allowanceTerms(books),
     leavesOf: ofPerson(() => ownRows(books, 'leave_request', who)),
@@ -58,10 +58,10 @@ export function payFacts(books: Books, userId?: number, granted?: number) {
     outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),
     punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
     isHere,
-    /** The terms of a person's pay, by the day. */
+    /** Returns a function that gives the person's pay terms on a day. */
     termsOf: (person: Account) =>
       termsByDay<PayTerms>(terms(person), isHere(person) ? person : NO_PAY_AGREED),
-    /** Whether a person worked here on a day. */
+    /** Returns a function that tells whether the person was employed here on a day. */
     isEmployed(person: Account) {
       const periods = exitsOf(person).map(({ joined_at: from, date: until }) => ({ from, until }))
       if (isHere(person)) periods.push({ from: person.joined_at, until: '9999' })

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { type TestRequest, useTestFactory, ok, settleMonth } from '../../../testService'
 
-/** A factory that has approved November; on the second of January December is still open. */
+/** A factory that has approved November. On January 2, December is still open. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-10-01 07:00')
 
 type Person = Awaited<ReturnType<typeof hire>>

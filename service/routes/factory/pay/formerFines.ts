@@ -15,7 +15,10 @@ import { updateWages } from './statements'
 const FINES = { late: '迟到', early: '早退', absent: '缺勤', free: '非工作日缺勤' }
 type Fine = keyof typeof FINES
 
-/** Fines of open months that are higher than the rules say now, and absence on what is no working day. Nobody is fined more afterwards. */
+/**
+ * Fines of open months that exceed the current rules, and absences on days off. A correction never raises a
+ * fine.
+ */
 export function formerFines(ask: Ask): Replaceable[] {
   const rules = rulesOf(ask)
   const now: Record<Fine, number> = {
@@ -24,7 +27,7 @@ export function formerFines(ask: Ask): Replaceable[] {
     absent: Number(rules.absent_fine),
     free: 0,
   }
-  /** What each of a day's faults has cost. */
+  /** The fines of one day, by reason. */
   const finesOf = (row: Row<Attendance>): [Fine, number][] =>
     row.status === 'absent'
       ? [[isWorkDay(rules.work_days, row.punch_date) ? 'absent' : 'free', row.fine_amount]]

@@ -12,20 +12,20 @@ import { payLines, peopleToPay, personOf } from './payLines'
 import { updateWages } from './statements'
 
 /**
- * Whatever decides pay counts from the day on which it is set. What was worked before it, in months that nobody has approved
- * yet, is told here and can be put right: a slip in a price would else be paid.
+ * Work in open months that is paid by former terms, with a function that applies the current ones. New terms
+ * apply only from the day on which they are set, so without this correction a mistyped price would be paid.
  */
 export interface Replaceable extends Omit<FormerPay, 'difference'> {
   difference?: number
-  /** For whoever reads later what was put right. */
+  /** What was corrected, for the audit log. */
   about: string
   replace: () => void
-  /** Whose statements follow, where `replace` doesn't see to it. */
+  /** People whose statements have to be updated, unless `replace` does that itself. */
   concerned?: () => number[]
 }
 
 type Source = (ask: Ask, asked: FormerPayAsked) => Replaceable[]
-/** What holds for everybody is the boss's to put right. */
+/** Only the boss may correct terms that apply to everyone. */
 const byBoss =
   (source: Source): Source =>
   (ask, asked) => {
@@ -46,7 +46,7 @@ function found(ask: Ask, { of, user_id, product_id, tier_id }: Record<string, un
   return source(ask, { user_id: id(user_id), product_id: id(product_id), tier_id: id(tier_id) })
 }
 
-/** What one person, or everybody, gets for the months of these days; what was lent changes nothing about it. */
+/** Wages of one person or everyone for the months of the correction, without deducted advances. */
 function wagesFen(ask: Ask, { from, until }: Replaceable, userId?: number) {
   const linesOf = payLines(ask, userId)
   return sum(monthsBetween(from, until), (month) =>
@@ -67,7 +67,7 @@ function differenceOf(ask: Ask, former: Replaceable) {
   return yuanOf(after - before)
 }
 
-/** Puts it right; but nobody raises his own wages, except whom nobody stands above. */
+/** Applies the current terms. Refuses if this raises the asker's own wages, unless he is the boss. */
 function replace(ask: Ask, former: Replaceable) {
   const own = () => (isBoss(ask) ? 0 : wagesFen(ask, former, ask.user.id))
   const before = own()
@@ -94,7 +94,7 @@ export function answerFormerPay(api: Api) {
   api.post('/factory/former-pay/replace', (ask) => {
     ask.demand(manages)
     const former = found(ask, ask.body).find(({ key }) => key === text(ask.body.key))
-    // Pressed twice, it is done already.
+    // A repeated request finds nothing to correct.
     if (!former) return { replaced: false }
     if (former.now !== text(ask.body.now)) refuse('刚被他人修改，请核对后再更正')
     replace(ask, former)

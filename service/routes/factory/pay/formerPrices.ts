@@ -22,10 +22,10 @@ function remembered<Key, Value>(workOut: (key: Key) => Value) {
   }
 }
 
-/** With the share for defective output, where that is corrected too. */
+/** Includes the percentage for defective output if that is corrected too. */
 type CorrectPrice = AgreedPrice & Pick<OutputRecord, 'defective_settle_pct'>
 
-/** Pays the work by the present price, as if there had been no other since, and what is still to arrive of it as well. */
+/** Applies the current price to the records, and to entries for the same period that arrive later. */
 function payByPresentPrice(
   ask: Ask,
   tier_id: number | null,
@@ -41,7 +41,7 @@ function payByPresentPrice(
     for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
       updateWages(ask, user_id, month)
   const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
-  // Where the tier has a price of its own, the product's is that of other people.
+  // If the tier has its own price, the product's price applies to other people.
   if (!listedPrices(ask, tier_id)(product).isOfTier)
     ask.db.forgetFormer('product', product.id, 'unit_price', first)
   for (const price of tier_id ? ownRows(ask, 'tier_price', { tier_id, product_id: product.id }) : [])
@@ -49,7 +49,10 @@ function payByPresentPrice(
       ask.db.forgetFormer('tier_price', price.id, field, first)
 }
 
-/** Output of open months that was booked at another price than the lists say now, by tier, product and former price. */
+/**
+ * Output of open months that was booked at a price other than the current one, by tier, product and former
+ * price.
+ */
 export function formerPrices(
   ask: Ask,
   { product_id: productId, tier_id: tierId }: FormerPayAsked,
@@ -68,7 +71,7 @@ export function formerPrices(
   const tiers = byId(ownRows(ask, 'tier'))
   const productOf = remembered((id: number) => ownProduct(ask, id))
   const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
-  /** The share of the price that defective output is paid, where the product pays another one now. */
+  /** The former percentage for defective output as text; empty if it hasn't changed. */
   function formerShare(record: OutputRecord) {
     if (record.quality !== 'defective') return ''
     const product = productOf(record.product_id)
@@ -90,7 +93,7 @@ export function formerPrices(
     const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
     const share = formerShare(records[0]!)
     const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
-    // Counted by another unit since, or without a weight, it has no present price.
+    // There is no current price if the unit has changed or the weight is missing.
     const isPriced = unit === unitTold(product) && (!isWeighed(product) || present.weight_factor > 0)
     if (isSame || !isPriced || !present.unit_price) return []
     const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))

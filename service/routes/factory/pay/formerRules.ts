@@ -21,7 +21,7 @@ function allowanceText({ enabled, amount, start_time, end_time }: Allowance, oth
   return `每班 ${formatMoney(amount)}${hours ? '' : `（${start_time}–${end_time}）`}`
 }
 
-/** Shifts of open months that an allowance pays as it was before it was set, changed or taken away. */
+/** Shifts of open months that are paid by former terms of an allowance. */
 export function formerAllowances(ask: Ask): Replaceable[] {
   const rules = groupBy(ownRows(ask, 'allowance_terms'), ({ rule_id }) => rule_id)
   return [...rules].flatMap(([rule_id, written]) =>
@@ -48,7 +48,7 @@ export function formerAllowances(ask: Ask): Replaceable[] {
 const rulesText = ({ fullDays, bonus }: SalaryRules) =>
   `${fullDays ? `${fullDays} 天` : '自然月'}、满勤奖 ${formatMoney(centsToYuan(bonus))}`
 
-/** Open months whose salaries go by other rules for coming every day than there are now. */
+/** Open months whose salaries are calculated by former full-attendance rules. */
 export const formerSalaryRules = (ask: Ask): Replaceable[] =>
   formerTerms(
     ownRows(ask, 'salary_rules'),

@@ -14,7 +14,7 @@ import { isClosed, MONTHS_BACK } from './payMonths'
 import { reprice } from './reprice'
 import { updateWages } from './statements'
 
-/** The first day whose wage can still be put right: what is approved stays. */
+/** The first day whose wage can still be corrected. Approved months are final. */
 function openSince(ask: Ask, { id, joined_at }: Account) {
   const joined = text(joined_at).slice(0, 10)
   const months = lastMonths(MONTHS_BACK).filter((month) => month >= monthOf(joined))
@@ -38,7 +38,7 @@ function ofPerson(ask: Ask, person: Account): Replaceable[] {
       now: wageText(person),
       replace() {
         terms.replaceFormerWage(ask.db, parties, former)
-        // Who was paid by the piece by mistake has records with a price, and the other way round.
+        // After a wrong pay type, the amounts of the output records are wrong too.
         reprice(ask, ownRows(ask, 'output', { user_id: person.id, work_date: between(from, until) }))
         for (const month of monthsBetween(from, until)) updateWages(ask, person.id, month)
       },
@@ -46,7 +46,7 @@ function ofPerson(ask: Ask, person: Account): Replaceable[] {
   })
 }
 
-/** Days of open months for which people still get another wage than the one that was agreed on since. */
+/** Days of open months that are paid by a former wage. */
 export function formerWages(ask: Ask, { user_id }: FormerPayAsked) {
   const people = managedPeople(ask)
   const asked = user_id ? [subordinate(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))

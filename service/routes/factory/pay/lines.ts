@@ -11,31 +11,31 @@ export type PayKind =
   | 'allowance'
   | 'attendance'
   | 'income'
-  /** What an earlier month came to, after it was settled, beyond what it has paid; or what it has paid too much. */
+  /** Corrections of settled months that were paid too little or too much. */
   | 'arrears'
   | 'overpaid'
   | 'fine'
   | 'advance'
 
-/** One thing that a month pays or takes off. Whatever is told about somebody's wages is a sum of these. */
+/** One amount that a month pays or deducts. All wage figures are sums of such lines. */
 export interface PayLine {
   kind: PayKind
-  /** On which it was earned or written down. */
+  /** The day on which it was earned or recorded. */
   day: string
-  /** The first of the days that a month's salary is for. */
+  /** First day of the period that a monthly salary covers. */
   from?: string
-  /** Below zero for what is taken off. */
+  /** Negative for deductions. */
   fen: number
-  /** The row that it comes from: a record, a punch, a rule. */
+  /** Id of the record, punch or rule behind the line. */
   source: number
   name: string
-  /** Days of unpaid leave that were taken off a month's salary. */
+  /** Days of unpaid leave deducted from a monthly salary. */
   leave?: number
-  /** What of a month's salary is for days that are still to come. */
+  /** Part of a monthly salary for days still to come, in fen. */
   ahead?: number
   quantity?: number
   unit?: string
-  /** By which a piece was paid, as it stands on its record. */
+  /** The price stored on the output record. */
   price?: Pick<OutputRecord, 'unit_price' | 'weight_factor' | 'rate_unit' | 'quality'>
   group_id?: number | null
   late_minutes?: number
@@ -44,24 +44,26 @@ export interface PayLine {
 }
 
 export interface MonthLines {
-  /** On which the person punched in or reported output. */
+  /** Days on which the person punched in or reported output. */
   days: string[]
   lines: PayLine[]
-  /** What is left to take off for the next month, in fen: of advances, and of what was paid too much. */
+  /**
+   * Deductions carried over to the next month, in fen: `carried` for advances, `overpaid` for overpaid wages.
+   */
   carried: number
   overpaid: number
-  /** By which the salary was worked out. */
+  /** The rules by which the salary was calculated. */
   rules: SalaryRules
 }
 
 export const leaveDaysIn = (lines: PayLine[]) => sum(lines, ({ leave = 0 }) => leave)
 
-/** What some lines of one name are called where people read them: 月薪（请假 1 天已扣） */
+/** Display name of lines with the same name, including deducted leave: 月薪（请假 1 天已扣） */
 export const paidForText = (lines: PayLine[]) => lines[0]!.name + leaveText(leaveDaysIn(lines))
 
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 
-/** Takes off what the pay has left to take. */
+/** Limits deductions, in the given order, to the amount earned. */
 export function limitDeductions(earned: number, wanted: PayLine[]) {
   let left = earned
   return wanted.flatMap((line) => {

@@ -4,7 +4,7 @@ import { sum, roundQuantity } from '../../../fields'
 import { groupBy, yuanOf } from '../base/shared'
 import { leaveDaysIn, type MonthLines, type PayKind, type PayLine } from './lines'
 
-/** What comes beside the wage for the work itself, line by line. */
+/** Income besides piecework and time wages, such as a bonus or an allowance. */
 interface Extra extends AllFields<OtherIncomeEntry> {
   amount: number
   description: string
@@ -17,7 +17,7 @@ const BY_TIME: PayKind[] = ['day', 'hours', 'month']
 const BESIDE: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']
 export const EARNED: PayKind[] = ['piece', ...BY_TIME, ...BESIDE]
 
-/** An allowance stands in one line with all its shifts. */
+/** One entry per payment; the shifts of an allowance are combined. */
 function extrasOf(lines: PayLine[], month: string): Extra[] {
   const incomes = ofKinds(lines, 'income', 'arrears').map(({ kind, source, fen, name, day, created_at }) => ({
     id: kind === 'income' ? source : `${kind}-${day}`,
@@ -36,14 +36,14 @@ function extrasOf(lines: PayLine[], month: string): Extra[] {
 }
 
 const quantityOf = (made: PayLine[]) => roundQuantity(sum(made, ({ quantity = 0 }) => quantity))
-/** What was made, one figure a unit. */
+/** Output quantities by unit. */
 export const quantitiesIn = (lines: PayLine[]) =>
   [...groupBy(ofKinds(lines, 'piece'), ({ unit = '' }) => unit)].map(([unit, made]) => ({
     quantity: quantityOf(made),
     unit,
   }))
 
-/** What a month comes to, in yuan, under the names that older and newer screens read. */
+/** A month's wage figures in yuan. Some are repeated under the names that older screens read. */
 export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines, 'rules'>, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
   const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
@@ -59,24 +59,24 @@ export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines
     production_salary: yuanOf(piece),
     base_amount: yuanOf(base),
     base_salary: yuanOf(base),
-    /** The same by the terms that each day was paid by: they may change within the month. */
+    /** The same by pay type, which may change within the month. */
     base_by_terms: {
       daily: yuanOf(fen('day')),
       hourly: yuanOf(fen('hours')),
       monthly: yuanOf(fen('month')),
     },
     leave_days: leaveDaysIn(lines),
-    /** What of the salary is for days that are still to come: it has cost nothing so far. */
+    /** Part of the salary for days still to come. */
     salary_ahead: yuanOf(sum(lines, ({ ahead = 0 }) => ahead)),
     extras: extrasOf(lines, month),
     other_income: yuanOf(other),
     bonus_amount: yuanOf(other),
     bonus: yuanOf(other),
     borrow_deduct: yuanOf(advance),
-    /** What of an advance waits for the next month: nobody gets less than nothing. */
+    /** Rest of the advances for the next month, because deductions can't exceed the wages. */
     advance_carried: yuanOf(carried),
     attendance_fine: yuanOf(fine),
-    /** What earlier months have paid too much: taken back now, and left for the next month. */
+    /** Overpaid wages of earlier months: deducted now, and carried over to the next month. */
     overpaid_deduct: yuanOf(tooMuch),
     overpaid_carried: yuanOf(overpaid),
     overpaid_items: ofKinds(lines, 'overpaid').map(({ name, fen: taken }) => ({
@@ -95,7 +95,7 @@ export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines
       early_minutes,
       amount: yuanOf(0 - taken),
     })),
-    /** Before deductions, and after them. */
+    /** Before and after deductions. */
     total_amount: yuanOf(total),
     net_amount: yuanOf(total - advance - fine - tooMuch),
   }

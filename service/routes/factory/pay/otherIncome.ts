@@ -9,7 +9,7 @@ import { personOf } from './payLines'
 import { isClosed } from './payMonths'
 import { needMonth, updateWages } from './statements'
 
-/** The same amount for each of the chosen people, to be paid with a month's wages. */
+/** Adds the same extra income for each selected person, to be paid with a month's wages. */
 function bookOtherIncome(ask: Ask) {
   needBoss(ask)
   const { amount, year, month, description, user_ids } = ask.body
@@ -32,7 +32,9 @@ function bookOtherIncome(ask: Ask) {
   return { count: people.length }
 }
 
-/** What was booked for a month, each entry with all who got it; a paid one stays as it is. */
+/**
+ * Extra income of a month, one entry per booking with all its recipients. `is_open`: can still be withdrawn.
+ */
 function bookedIncome(ask: Ask) {
   needBoss(ask)
   const month = monthAsked(ask.query)
@@ -50,10 +52,10 @@ function bookedIncome(ask: Ask) {
   return { list, total: list.length }
 }
 
-/** Takes back what was a slip, as long as nobody's month has paid it. */
+/** Deletes mistaken extra income, unless a recipient's month is closed. */
 function withdrawIncome(ask: Ask) {
   needBoss(ask)
-  // Pressed twice, it is gone already.
+  // A repeated request finds no rows.
   const rows = idsOf(ask.body.ids).flatMap((id) => ownRows(ask, 'other_income', { id }))
   for (const { id, user_id, month } of rows) {
     if (isClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
@@ -66,7 +68,7 @@ function withdrawIncome(ask: Ask) {
   return { count: rows.length }
 }
 
-/** What comes beside the wages, for many people at once. */
+/** Endpoints for extra income, booked for several people at once. */
 export function answerOtherIncome(api: Api) {
   api.post('/salary/other-income/batch', bookOtherIncome)
   api.get('/salary/other-income/booked', bookedIncome)

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { useTestFactory, ok, settleMonth } from '../../../testService'
 
-/** What is owed is told to both sides alike. */
+/** The boss and the worker must see the same amounts owed. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const ADVANCES = '/factory/borrowing-requests'
@@ -20,7 +20,7 @@ it('what wages leave of an advance is told with the month that takes it, or with
   }
   await work('2027-03-02')
   const { id } = await lend(250, '2027-03')
-  /** To the boss and to himself. */
+  /** The remaining amount and its month, as the boss and the worker see them. */
   const told = async (asker = [boss, packer.ask]) => {
     const lists = await Promise.all(asker.map((ask) => ok(ask('GET', ADVANCES))))
     const rows = lists.map(({ list }) => list.find((row: Fields) => row.id === id))
@@ -104,7 +104,7 @@ it('a salary is owed by the day, and a month until it is paid, whoever reads it'
     ])
     const told = [book.month_income, home.month_amount, list[0].by_today, summary.total_by_today]
     expect(told).toEqual(Array(4).fill(own.actual))
-    // What the boss would approve now is the whole month.
+    // Approving now would pay the whole month.
     expect(summary.total_actual).toBe(3100)
     return [own.actual, income.unpaid]
   }

@@ -31,8 +31,8 @@ import {
 } from './statements'
 
 /**
- * One month of a worker as he reads it himself; a salary stands where the piece wages would, and grows by the day while its month
- * is under way.
+ * One month's wages as the worker sees them. `piece_amount` includes time wages, and a monthly salary counts
+ * only up to today.
  */
 export function ownMonth(
   pay: ReturnType<ReturnType<typeof wagesOf>> & Pick<Salary, 'only_total'>,
@@ -81,7 +81,10 @@ function ownSummary(
   }
 }
 
-/** The months of a year that have begun, and the next one, where the present one was approved and work goes on. */
+/**
+ * The months of a year with earnings or deductions, including a future one that already pays for current
+ * work.
+ */
 function monthsEarned(ask: Ask, year: string) {
   const last = nextPaying(ask, ask.user.id, monthOf(today()))
   return monthsOfYear(year)
@@ -93,7 +96,7 @@ function monthsEarned(ask: Ask, year: string) {
     .filter(({ actual, deduction }) => actual || deduction)
 }
 
-/** The whole year: what was earned so far, received, and is still owed, as the months say it. */
+/** A worker's year: wages earned, paid and outstanding, and their split by month, product and team. */
 function annualReport(ask: Ask): WorkerAnnualReport {
   const { user, query } = ask
   const year = yearAsked(query)
@@ -120,7 +123,7 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   const present = ownRows(ask, 'attendance', { user_id: user.id, punch_date: within(year) }).filter(
     ({ punch_in }) => punch_in,
   )
-  // Only whole months are compared.
+  // Only settled months are compared with the previous year.
   const whole = months.filter(({ statement }) => statement && isSettled(statement))
   const lastYear = String(Number(year) - 1)
   const sameMonths = new Set(whole.map(({ month }) => lastYear + month.slice(4)))
@@ -144,7 +147,7 @@ function annualReport(ask: Ask): WorkerAnnualReport {
   }
 }
 
-/** What a person reads about his own wages. */
+/** Endpoints for a worker's own wages and payslips. */
 export function answerOwnPay(api: Api) {
   api.get('/salary/my-salary', (ask) =>
     ask.query.month ? ownSummary(ask, needMonth(ask.query.month)) : ownHistory(ask),

@@ -60,7 +60,8 @@ it('work that had no price when its month was approved is paid once, with the ne
     expect(await paid('2027-03')).toEqual(settled)
     expect(await paid('2027-04')).toMatchObject({ piece_amount: 50, bonus: 0 })
   }
-  // Deleted by then, it takes its night along, which the settled month has paid; told again, the night is paid again.
+  // Deleting the record also takes back the night allowance that the settled month has paid. Entering it
+  // again restores the allowance.
   const income = { amount: 100, year: 2027, month: 4, description: '加班', user_ids: [made.user_id] }
   expect((await boss('POST', '/salary/other-income/batch', income)).message).toBe('ok')
   await boss('DELETE', `/factory/records/${made.id}`, { reason: '错' })
@@ -90,7 +91,7 @@ it('a by-product that a settled month has paid is not paid again when its report
       ({ user_id }: Fields) => user_id === made.user_id,
     )?.piece_amount
   expect(await pieces()).toBe(200)
-  // Ten more, and five more of what came with them, at the price that it had.
+  // Ten more pieces with five more by-products, at the former price of the by-product.
   await boss('PUT', `/factory/records/${made.id}`, { quantity: 110 })
   expect(await pieces()).toBe(222.5)
   await boss('PUT', `/factory/records/${made.id}`, { quantity: 90 })

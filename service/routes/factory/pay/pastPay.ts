@@ -10,7 +10,7 @@ import { ownMonth } from './ownPay'
 import { payslip } from './payslip'
 import { statementView, wagesOf } from './statements'
 
-/** What factories have paid or owe a person, month by month, also when he has left them. */
+/** A person's wages from every factory that has employed him, by month. */
 function factoryMonths(db: Database, user: Account) {
   return [...groupBy(monthsInFactories(db, user), ({ factoryId }) => factoryId)].flatMap(
     ([factoryId, ofFactory]) => {
@@ -28,7 +28,7 @@ function factoryMonths(db: Database, user: Account) {
   )
 }
 
-/** The months for which somebody who has left, or works elsewhere now, has got something or waits for it. */
+/** Months with wages or deductions from factories other than the person's current one. */
 const monthsElsewhere = ({ db, user }: Ask) =>
   factoryMonths(db, user).filter(
     ({ factoryId, pay }) => factoryId !== user.factory_id && (pay.total_amount || pay.deduct_amount),
@@ -45,13 +45,15 @@ function pastWages(ask: Ask): MySalaryHistory {
   return { list: list.sort((a, b) => b.month.localeCompare(a.month)) }
 }
 
-/** In yuan; a member reads among his wages what others owe him. */
+/**
+ * Unpaid wages from former factories, in yuan. 0 for members of a factory, who see them among their wages.
+ */
 export const owedByFormer = (ask: Ask) =>
   ask.user.factory_id
     ? 0
     : sum(pastWages(ask).list, ({ paid, net_amount }) => (paid ? 0 : fenOf(net_amount))) / 100
 
-/** No right is asked for: whoever has left holds none, and his wages are his. */
+/** Endpoints for wages from former factories. They need no permission, because former members have none. */
 export function answerPastPay(api: Api) {
   api.get('/salary/past', pastWages)
   api.get('/salary/past/payslip-pdf', async (ask) => {

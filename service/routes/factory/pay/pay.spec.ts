@@ -4,7 +4,7 @@ import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
 import { type TestRequest, takeUpInvitation, serveTests } from '../../../testService'
 
-// By day: work at night pays an allowance on top.
+// During the day, because work at night also pays an allowance.
 const { as: signedIn, hire, service } = serveTests(beforeAll, `${today()} 10:00`)
 const as = {
   boss: signedIn('13800000002'),
@@ -69,7 +69,7 @@ describe('the wages of a month', () => {
 
   it('hold an allowance once for a night, however often was reported', async () => {
     const before = (await ownMonth()).bonus
-    // In last night's shift the reports above may lie as well.
+    // The reports above may fall into last night's shift too.
     const night = `${addDays(today(), -2)}T23:30`
     for (const work_time of [night, night])
       await as.worker('POST', '/factory/records', {

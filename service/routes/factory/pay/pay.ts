@@ -60,7 +60,7 @@ const peopleInSight = (ask: Ask, month: string) => {
   return peopleToPay(ask, month).filter(({ id }) => wages.has(id))
 }
 
-/** What a month will come to, for one person or the whole factory. */
+/** Expected wages of a month, for one person or for everyone whose wages the asker may see. */
 function preview(ask: Ask): SalaryPreview {
   const userId = Number(ask.query.user_id) || undefined
   if (userId) needVisibleWages(ask, userId)
@@ -70,7 +70,7 @@ function preview(ask: Ask): SalaryPreview {
   const pays = people.map(wagesOf(ask, month, userId))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
-  // What was earned: early in a month, an advance would turn it into a debt.
+  // Before deductions: early in a month, an advance would make the total negative.
   const amount = total((pay) => pay.total_amount)
   return {
     total_amount: yuanOf(amount),
@@ -82,19 +82,19 @@ function preview(ask: Ask): SalaryPreview {
     work_days: days,
     avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
     reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
-    // The factory's terms, whatever he has agreed on for work of his own.
     ...(userId && { told_later: latePay(ask, people[0]!, month) }),
-    // By now: a salary grows by the day.
+    // Earned up to today.
     month_amount: yuanOf(amount - total((pay) => pay.salary_ahead)),
+    // The person's terms in this factory, not those of his private records.
     ...(userId && pick({ ...memberTerms(ask, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
   }
 }
 
-/** The month's statements that the asker decides about. */
+/** The month's statements that the asker may manage. */
 const statementsOf = (ask: Ask, month: string) =>
   ownRows(ask, 'salary', { salary_month: month, ...managedPeople(ask).rows() })
 
-/** A month is paid when each of its statements is. */
+/** Progress of a month's payroll. It is paid when every statement is. */
 function progressOf(
   statements: Row<Salary>[],
 ): AllFields<Pick<SalaryMonthReport, 'paid' | 'paid_at' | 'statement_summary'>> {
@@ -120,14 +120,14 @@ function progressOf(
   }
 }
 
-/** The first month before this one that somebody still waits for. */
+/** The earliest month before this one with unpaid statements. */
 function unpaidBefore(ask: Ask, month: string) {
   const unpaid = ownRows(ask, 'salary', { status: not('paid'), ...managedPeople(ask).rows() })
   const months = unpaid.map(({ salary_month }) => salary_month).filter((each) => each < month)
   return months.sort()[0] ?? null
 }
 
-/** The month's wages of everybody, or of one team. */
+/** The month's wages by person, for everyone or for one team and its subteams. */
 function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
   const month = needMonth(ask.query.month)
   const groupId = Number(ask.query.group_id) || undefined
@@ -175,7 +175,7 @@ function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
   }
 }
 
-/** One person's month, day by day. */
+/** One person's wages by day. */
 function dailyReport(ask: Ask): AllFields<SalaryDailyDetail> {
   const userId = Number(ask.query.user_id) || ask.user.id
   needVisibleWages(ask, userId)
@@ -208,7 +208,7 @@ function statement(ask: Ask, id: unknown) {
 }
 const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
 
-/** From now on the figures of these statements stand, also in the accounts. */
+/** Makes the figures of these statements final, and books the newly settled ones. */
 function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>) {
   const isNew = new Set(statements.filter((row) => !isSettled(row)).map(({ id }) => id))
   const settled = statements.map((row) => settle(ask, row, changes))
@@ -220,7 +220,7 @@ function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>
   return settled
 }
 
-/** Whoever approves everybody's wages approves his own with them: somebody else has to know. */
+/** Notifies the bosses if a manager has approved his own wages. */
 function reportOwnApproval(ask: Ask, settled: Row<Salary>[]) {
   const own = settled.find(({ user_id }) => user_id === ask.user.id)
   if (!own || isBoss(ask)) return
@@ -231,7 +231,8 @@ function reportOwnApproval(ask: Ask, settled: Row<Salary>[]) {
 function approve(ask: Ask): AllFields<ApprovedWages> {
   const statements = chosen(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
-  // Whoever earned something since the month's statements were made is approved with the others, or next.
+  // People who have earned something since the statements were generated get theirs now, for a later
+  // approval.
   for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
   const open = statements.filter(({ status }) => UNSETTLED.includes(status))
   const settled = settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
@@ -273,7 +274,7 @@ function answerPayroll(api: Api) {
   })
 }
 
-/** Wage statements, and the months that are closed for a person. */
+/** Endpoints for wage statements, for closing one person's month, and for budgets. */
 export function answerPay(api: Api) {
   answerPayroll(api)
   api.get('/factory/salaries/preview', preview)
@@ -297,7 +298,7 @@ export function answerPay(api: Api) {
       salary_month: month ? within(month.slice(0, 7)) : undefined,
       ...peopleWithVisibleWages(ask).rows(Number(user_id) || undefined),
     }
-    // Whoever approves a month needs all of it.
+    // Approving a month requires all its statements, not only the first page.
     const usual = month ? undefined : 20
     const { list, total } = ownPage(ask, 'salary', definedOnly(where), { newest: 'salary_month', usual })
     return { list: list.map(statementView(ask)), total }

@@ -10,7 +10,7 @@ import { groupBy } from '../base/shared'
 import type { PayFacts } from './facts'
 import type { PayKind, PayLine } from './lines'
 
-/** Which of the days were taken off and are not paid. */
+/** Number of the given days that were approved, unpaid leave. */
 export const leaveDays = (leaves: Leave[], days: string[]) =>
   days.filter((day) =>
     leaves.some(
@@ -20,18 +20,18 @@ export const leaveDays = (leaves: Leave[], days: string[]) =>
   ).length
 
 interface MonthlyTerms {
-  /** How many days the salary stands for. */
+  /** Number of days that a full salary covers. */
   days: number
   leave: number
-  /** The part of the month for which it was agreed. */
+  /** Fraction of the month for which this salary applied. */
   part: number
 }
 
-/** A month's salary in fen: days of rest are free, only leave is taken off. */
+/** Monthly salary in fen. Only unpaid leave is deducted, not days off. */
 export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
   Math.max(0, wholeFen(fen * part - (fen * leave) / days))
 
-/** Whoever forgets to punch out has worked until the end of his shift, unless he still tells otherwise. */
+/** If a worker forgets to punch out, his shift's end counts until he corrects it. */
 const assumedEnd = ({ punch_out, shift_end }: Attendance) =>
   !punch_out && shift_end && shift_end <= now() ? shift_end.slice(11) : undefined
 
@@ -43,7 +43,7 @@ const hoursBetween = (day: Attendance) => {
 }
 export const hoursWorked = (days: Attendance[]) => roundQuantity(sum(days, hoursBetween))
 
-/** What a day at the agreed rate pays whoever was there, by the punches and reports of that day. */
+/** Daily or hourly pay for one day. `isThere`: whether the person punched in or reported output. */
 export function timeLines(terms: PayTerms, day: string, isThere: boolean, punches: Row<Attendance>[]) {
   const line = (kind: PayKind, fen: number, name: string): PayLine[] =>
     fen ? [{ kind, day, fen, source: punches[0]?.id ?? 0, name }] : []
@@ -56,7 +56,10 @@ export function timeLines(terms: PayTerms, day: string, isThere: boolean, punche
   return []
 }
 
-/** A salary that changes within the month pays each stretch by itself. */
+/**
+ * Monthly salary and full-attendance bonus. If the salary changes within the month, each amount gets its own
+ * line.
+ */
 function salaryLines(facts: PayFacts, person: Account, month: string, rules: SalaryRules): PayLine[] {
   const calendar = daysOfMonth(month)
   const [termsOn, employed] = [facts.termsOf(person), facts.isEmployed(person)]
@@ -79,7 +82,7 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
     const leave = leaveIn(days)
     return fen ? [{ day, from, source: person.id, kind: 'month', fen, ahead, leave, name: '月薪' }] : []
   })
-  // Whether somebody came every day is known at the end. A raise within the month takes nothing away from it.
+  // Full attendance is only known at the end of the month. A raise within the month doesn't affect the bonus.
   const isFull =
     calendar.at(-1)! < today() &&
     sum(stretches, ([, days]) => days.length) === calendar.length &&
@@ -90,12 +93,13 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
   return [...salaries, { ...bonus, kind: 'attendance' }]
 }
 
+/** Whether the person is paid by the piece on every day of the month. */
 export function isByPiece(facts: PayFacts, person: Account, month: string) {
   const termsOn = facts.termsOf(person)
   return daysOfMonth(month).every((day) => termsOn(day).salary_type === 'piece')
 }
 
-/** What being there pays for the days of a month; somebody may be there who only told of his work. */
+/** All time wages of a month. A day with reported output counts as attendance, even without a punch. */
 export function paidForTime(
   facts: PayFacts,
   person: Account,

@@ -31,7 +31,10 @@ const pieceLine = (record: Row<OutputRecord>) => ({
   group_id: record.group_id,
 })
 
-/** Works out the lines of people's months from everything that was written down about them; of one person, if named. */
+/**
+ * Returns a function that calculates the pay lines of a person's month. With `userId`, reads only that
+ * person's data. The advance with the id `granted` counts as approved.
+ */
 export function payLines(books: Books, userId?: number, granted?: number) {
   const facts = payFacts(books, userId, granted)
 
@@ -45,7 +48,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
       created_at,
     }))
 
-  /** What is left to take off for money that was lent: it waits for the first month that can still take it. */
+  /** The rest of each advance, to be deducted in the first open month that can cover it. */
   const advanceLines = (person: Account, month: string): PayLine[] =>
     advancesDue(facts, person, month).map(({ id, from, fen }) => {
       const isIt = ({ kind, source }: PayLine) => kind === 'advance' && source === id
@@ -53,7 +56,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
       return { kind: 'advance', day: `${month}-01`, fen: left, source: id, name: '借支扣款' }
     })
 
-  /** On which the person was there, as far as no settled month has counted them: a report may be told late. */
+  /** Days of attendance, except those that a settled month has counted: a report may arrive late. */
   function daysThere(person: Account, month: string, records: OutputRecord[]) {
     const isCounted = (day: string) =>
       day < month && paidSince(books, person.id, monthOf(day))?.some(({ days }) => days.includes(day))
@@ -66,7 +69,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
     const records = facts.outputOf(person, month)
     const pieces = records.map(pieceLine)
     const whole = { days: daysThere(person, month, records), rules: facts.rulesOf(month) }
-    // Settled for everybody else: what there is for this person comes with the next.
+    // Everyone else's month is settled, so this person's pay moves to the next one.
     if (isMonthSettled(books, person.id, month)) return { ...whole, lines: pieces, carried: 0, overpaid: 0 }
     const settled = settledLines(facts, linesOf, person, month)
     const earned: PayLine[] = [
@@ -90,7 +93,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
     return { ...whole, lines, carried: leftOf('advance'), overpaid: leftOf('overpaid') }
   }
 
-  /** A month is asked for again by the later ones, for what it leaves them. */
+  /** Cached, because later months read the amounts carried over from earlier ones. */
   const known = new Map<string, MonthLines>()
   function linesOf(person: Account, month: string): MonthLines {
     const key = `${person.id} ${month}`
@@ -99,7 +102,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
   }
   return linesOf
 }
-/** What one day's work earned in fen, person by person; a month's salary belongs to no single day. */
+/** Each person's earnings of one day in fen, without monthly salaries. */
 export function dayWages(books: Books, day: string, userId?: number) {
   const who = userId ? { user_id: userId } : {}
   const records = ownRows(books, 'output', { ...who, work_date: day })
@@ -116,11 +119,11 @@ export function dayWages(books: Books, day: string, userId?: number) {
   )
 }
 
-/** Whoever has a wage to get, also after ending his account. */
+/** The account of a person with wages, or a placeholder if the account was deleted. */
 export const personOf = ({ db }: Books, id: number, nickname = ''): Account =>
   db.get('account', id) ?? { ...NEW_ACCOUNT, id, nickname, created_at: '' }
 
-/** Everybody whom a month may owe something: those employed now, and those who left. */
+/** Everyone who may have wages for the month: members, and former members with pay due. */
 export function peopleToPay(books: Books, month: string): Account[] {
   const members = ownRows(books, 'account')
   const others = new Map([
@@ -130,7 +133,7 @@ export function peopleToPay(books: Books, month: string): Account[] {
       .valuesOf('output', { factory_id: books.factoryId, salary_month: month }, 'user_id')
       .map((user_id) => [user_id, ''] as const),
     ...ownRows(books, 'exit')
-      // Days after the approval of somebody's last month are paid with the next, whatever day was given as his last.
+      // Work after the last month's approval is paid with the next one, whichever last day was entered.
       .filter(({ created_at }) => monthAfter(monthOf(created_at)) >= month)
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
   ])

@@ -11,7 +11,7 @@ declare module '../../../database' {
   }
 }
 
-/** A month that pays this person nothing more, whatever everybody else's does. */
+/** Closes a month for one person, whether or not it is closed for the others. */
 type Seal = {
   user_id: number
   user_name: string
@@ -19,16 +19,16 @@ type Seal = {
   reason: string
 }
 
-/** A settled month about which something has changed since: what it comes to is worked out anew from then on. */
+/** A settled month with a later change. The difference in pay is calculated from then on. */
 type LateChange = {
   user_id: number
   salary_month: string
   noted_on: string
 }
 
-/** From then on a statement's figures stand, and nothing that it pays may change. */
+/** States in which the figures of a statement are final. */
 const SETTLED = ['approved', 'partially_paid', 'paid']
-/** States in which a statement still waits for somebody's yes. */
+/** States in which a statement awaits approval. */
 export const UNSETTLED = ['calculated', 'reviewed', 'pending']
 export const isSettled = ({ status, locked }: { status: string; locked?: number }) =>
   Boolean(locked) || SETTLED.includes(status)
@@ -36,7 +36,10 @@ export const isSettled = ({ status, locked }: { status: string; locked?: number 
 export const sealOf = (ask: Books, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]
 
-/** Whether the month pays this person nothing more: his statement is settled, or everybody else's, and he has none. */
+/**
+ * Whether the person's wages of the month are final: his statement is settled, or he has none and all others
+ * are settled.
+ */
 export function isMonthSettled(books: Books, userId: number, month: string) {
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (own) return isSettled(own)
@@ -47,28 +50,29 @@ export function isMonthSettled(books: Books, userId: number, month: string) {
   )
 }
 
-/** Nobody looks further back for a slip. */
+/** How many months back corrections are possible. */
 export const MONTHS_BACK = 12
 
-/** The first month that still pays somebody. */
+/** The month after the last settled one, or the earliest that can still be corrected. */
 export function firstOpenMonth(books: Books) {
   const months = lastMonths(MONTHS_BACK)
   const last = months.findLast((month) => isMonthSettled(books, 0, month))
   return last ? monthAfter(last) : months[0]!
 }
 
+/** Whether the month accepts no more pay for this person, because it is settled or sealed for him. */
 export const isClosed = (books: Books, userId: number, month: string) =>
   Boolean(sealOf(books, userId, month)) || isMonthSettled(books, userId, month)
 
-/** The first month, from the given one on, that still pays this person. */
+/** The first month, from the given one on, whose statements aren't settled. Ignores seals. */
 export const nextPaying = (books: Books, userId: number, month: string): string =>
   isMonthSettled(books, userId, month) ? nextPaying(books, userId, monthAfter(month)) : month
 
-/** The month whose wages pay for work of the given one: work told after its month was settled is paid with the next. */
+/** The month that pays for work of the given one: the next open month if that one is closed. */
 export const payingMonth = (books: Books, userId: number, month: string): string =>
   isClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
 
-/** Leave, a punch or a last day that was told too late for somebody's month, if it was settled already. */
+/** Marks a settled month as changed, for example by leave that was entered late. */
 export function noteLateChange(books: Books, user_id: number, salary_month: string) {
   if (!isMonthSettled(books, user_id, salary_month)) return
   const { db, factoryId: factory_id } = books
@@ -77,11 +81,14 @@ export function noteLateChange(books: Books, user_id: number, salary_month: stri
   else db.insert('late_change', { factory_id, user_id, salary_month, noted_on: today() })
 }
 
-/** Whoever has left may still have a difference to get: it stands in the month after it was found, at the latest. */
+/**
+ * Late changes that affect wages of the given month. Differences are paid no later than a month after the
+ * change, also to former members.
+ */
 export const lateChangesFor = (books: Books, month: string) =>
   ownRows(books, 'late_change').filter(({ noted_on }) => monthAfter(monthOf(noted_on)) >= month)
 
-/** What a settled statement pays, line by line: rules and terms may be others by now. */
+/** The lines of a settled statement. They are stored because rules and terms may change later. */
 type PaidLines = MonthLines & {
   user_id: number
   salary_month: string
@@ -90,7 +97,10 @@ type PaidLines = MonthLines & {
 export const paidLines = (books: Books, user_id: number, salary_month: string) =>
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
-/** What this person has been paid by the statements of that month and later ones, as far as that is known. */
+/**
+ * Everything paid by the statements of this month and later ones; undefined if this month's lines weren't
+ * stored.
+ */
 export function paidSince(books: Books, user_id: number, month: string) {
   const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
   if (isPaid && !paidLines(books, user_id, month)) return undefined

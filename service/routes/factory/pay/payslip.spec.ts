@@ -10,14 +10,16 @@ const MONTH = lastMonths(2)[0]!
 const { as, at, hire, service } = serveTests(beforeAll)
 const boss = as('13800000002')
 
-/** What stands on a page: its signs are numbers into the font, which tells in a table of its own what they mean. */
+/**
+ * Extracts the text of a PDF page. Its characters are glyph numbers, which a table in the font maps to text.
+ */
 function textOf(file: Buffer) {
   const streams = [...file.toString('latin1').matchAll(/\nstream\n/g)].flatMap(({ index }) => {
     const begin = index + '\nstream\n'.length
     try {
       return [inflateSync(file.subarray(begin, file.indexOf('endstream', begin))).toString('latin1')]
     } catch {
-      // A part that isn't packed holds no text.
+      // Uncompressed parts contain no text.
       return []
     }
   })

@@ -8,7 +8,10 @@ import { type Books, groupBy } from '../base/shared'
 import { paidForText, type PayKind, type PayLine } from './lines'
 import { linesPaid, wagesOf } from './statements'
 
-/** Loaded with the first payslip: a built application is served by a runner that has closed by then. */
+/**
+ * For loading the PDF library with the first payslip. `import()` would fail in a built application, whose
+ * module runner has closed by then.
+ */
 const require = createRequire(import.meta.url)
 const FONT = '@fontsource/noto-sans-sc/files/noto-sans-sc-chinese-simplified-400-normal.woff'
 
@@ -26,7 +29,7 @@ const ONLY_TOTAL = '这张旧工资单只留下了总额，没有明细。'
 
 type Line = [label: string, amount: string, detail?: string]
 
-/** Writes line after line: a rule, a row of three columns, or a heading with its rows. */
+/** Writes horizontal rules, rows of three columns, and headed sections. */
 function writerOn(doc: InstanceType<typeof PDFDocument>) {
   const rule = () => {
     doc
@@ -58,7 +61,7 @@ function writerOn(doc: InstanceType<typeof PDFDocument>) {
   return { rule, row, section }
 }
 
-/** What a salary was paid for: a raise splits it in two, but not the month. Who came later got a part of it. */
+/** The period that a salary covers: one month, even if a raise splits it, or a number of days. */
 function partOfMonth(salaries: PayLine[], month: string) {
   const all = daysOfMonth(month)
   const paid = all.filter((day) =>
@@ -69,10 +72,10 @@ function partOfMonth(salaries: PayLine[], month: string) {
 
 const REJECTED: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 const quantityIn = (lines: PayLine[]) => roundQuantity(sum(lines, ({ quantity = 1 }) => quantity))
-/** What one of the product's own unit pays. */
+/** Price of one unit of the reported quantity. */
 const priceOf = ({ price }: PayLine) => (price?.unit_price ?? 0) * (price?.weight_factor || 1)
 
-/** What was made, what of it was rejected, and what was paid at which price: so that anybody can work it out. */
+/** Quantities and prices, with rejected output separately, so that the worker can verify the amount. */
 function piecesText(lines: PayLine[], unit: string) {
   const alike = groupBy(lines, (line) => `${REJECTED[line.price?.quality ?? ''] ?? ''} ${priceOf(line)}`)
   const parts = [...alike.values()].map((rows) => {
@@ -84,7 +87,7 @@ function piecesText(lines: PayLine[], unit: string) {
   return [...(parts.length > 1 ? [`共 ${quantityIn(lines)} ${unit}`] : []), ...parts].join('\n')
 }
 
-/** A person's wages of one month on one page, to be kept or shown to a bank. */
+/** A PDF of one person's wages of a month. */
 export async function payslip(books: Books, person: Account, month: string): Promise<ArrayBuffer> {
   const Document = require('pdfkit') as typeof PDFDocument
   const pay = wagesOf(books, month, person.id)(person)
@@ -109,7 +112,7 @@ export async function payslip(books: Books, person: Account, month: string): Pro
   const isWhole = !('only_total' in pay && pay.only_total)
   if (!isWhole) doc.fontSize(11).fillColor(GREY).text(ONLY_TOTAL, LEFT)
   const paid = isWhole ? linesPaid(books, person)(month) : []
-  /** One row a product or a kind of pay, with how much of it there was. */
+  /** One row per product or kind of pay, with its quantity. */
   const summed = (kinds: PayKind[], unitOf: (line: PayLine) => string) => {
     const lines = paid.filter(({ kind }) => kinds.includes(kind))
     return [...groupBy(lines, (line) => `${line.name}\n${unitOf(line)}`)].map(([key, rows]): Line => {

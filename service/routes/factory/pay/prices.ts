@@ -26,33 +26,37 @@ export type TierPrice = {
   process_step_id: number | null
   tier_id: number
   unit_price: number
-  /** What the price is for one of; none: one of the product's own unit. */
+  /** Id of the unit that the price refers to; null for the product's own unit. */
   rate_unit_id: number | null
 }
 
-/** How many priced units one of the product's own makes; every piece is one "个 / 件", whatever it is called. */
+/** How many price units one unit of the product contains. Any counted unit equals one "个 / 件". */
 export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number | null) {
   if (!rateUnitId) return new Decimal(1)
   const measured = ['weight', 'volume', 'length'].includes(measureOf(unit)?.kind ?? '')
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
 }
 
+/** Display name of a unit. */
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
   if (typeof unit === 'string') return known && id !== PIECE ? known.label : unit
-  // What no price list offers has its code first, then its name.
+  // Units that no price list offers have two aliases: the code, then the name.
   return known?.label ?? [...rateUnitAliases].filter(([, each]) => each === id)[1]?.[0] ?? ''
 }
 
-/** A price as it was agreed on; for weighed products also how many paid units make one kilogram. */
+/** An agreed price. For weighed products, `weight_factor` is the number of price units in one kilogram. */
 export interface AgreedPrice {
   unit_price: number
   weight_factor: number
   rate_unit: string
 }
 
-/** What people are told and paid: weighed output by the price's unit, counted output by the product's own. */
+/**
+ * Converts a listed price to the unit of payment: for weighed output the price's unit, for counted output the
+ * product's.
+ */
 export function agreedPrice(product: Product, unitPrice: number, rateUnitId: number | null): AgreedPrice {
   const perUnit = ratesPerUnit(product, rateUnitId)
   if (!isWeighed(product))
@@ -72,11 +76,11 @@ export function agreedPrice(product: Product, unitPrice: number, rateUnitId: num
   }
 }
 
-/** A dispatch order may have a price of its own, for one of the product's own unit. */
+/** The order's own price, if it has one. It refers to the product's own unit. */
 export const priceOfOrder = (product: Product, { unit_price }: { unit_price: number }) =>
   unit_price ? agreedPrice(product, unit_price, null) : undefined
 
-/** A price for something that the product's output can't be counted or weighed in pays nothing: it is as good as none. */
+/** Whether a price can pay for output of the product: above 0, and with a unit that can be converted. */
 export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
   unit_price > 0 &&
   (isWeighed(product)
@@ -85,12 +89,15 @@ export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
 
 type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
 
-/** What the price lists say for the people of a tier, or for those without one: now, or as of a moment. */
+/**
+ * Returns a function that gives a product's listed price for a tier, or for people without one; now or at a
+ * past moment.
+ */
 export function listedPrices(books: Books, tier_id?: number | null, moment = Number.MAX_SAFE_INTEGER) {
   const tierPrices = tier_id ? ownRows(books, 'tier_price', { tier_id, process_step_id: null }) : []
   return (product: Row<Product>) => {
     const then = books.db.asOf('product', product.id, moment)
-    /** Where there was no price yet, or none that can pay this unit, the present one holds. */
+    /** The former price; the current one if there was none or if its unit no longer fits. */
     const held = (now: Price, before?: Price) =>
       before && then?.unit === product.unit && canPay(product, before) ? before : now
     const ownOf = ({ unit_price }: Product) => ({ unit_price, rate_unit_id: null })
@@ -104,13 +111,13 @@ export function listedPrices(books: Books, tier_id?: number | null, moment = Num
 }
 
 /**
- * Work told late is paid by the prices of its day. What is told now is paid by those of now, also in the very moment in which
- * they were changed.
+ * The moment whose prices apply to work of that day: the end of the day, or the time of entry if a delayed
+ * request was entered before that.
  */
 const momentOf = (ask: Ask, day: string) =>
   Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
 
-/** What one unit of a product pays this person on that day. Whoever is paid by time earns nothing by the piece. */
+/** Returns a function that gives the price of a product for a person on a day: 0 if he is paid by time. */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
   const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
@@ -132,7 +139,7 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
   }
 }
 
-/** Good output pays in full, defective output the product's share, returned output nothing. */
+/** Percentage of the price that is paid for this quality. */
 const sharePaid = (product: Product, quality: unknown) =>
   quality === 'returned' ? 0 : quality === 'defective' ? (product.defective_settle_pct ?? 0) : 100
 
@@ -145,7 +152,10 @@ type Output = {
   defective_settle_pct?: number
 }
 
-/** The product with the share that it pays for this output if it is defective: as corrected, or that of its day. */
+/**
+ * The product with the percentage for defective output that applies to this record: the corrected one, or
+ * that of its day.
+ */
 export function withShareOf(
   ask: Ask,
   product: Row<Product>,
@@ -155,7 +165,7 @@ export function withShareOf(
   return { ...product, defective_settle_pct: corrected ?? ofDay.defective_settle_pct }
 }
 
-/** What output of a product comes to at a price. */
+/** Pay for output at the given price, in yuan. */
 export function payAt(
   product: Product,
   output: { quantity?: unknown; quality?: unknown },
@@ -167,8 +177,8 @@ export function payAt(
 }
 
 /**
- * What the output pays. The service works it out; what a device thought it would be does not count. A price that was
- * agreed on holds, whatever the price list says by now, but nobody is paid by the piece and by the day as well.
+ * Calculates price and pay of an output record. An agreed price takes precedence over the price list, unless
+ * the person is paid by time. Amounts sent by the client are ignored.
  */
 export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const product = ownProduct(ask, output.product_id)
@@ -183,12 +193,12 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   }
 }
 
-/** Whether somebody tells work of his own, and earns by what there is of it. */
+/** Whether the person works on the shop floor or has reported output recently. */
 export const reportsWork = (ask: Ask, { id: user_id, factory_role }: Account) =>
   isShopFloor(factory_role) ||
   ownRows(ask, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
 
-/** What a product pays is not for somebody to say who is paid by that very price. */
+/** Refuses a price change by a person who is paid by that price, unless he is the boss. */
 export function needOthersPrice(ask: Ask, product: Row<Product>) {
   if (!reportsWork(ask, ask.user)) return
   if (pricesFor(ask, ask.user.id)(product).price_source === 'product')

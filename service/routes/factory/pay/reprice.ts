@@ -9,7 +9,10 @@ import { membersOf, memberTerms } from '../base/members'
 import { type AgreedPrice, payFor, priceOfOrder } from './prices'
 import { updateWages } from './statements'
 
-/** The price that a record was booked at; whoever was paid by time then has none, but his order may. */
+/**
+ * The price at which a record was booked. If it has none, because the worker was paid by time, the price of
+ * its order.
+ */
 export function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
   if (record.unit_price) return record
   const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
@@ -17,8 +20,8 @@ export function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undef
 }
 
 /**
- * Works out anew what records pay, where other terms hold now or a price was missing. What a closed month has paid
- * stands; what it held without a price is paid with the next.
+ * Recalculates the pay of records after a change of terms, or when a missing price was set. Amounts in closed
+ * months stay; records without a price are then paid with the next open month.
  */
 export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
   const termsOf = new Map(
@@ -40,11 +43,11 @@ export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
   }
 }
 
-/** What was made before there was a price for it is paid by the first one, however long ago it was. */
+/** Pays for output that had no price, however old it is. */
 export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
   reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
 
-/** Tells what a pieceworker has made and is paid nothing for, since it has no price for him. */
+/** Returns a filter for output of pieceworkers that isn't paid because its price is missing. */
 export function unpaidOutputFilter(ask: Ask) {
   const byPiece = new Set(
     membersOf(ask)

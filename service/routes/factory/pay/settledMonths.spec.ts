@@ -1,15 +1,18 @@
 import { beforeAll, expect, it } from 'vitest'
 import { useTestFactory, ok, settleMonth } from '../../../testService'
 
-/** What becomes known about March after it was settled, and what the months then pay: each figure worked out by hand. */
+/**
+ * Changes to March that become known after it was settled, and the wages that each month then pays,
+ * calculated by hand.
+ */
 
 const LATE_FINE = 20
 const PEOPLE = {
-  // 9300 for 31 days, three of them off: 900 too much.
+  // 9300 for 31 days, three of them on leave: 900 overpaid.
   offThree: ['is given leave in April for three days of March', { monthly_salary: 9300 }, 9300, 8400, 9300],
-  // March was a month of leave; April earns 3100 × 10 / 30 = 1033.33, May pays the other 2066.67 back.
+  // On leave for all of March. April earns 3100 × 10 / 30 = 1033.33, and May repays the other 2066.67.
   offLong: ['was off for more than the next month earns', { monthly_salary: 3100 }, 3100, 0, 1033.33],
-  // A day of March (300) found in April; another one and a day of April (310) found in May.
+  // One day of leave in March (300) is entered in April; another one and a day of April (310) in May.
   offTwice: [
     'has two days of March found out one after the other',
     { monthly_salary: 9300 },
@@ -17,7 +20,7 @@ const PEOPLE = {
     9000,
     8690,
   ],
-  // Paid to the end of March, gone on the 28th: there are no later wages to take it from.
+  // Paid to the end of March, but left on the 28th: there are no later wages to deduct from.
   leaver: [
     'leaves after a month that was paid to its end',
     { monthly_salary: 9300 },
@@ -25,10 +28,11 @@ const PEOPLE = {
     undefined,
     undefined,
   ],
-  // On the 30th 8:00 to 17:00 for want of a punch; then 8:00 to 17:30 on the 31st, and an hour more for the 30th.
+  // Until 17:00 on the 30th, because the punch was missing; 8:00 to 17:30 on the 31st; then one more hour for
+  // the 30th.
   hourly: ['is paid by the hour and punches out late', { hourly_rate: 30 }, 270, 315, undefined],
   daily: ['comes late on the day of the approval', { daily_salary: 200 }, 200, 180, undefined],
-  // One day of March, 9300 / 31, comes with April.
+  // One day of March (9300 / 31) is paid with April.
   late: ['begins when the month is settled already', { monthly_salary: 9300 }, undefined, 9600, 9300],
 } as const
 type Name = keyof typeof PEOPLE

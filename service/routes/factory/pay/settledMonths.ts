@@ -10,13 +10,13 @@ import { isByPiece, paidForTime } from './payForTime'
 import { isMonthSettled, nextPaying, paidSince } from './payMonths'
 import { isWithdrawn } from './shiftAllowances'
 
-/** What a month pays for time, and fines: all of it follows what becomes known after the month was settled. */
+/** Kinds of pay that are corrected when changes become known after a month was settled. */
 const FOLLOWS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
 
-/** What each person's month comes to. */
+/** Returns the pay lines of a person's month. */
 export type LinesOf = (person: Account, month: string) => MonthLines
 
-/** The part of an amount that a month has to pay or take off, after the open months before it. */
+/** The part of an amount that remains for this month after the open months before it. */
 export function leftFor(
   { books }: PayFacts,
   linesOf: LinesOf,
@@ -34,9 +34,9 @@ export function leftFor(
 }
 
 /**
- * What a settled month would come to by all that is known now, by the rules of then, less what was paid for it since.
- * Pieces and allowances are no part of it: the reports that were told too late bring them to the next month. Only an
- * allowance whose reports were all deleted since is taken back.
+ * What a settled month should have paid, by current knowledge and the rules of that time, minus what was paid
+ * for it. Excludes piecework and allowances, since late reports are paid with the next month. Only an
+ * allowance whose reports were all deleted is taken back.
  */
 function differenceOf(facts: PayFacts, person: Account, month: string) {
   const { books } = facts
@@ -53,11 +53,11 @@ function differenceOf(facts: PayFacts, person: Account, month: string) {
   return fenIn(due) - fenIn(paid.filter(isOfMonth)) - fenIn(withdrawn)
 }
 
-/** Settled months that paid too little or too much, each in a line of its own. */
+/** One line for each settled month that was paid too little or too much. */
 export function settledLines(facts: PayFacts, linesOf: LinesOf, person: Account, month: string): PayLine[] {
   const last = monthAfter(month, -1)
   const noted = facts.lateChangesOf(person).map(({ salary_month }) => salary_month)
-  // What is paid by time goes on after a month was settled before its end.
+  // Time wages continue if a month was settled before its end.
   const months = new Set([...noted, ...(isByPiece(facts, person, last) ? [] : [last])])
   return [...months]
     .filter((before) => before < month && isMonthSettled(facts.books, person.id, before))

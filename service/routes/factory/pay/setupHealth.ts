@@ -8,14 +8,14 @@ import { membersOf, tiersOn } from '../base/members'
 import { ownRows } from '../base/shared'
 import { unpaidOutputFilter } from './reprice'
 
-/** As far back as the dashboard counts such work. */
+/** The same period as for unpaid output on the dashboard. */
 const DAYS_UNPRICED = 13
 
-/** What is still missing before wages can be worked out. */
+/** Checks what is still missing for calculating wages. */
 function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
   const products = ownRows(ask, 'product', { status: 'active' })
   const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
-  /** Work that pays nothing comes first: also of a product that has a price, but none for whoever made it. */
+  /** Products with unpaid output come first, even if they have a price for other tiers. */
   const recent = ownRows(ask, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
   const unpaid = new Set(recent.filter(unpaidOutputFilter(ask)).map(({ product_id }) => product_id))
   const hasTiers = ownRows(ask, 'tier', { status: 'active' }).length > 0
@@ -23,12 +23,12 @@ function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
   const paidByPiece = membersOf(ask).filter(
     ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
   )
-  // What falls off beside the goods is paid to nobody.
+  // Waste products pay no wages.
   const paying = products.filter(({ product_type }) => product_type !== 'waste')
   const checks: AllFields<SetupChecks> = {
     enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
     has_products: { ok: products.length > 0 },
-    // Where everything has a price of its own, nobody needs a tier to be paid.
+    // Tiers are optional if every product has its own price.
     has_tiers: { ok: hasTiers || (paying.length > 0 && paying.every(({ unit_price }) => unit_price)) },
     has_staff: { ok: membersOf(ask).length > 1 },
     products_without_price: products

@@ -9,7 +9,10 @@ import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
 import { paidSince } from './payMonths'
 
-/** The day on which a shift of these hours began, if the moment lies in one. */
+/**
+ * The day on which the shift containing this moment began; undefined if the moment is outside the given
+ * hours.
+ */
 export function shiftDay(
   { start_time: from, end_time: to }: Pick<Allowance, 'start_time' | 'end_time'>,
   moment: string,
@@ -20,7 +23,7 @@ export function shiftDay(
   return time && time <= to ? addDays(day, -1) : undefined
 }
 
-/** When the work was done, as far as anybody told it. */
+/** When the work was done; empty if the report has no time. */
 const workedAt = ({ work_date, work_time }: OutputRecord) =>
   work_time ? `${work_date} ${text(work_time).slice(11)}` : ''
 
@@ -29,7 +32,7 @@ const reportsOfShift = ({ books }: PayFacts, person: Account, rule: Allowance, s
     .flatMap((work_date) => ownRows(books, 'output', { user_id: person.id, work_date }))
     .filter((record) => shiftDay(rule, workedAt(record)) === shift)
 
-/** Each allowance once a shift, with the first report that tells its time. */
+/** One line per allowance and shift, unless an earlier month has paid it. */
 export function allowanceLines(
   facts: PayFacts,
   person: Account,
@@ -51,7 +54,7 @@ export function allowanceLines(
   })
 }
 
-/** Whether an allowance was paid for a shift of which no report is left. */
+/** Whether the line paid an allowance for a shift whose reports have all been deleted since. */
 export function isWithdrawn(facts: PayFacts, person: Account, { kind, source, day }: PayLine) {
   const rule =
     kind === 'allowance' &&

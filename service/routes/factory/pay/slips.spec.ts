@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { useTestFactory, ok, settleMonth } from '../../../testService'
 
-/** A new factory in March 2027, of 31 days, whose boss makes slips. */
+/** A new factory in March 2027, which has 31 days. Its boss makes mistakes in prices and wages. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const pay = async (id: number, month = '2027-03') =>
@@ -40,15 +40,15 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
     await ok(daily.ask('POST', '/factory/records', { product_id, quantity: 100 }))
   }
   expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
-  // So far, two of 31 days have cost something.
+  // Two of 31 days have been worked.
   const { cost_labor } = await ok(boss('GET', '/reports-v2/overview?month=2027-03'))
   expect(cost_labor).toBe(709.68)
 
-  // From the 11th on by the month: 6200 × 21 / 31. What the days before have earned stays.
+  // Monthly pay from the 11th on: 6200 × 21 / 31. The days before keep their daily wage.
   at('2027-03-11 09:00')
   await ok(boss('PUT', `/factory/staff/${daily.id}`, { monthly_salary: 6200, daily_salary: 0 }))
   expect(await pay(daily.id)).toBe(400 + 4200)
-  // Ten of 31 days at 4800 were worked when his wage ended.
+  // Ten of 31 days at 4800 until his wage ended.
   await ok(boss('PUT', `/factory/staff/${guard.id}`, { monthly_salary: 0, daily_salary: 0 }))
   expect(await pay(guard.id)).toBe(1548.39)
   expect(await view()).toEqual([
@@ -59,7 +59,7 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
 
 it('a tier that was given a day’s wage and no price pays its people by the day', async () => {
   const tier = (fields: Fields) => ok(boss('POST', '/salary-rate/tiers', fields))
-  // The rate that stands beside the day's wage pays nothing by itself.
+  // The tier's piece rate pays nothing by itself.
   const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
   const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
@@ -88,13 +88,13 @@ it('a tier that was given a day’s wage and no price pays its people by the day
   ]
   await bind(skilled.id)
   expect(await wages()).toEqual(byPiece)
-  // With its first price the tier itself pays by the piece, and by the day again when that was a slip.
+  // Its first price makes the tier pay by the piece; removing the price restores the daily wage.
   await bind(guards.id)
   await price(guards.id)
   expect(await wages()).toEqual(byPiece)
   await price(guards.id, 0)
   expect(await wages()).toEqual(byDay)
-  // A raise of the tier is one for its people, and its wage ends when they leave it without another.
+  // A raise of the tier applies to its people, and they lose the daily wage when they leave the tier.
   await ok(boss('PUT', `/salary-rate/tiers/${guards.id}`, { daily_wage: 190 }))
   expect(await wages()).toEqual([['daily', 190], byDay[1]])
   await ok(
@@ -138,7 +138,7 @@ it('a slip in a price is put right with one word, also for what arrives late, an
   expect(await pay(worker.id, '2027-04')).toBe(393.8)
   expect(await former()).toEqual([])
 
-  // Entered on the first without a connection, when the slip still stood.
+  // Entered offline on the first, when the wrong price still applied.
   await report(500, '2027-04-01T17:00')
   expect(await pay(worker.id, '2027-04')).toBe(572.8)
   expect(await pay(worker.id, '2027-03')).toBe(35.8)
@@ -179,7 +179,7 @@ it('a first wage leaves the months before it alone, and what it would add to ope
     const { list } = await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))
     return list as Fields[]
   }
-  // 21 of 31 days; April and the ten days before them are offered.
+  // 21 of 31 days. A correction is offered for April and the ten days before.
   expect(await wages()).toEqual([0, 0, 4200])
   expect(await offered()).toMatchObject([{ from: '2027-04-01', until: '2027-05-10', difference: 8200 }])
   await settle('2027-04')
@@ -214,7 +214,7 @@ it('a price that is put right for one tier changes nothing for the others', asyn
   await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofPacker }))
   expect(await wages()).toEqual([48, 40, 0])
   expect(await offered()).toEqual([ofCutter])
-  // Made on the first of March by somebody without a tier, when the product still paid ¥0.50.
+  // Made on March 1 by a worker without a tier, when the product still paid ¥0.50.
   const late = { entered_at: String(Date.parse('2027-03-01T18:30')) }
   await ok(newcomer.ask('POST', '/factory/records', made, late))
   await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofCutter }))

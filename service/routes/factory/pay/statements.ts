@@ -26,7 +26,7 @@ declare module '../../../database' {
   }
 }
 
-/** One person's wages of one month. Its figures follow the work until they are approved. */
+/** One person's wage statement of a month. Its figures are recalculated until it is settled. */
 export type Salary = MonthFigures & {
   user_id: number
   name: string
@@ -38,21 +38,24 @@ export type Salary = MonthFigures & {
   approved_at?: string | null
   paid_at: string | null
   rate_snapshot: Rates
-  /** The team that the wage belongs to, whichever its person is in by now. */
+  /** The team that the wages belong to, even if the person has moved since. */
   group_id: number | null
   group_name: string | null
   salary_type: string
   factory_id?: number
-  /** Nobody has written down what it is made of. */
+  /** Set if only the total is known, not its lines. */
   only_total?: boolean
 }
 
-/** The tier and the rate that somebody was paid by. */
+/** The wage tier and rate that applied to the person. */
 type Rates = AllFields<RateSnapshot> & { tier_id: number | null }
 
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
-/** The tier and the one rate that a person is paid by at the end of a month, or by now. */
+/**
+ * Returns a function that gives a person's tier and rate at the end of the month, or today if that is
+ * earlier.
+ */
 export function rateSnapshot(books: Books, month: string) {
   const day = [today(), lastDayOf(month)].sort()[0]!
   const tierOf = tiersOn(books, day)
@@ -72,7 +75,7 @@ export function rateSnapshot(books: Books, month: string) {
   }
 }
 
-/** A settled statement as it was kept: with what it is made of, or, where nobody wrote that down, with its total alone. */
+/** A settled statement with its stored details, or with its total only if there are none. */
 function settledView(books: Books, row: Row<Salary>): Row<Salary> {
   if (Array.isArray(row.extras)) return row
   const paid = paidLines(books, row.user_id, row.salary_month)
@@ -81,7 +84,10 @@ function settledView(books: Books, row: Row<Salary>): Row<Salary> {
   return { ...nothing, ...row, only_total: true }
 }
 
-/** Statements as they stand: settled ones keep their figures, the others are worked out anew. */
+/**
+ * Returns a function that fills in a statement's figures: the stored ones if it is settled, otherwise current
+ * ones.
+ */
 export function statementView(books: Books) {
   let linesOf: ReturnType<typeof payLines> | undefined
   return (row: Row<Salary>): Row<Salary> => {
@@ -92,7 +98,10 @@ export function statementView(books: Books) {
   }
 }
 
-/** What people get for a month, by their statements, or worked out where there are none yet; one person, if named. */
+/**
+ * Returns a function that gives a person's wages of the month, from a settled statement or newly calculated.
+ * With `userId`, reads only that person's data.
+ */
 export function wagesOf(books: Books, month: string, userId?: number) {
   const who = userId ? { user_id: userId } : {}
   const statements = new Map(
@@ -106,7 +115,7 @@ export function wagesOf(books: Books, month: string, userId?: number) {
   }
 }
 
-/** What somebody has earned in a month after it was settled, and the month that pays it. */
+/** Earnings of a closed month that a later month pays, and that month. */
 export function latePay(books: Books, person: Account, month: string): LatePay | undefined {
   if (!isClosed(books, person.id, month)) return undefined
   const paying = payingMonth(books, person.id, month)
@@ -116,7 +125,10 @@ export function latePay(books: Books, person: Account, month: string): LatePay |
   return amount ? { month: paying, amount } : undefined
 }
 
-/** One person's months line by line: what a settled statement paid, or what the month comes to so far. */
+/**
+ * Returns a function that gives the pay lines of a month: those of the settled statement, or the current
+ * ones.
+ */
 export function linesPaid(books: Books, person: Account) {
   const linesOf = payLines(books, person.id)
   return (month: string): PayLine[] => {
@@ -124,12 +136,12 @@ export function linesPaid(books: Books, person: Account) {
     if (!statement || !isSettled(statement)) return linesOf(person, month).lines
     const { lines } = paidLines(books, person.id, month) ?? {}
     const whole = { day: lastDayOf(month), fen: fenOf(statement.total_amount), name: '工资' }
-    // What was approved is owed, also for days that are still to come.
+    // Approved wages are owed in full, including days still to come.
     return lines?.map((line) => without(line, 'ahead')) ?? [{ ...whole, kind: 'piece', source: statement.id }]
   }
 }
 
-/** Takes advances off for good, by what a statement pays back of them; or gives them back, where it is opened again. */
+/** Records on the advances what these lines repay. With `isTaken` false, undoes that. */
 function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
   for (const { kind, source, fen } of lines) {
     const advance = kind === 'advance' && db.get('advance', source)
@@ -140,13 +152,13 @@ function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
   }
 }
 
-/** Devices keep advances as well, and what is left of one changes with the wages that pay it back. */
+/** Marks approved advances as changed, so that devices reload the remaining amount. */
 export function resyncAdvances({ db, factoryId }: Books, user_id: number) {
   for (const { id } of db.find('advance', { factory_id: factoryId, user_id, status: 'approved' }))
     db.change('advance', id, {})
 }
 
-/** From now on the figures of a statement stand. */
+/** Makes the figures of a statement final. */
 export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const { db, factoryId } = books
   if (isSettled(row)) return db.change('salary', row.id, changes)
@@ -155,11 +167,14 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
   resyncAdvances(books, user_id)
-  // What was approved is owed, also for days that are still to come.
+  // Approved wages are owed in full, including days still to come.
   return db.change('salary', row.id, { ...monthFigures(month, salary_month), salary_ahead: 0, ...changes })
 }
 
-/** Lets a statement follow the work again, where nothing else holds it. */
+/**
+ * Updates an unlocked statement with its current figures again. Refuses if a later month has corrected its
+ * pay.
+ */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
   const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
@@ -176,7 +191,10 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 
 const statementsOf = (books: Books, month: string) => ownRows(books, 'salary', { salary_month: month })
 
-/** The team that somebody's wage of a month belongs to: the one on the statement, also after he has moved or left. */
+/**
+ * Returns a function that gives the team of a person's wages: the one on the statement, or else his regular
+ * team.
+ */
 export function teamOfWage(books: Books, month: string) {
   const statements = new Map(statementsOf(books, month).map((row) => [row.user_id, row]))
   const groups = byId(ownRows(books, 'group'))
@@ -187,7 +205,7 @@ export function teamOfWage(books: Books, month: string) {
   }
 }
 
-/** Makes the statements of a month for everybody who has something to get and has none yet; for one person, if named. */
+/** Creates the missing statements of a month, for everyone with wages or for one person, and returns them. */
 export function makeStatements(
   books: Books,
   month: string,
@@ -196,7 +214,7 @@ export function makeStatements(
 ) {
   const { db, factoryId } = books
   const known = statementsOf(books, month)
-  // What comes after the last approval is paid with the next month.
+  // Wages after the last approval are paid with the next month.
   if (known.length && known.every(isSettled)) return []
   const linesOf = payLines(books, userId)
   const snapshotOf = rateSnapshot(books, month)
@@ -228,8 +246,9 @@ export function makeStatements(
 }
 
 /**
- * Devices keep statements, and an open one has changed with what it pays. Whoever earns in a month that has its
- * statements already gets one as well. What a settled month came to too late changes the next open one.
+ * Call this after each change that affects a person's wages. Marks his open statement as changed, so that
+ * devices reload it, or creates it if the others already have theirs. Changes to a settled month are paid
+ * with the next open one.
  */
 export function updateWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)

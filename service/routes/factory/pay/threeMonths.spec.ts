@@ -7,8 +7,8 @@ import type { Fields } from '../../../database'
 import { type TestRequest, settleMonth, createTestService } from '../../../testService'
 
 /**
- * The wages of the whole demonstration factory over three months, worked out a second time: from the rows as they lie in
- * the database, in whole fen, by nothing that the service itself calculates with.
+ * Calculates the wages of the whole demonstration factory for three months a second time: from the database
+ * rows, in whole fen, without any code of the service.
  */
 
 type Raw = Record<string, string | number | null> & { id: number }
@@ -32,7 +32,7 @@ const write = (kind: string, data: object) =>
 
 const setClock = (moment: string) =>
   vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
-/** Sign-ins end after thirty days. */
+/** Signs everyone in again, because sessions expire after thirty days. */
 async function enter(day: string) {
   setClock(`${day} 08:00:00`)
   boss = await service.as('13800000002')
@@ -40,7 +40,10 @@ async function enter(day: string) {
 }
 const as = (phone: string) => people.get(phone)!
 
-/** Paid by the piece; by the piece and then by the day; a packer, paid by the day; a packer who is told late. */
+/**
+ * Paid by the piece; first by the piece, then by the day; a packer with a daily wage; a packer whose work is
+ * reported late.
+ */
 const PIECE = '13800000003'
 const CHANGED = '13900000110'
 const PACKER = '13900000116'
@@ -54,7 +57,7 @@ const daysOf = (month: string) => {
 }
 const isSunday = (day: string) => new Date(`${day}T00:00:00Z`).getUTCDay() === 0
 
-/** When each month's statements were approved: from then on it pays nothing more. */
+/** When each month's statements were approved. After that, the month pays nothing more. */
 const APPROVED: [month: string, moment: string][] = [
   ['2027-02', '2027-04-01 09:00:00'],
   ['2027-03', '2027-04-02 09:00:00'],
@@ -77,7 +80,7 @@ const report = (phone: string, work_date: string, quantity: number, time = '17:0
     work_time: `${work_date}T${time}`,
   })
 
-/** What happened in a month: reports of every working day, and what people change, forget and send back. */
+/** Reports output on every working day of a month, and runs the given events on their days. */
 async function workThrough(month: string, happens: Record<string, () => Promise<unknown>>) {
   for (const [index, day] of daysOf(month).entries()) {
     if (day.endsWith('-15')) await enter(day)
@@ -106,7 +109,7 @@ const punch = (phone: string, punch_date: string, fine_amount = 0) =>
   })
 let factoryId: number
 
-/** What each tier earned by the product until it became dearer for all. */
+/** What each tier paid for the product before the price increase. */
 let listed: Map<number, number>
 const DEARER = 0.8765
 
@@ -131,7 +134,7 @@ beforeAll(async () => {
       setClock('2027-04-02 09:00:00')
       return payMonth('2027-03')
     },
-    // A day that March has paid already, a Sunday that nobody knew of, told twice, and pieces that are still due.
+    // A day that March has already paid, a Sunday reported late and twice, and pieces that are still unpaid.
     '2027-04-03': async () => {
       await report(PACKER, '2027-03-30', 5)
       await report(IDLE, '2027-03-28', 5)
@@ -142,7 +145,7 @@ beforeAll(async () => {
     '2027-04-14': () => staff(PACKER, { daily_salary: 250.5 }),
     '2027-04-16': () => staff('13800000004', { monthly_salary: 9300 }),
     '2027-04-18': async () => punch(PACKER, '2027-04-18', 10),
-    // A night shift that begins in April is one shift.
+    // A night shift that starts in April counts as one shift.
     '2027-04-30': () => {
       setClock('2027-04-30 23:40:00')
       return report(PIECE, '2027-04-30', 10, '23:30')
@@ -196,16 +199,16 @@ afterAll(() => {
 
 // ---- the second calculation
 
-/** The month that pays for what was done in one and told at a moment. */
+/** The month that pays for work of the given month that was reported at this moment. */
 function paidWith(month: string, told: string): string {
   const end = APPROVED.find(([each]) => each === month)?.[1]
   if (!end) return month
   return told < end ? month : paidWith(MONTHS[MONTHS.indexOf(month) + 1] ?? 'later', told)
 }
 
-/** A decimal as whole ten-thousandths. */
+/** Converts a decimal to whole ten-thousandths. */
 const units = (value: unknown) => BigInt(Math.round(Number(value) * 10_000))
-/** Quantity × factor × price × percent, rounded to the fen at the very end. */
+/** Quantity × factor × price × percent, rounded to whole fen at the end. */
 function pieceFen({ quantity, weight_factor, quality, product_id, ...record }: Raw) {
   const tier = rows('tier_binding').find(({ user_id }) => user_id === record.user_id)!.tier_id
   const isNew = product_id === product.id && String(record.created_at) > '2027-04'
@@ -269,7 +272,7 @@ function expected() {
   for (const { id, nickname, monthly_salary } of accounts)
     for (const month of monthly_salary ? MONTHS : []) {
       const salary = monthlyFen[String(nickname)] ?? fenOf(monthly_salary)
-      // The manager got more from 16 April on, half a month at each.
+      // The manager had a raise on April 16, so each salary applies to half a month.
       const raised = nickname === '吴志强' && month >= '2027-04' ? 930_000 : salary
       const isHalf = nickname === '吴志强' && month === '2027-04'
       add(earned, id, month, isHalf ? 850_000 / 2 + 930_000 / 2 : raised)

@@ -10,12 +10,12 @@ import { payUnpriced } from './reprice'
 
 export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
 
-/** What a tier pays is not for those to say who are paid by it. */
+/** Refuses changes to the tier that pays the asker, unless he is the boss. */
 export function needOthersTier(ask: Ask, tierId: number) {
   if (tiersOn(ask).get(ask.user.id) === tierId) needSuperior(ask, ask.user.id, '工资等级')
 }
 
-/** Whose tier was changed after the request was entered: what has waited on a phone knows nothing of it. */
+/** People whose tier changed after a delayed request was entered. The request must not undo those changes. */
 export const peopleWithNewerTier = (ask: Ask) =>
   new Set(
     ask.hasWaited
@@ -25,7 +25,7 @@ export const peopleWithNewerTier = (ask: Ask) =>
       : [],
   )
 
-/** From the given day on the person belongs to the tier, and to no other. */
+/** Assigns a person to a tier from the given day on, in place of any other tier. */
 export function bindToTier(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = subordinate(ask, userId)
   const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
@@ -33,9 +33,10 @@ export function bindToTier(ask: Ask, userId: unknown, tierId: unknown, from?: un
   if (!isSame) needSuperior(ask, member.id, '工资等级')
   return putIntoTier(ask, member, tierId, from)
 }
+/** Like `bindToTier`, but without checking the asker's permissions. */
 export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: unknown) {
   const tier = ownTier(ask, tierId)
-  // Somebody's first tier holds from his first day: until then there was no price for his work.
+  // A person's first tier applies from the day of joining, since his work had no price until then.
   const bindings = ownRows(ask, 'tier_binding', { user_id: member.id })
   const asked = dayAsked(from)
   const effective_date = bindings.length || asked !== today() ? asked : dayAsked(member.joined_at)
@@ -58,9 +59,10 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }
+/** Ends a person's tier assignments; from the given day on he has none. */
 export function endTierBindings(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
-  // The roster shows the tier, so the person's row has changed too.
+  // Marks the account as changed, because the staff list shows the tier.
   changeAccount(ask.db, userId, {})
   for (const binding of ownRows(ask, 'tier_binding', { user_id: userId }))
     if (binding.effective_date >= from) ask.db.remove('tier_binding', binding.id)

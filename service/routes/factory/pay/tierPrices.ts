@@ -9,7 +9,7 @@ import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
 
-/** A price that nothing could be paid by is refused, with what it lacks. */
+/** Refuses a price that can't pay for the product's output, and names what is missing. */
 export function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {
   if (!unit_price || canPay(product, { unit_price, rate_unit_id })) return
   const { name, unit } = product
@@ -20,7 +20,7 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
   )
 }
 
-/** Keeps what tiers earn by a product; a price of 0 takes the tier's own price away. */
+/** Sets a tier's own price for a product; 0 removes it. */
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const product = own(ask, 'product', productId, '产品不存在')
@@ -30,7 +30,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const process_step_id = Number(step) || null
   const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
   if (kept && (ask.isOverruled(kept, 'unit_price') || kept.created_at > ask.enteredAt)) return kept
-  // Whoever changes the figure alone means it for the same unit: a ton's price must not become that of a piece.
+  // If only the amount is sent, the unit stays: a price per ton must not become a price per piece.
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
   const said = { unit_price, rate_unit_id }
@@ -41,7 +41,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   }
   needUsablePrice(product, said)
   const formerWage = dayWageOf(ask, tier)
-  // Lists show a product with the span of its prices, so it has changed too.
+  // Marks the product as changed, because lists show its price range.
   db.change('product', productId, {})
   const fields = {
     factory_id: factoryId,
@@ -51,7 +51,8 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     created_at: ask.enteredAt,
   }
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
-  // A tier without prices pays by the day: its first price ends that, and without its last one it does so again.
+  // A tier without prices pays a daily wage, so its first price ends that wage and removing the last one
+  // restores it.
   payPeopleOf(ask, tier, formerWage)
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set

@@ -24,7 +24,7 @@ it('a list of people that waited on a phone undoes nothing that was decided sinc
   await bind(to, [...(await peopleIn(to)), moved])
   await bind(from, [...(await peopleIn(from)), newcomer])
 
-  // Entered before both, and sent after them: it lets everybody go but two.
+  // Entered before both changes but sent after them, this list would remove everyone but two.
   await bind(from, [stays, moved], { entered_at: String(entered) })
   expect((await peopleIn(from)).sort()).toEqual([stays, newcomer].sort())
   expect(await peopleIn(to)).toContain(moved)

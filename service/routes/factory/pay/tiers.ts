@@ -40,7 +40,7 @@ type Tier = {
   status: string
 }
 
-/** What a price is for: the product's own unit, unless another was agreed. */
+/** Name of the unit that a price refers to, by default the product's own. */
 const pricedUnit = (product: Row<Product>, rateUnit?: number | null) =>
   unitLabel(!rateUnit || rateUnit === PIECE ? product.unit : rateUnit)
 
@@ -53,7 +53,7 @@ function tierPrices(ask: Ask, tierId: number) {
       price,
     ]),
   )
-  // One row a product, also where no price stands yet, so the product's id names the row.
+  // One row per product, even without a price, so the product's id identifies the row.
   return ownRows(ask, 'product', { status: 'active' }).map(
     (product) =>
       ({
@@ -101,12 +101,14 @@ function createTier(ask: Ask) {
   return tierView(ask)(ask.db.insert('tier', { factory_id: ask.factoryId, ...fields, status: 'active' }))
 }
 
-/** Bound people keep what they earned by the tier; it only takes no new ones. */
+/** Hides a tier from the lists. People who have it are still paid by it. */
 function retireTier(ask: Ask, id: unknown) {
   return tierView(ask)(ask.db.change('tier', ownTier(ask, id).id, { status: 'inactive' }))
 }
 
-/** What they make tells nothing more: a tier's prices hold for all that its people make. */
+/**
+ * Ignores the request's `product_ids`, because the prices of a tier apply to everything that its people make.
+ */
 const peopleAsked = ({ body }: Ask, tier_id: number): AllFields<TierPeople, 'product_ids'> => ({
   tier_id,
   user_ids: idsOf(body.user_ids),
@@ -162,7 +164,7 @@ function answerSalaryRates(api: Api) {
       (binding): AllFields<TierBinding> => {
         const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
         const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
-        // What was agreed with the person goes before the tier's.
+        // The person's own daily wage takes precedence over the tier's.
         const day = salary_type === 'daily' ? daily_salary : daily_wage
         return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
       },
@@ -185,7 +187,7 @@ function agreeOnWage(ask: Ask, id: unknown) {
   return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
 }
 
-/** For addresses that name the factory, though nobody may ask about another than his own. */
+/** Wraps handlers of addresses that contain a factory id: refuses any but the asker's factory. */
 const within = (handler: Handler) => (ask: Ask) =>
   ask.id === ask.factoryId ? handler(ask) : refuse('没有权限查看其他工厂', 403)
 
@@ -229,7 +231,7 @@ const scaled = (ask: Ask, tierId: number, times: number) =>
       { unit_price: Math.round(unit_price * times * 10_000) / 10_000, rate_unit_id },
     ])
 
-/** Exactly these people belong to the tier from now on. */
+/** Replaces the people of a tier with the given ones. */
 function bindThese(ask: Ask) {
   const tier = tierOf(ask)
   const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tier.id)
@@ -246,7 +248,7 @@ function bindThese(ask: Ask) {
   return listEmployees(ask)
 }
 
-/** The same tiers under the factory's own number, as the wage screens ask for them. */
+/** The tier endpoints with the factory's id in their address, as the wage screens call them. */
 function answerFactoryTiers(api: Api) {
   const path = '/factory/:id/salary-tiers'
   api.get('/factory/salary-tiers', listTiers)
@@ -297,7 +299,7 @@ function answerFactoryTiers(api: Api) {
   )
 }
 
-/** What people of the same skill earn: by the piece, or by the day. */
+/** Endpoints for wage tiers, which pay people of the same skill by the piece or by the day. */
 export function answerTiers(api: Api) {
   answerSalaryRates(api)
   answerFactoryTiers(api)

@@ -38,7 +38,7 @@ it('a price for a unit that the product has no longer counts as none, and its wo
   const { id: record, amount } = (await report(id, { quantity: 10 })).data
   expect(amount).toBe(0)
   expect((await price(id, 2.5, PIECE)).message).toContain('不能按')
-  // A price counts from the very moment in which it is set.
+  // A price applies from the moment it is set.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 })
   await price(id, 1.2)
   const { list } = (await worker('GET', '/factory/records')).data

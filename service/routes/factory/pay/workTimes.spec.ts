@@ -7,7 +7,7 @@ const [boss, worker] = [as('13800000002'), as('13800000003')]
 let me: Fields & { id: number; group_id: number }
 let product_id: number
 
-/** What was entered at that moment and kept on the phone. */
+/** Headers of a request that was entered at this moment and sent later. */
 const keptAt = (moment: string) => ({ entered_at: String(Date.parse(moment.replace(' ', 'T'))) })
 
 beforeEach(async () => {
@@ -16,7 +16,7 @@ beforeEach(async () => {
   product_id = (await worker('GET', '/worker/products')).data.list[0].id
 })
 
-/** What comes beside the wage for the work itself. */
+/** Income besides piecework, such as allowances. */
 const extra = async (month: string) => (await worker('GET', `/salary/my-salary?month=${month}`)).data.bonus
 
 it('work on an order that was told without a connection belongs to the day on which it was done', async () => {
