@@ -24,7 +24,7 @@ const statement = async (of = month): Promise<Fields> =>
 const mine = async (id: number) =>
   (await worker('GET', `${path}/my`)).data.list.find((row: Fields) => row.id === id).status
 
-it('an approved advance is taken off once: by an open statement, then never again', async () => {
+it('deducts an approved advance once, from an open statement', async () => {
   await worker('POST', '/factory/records', {
     product_id: (await worker('GET', '/worker/products')).data.list[0].id,
     quantity: 1000,
@@ -55,7 +55,7 @@ it('an approved advance is taken off once: by an open statement, then never agai
   expect([next.other_income, next.borrow_deduct]).toEqual([100, 0])
 })
 
-it('an advance that was approved first is taken off by the approved statement, not by a draft', async () => {
+it('deducts an advance from the approved statement rather than from a draft', async () => {
   await worker('POST', '/factory/records', {
     product_id: (await worker('GET', '/worker/products')).data.list[0].id,
     quantity: 1000,
@@ -69,7 +69,7 @@ it('an advance that was approved first is taken off by the approved statement, n
   expect(await mine(id)).toBe('deducted')
 })
 
-it('whoever leaves before the month of his advance pays it back with his last wages', async () => {
+it('deducts an advance from the last wages if the worker leaves before its month', async () => {
   const [product] = (await worker('GET', '/worker/products')).data.list
   await worker('POST', '/factory/records', { product_id: product.id, quantity: 1000 })
   await boss('POST', '/factory/salaries/generate', { month })
@@ -83,14 +83,14 @@ it('whoever leaves before the month of his advance pays it back with his last wa
   expect((await statement()).borrow_deduct).toBe(before)
 })
 
-it('only an amount and a month still to be paid can be asked for', async () => {
+it('accepts only a valid amount and a month that is still to be paid', async () => {
   const messages = []
   for (const [amount, of] of [[0], ['-5'], ['x'], [5, '2020-01'], [5, '2999-01']] as const)
     messages.push((await ask(amount, of)).message)
   expect(messages).toEqual([...Array(3).fill('请输入有效金额'), ...Array(2).fill('请选择扣款月')])
 })
 
-it('a worker sees his own requests only, and the figures follow each decision', async () => {
+it('shows a worker only his own requests and updates the figures after each decision', async () => {
   const before = (await boss('GET', `${path}/stats`)).data
   const { id } = (await ask(300)).data
   const { data: asked } = await boss('GET', `${path}/stats`)

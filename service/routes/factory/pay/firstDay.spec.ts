@@ -85,7 +85,7 @@ const TYPED: [name: string, type: () => Promise<unknown>][] = [
   ['an allowance taken away', () => ok(boss('DELETE', `/factory/allowances/${allowance}`))],
 ]
 
-it('nothing that is typed on the first days of a month changes one that is over, but what a tap asks for', async () => {
+it('keeps the wages of past months after changes on the first days of a month, until a correction is requested', async () => {
   const before = await months()
   expect(before[1]).toEqual({ 小陈: 6150, 小李: 380, 阿强: 381.2, 行政: 6200 })
   for (const [name, type] of TYPED) {
@@ -105,7 +105,7 @@ it('nothing that is typed on the first days of a month changes one that is over,
   expect(await report('2027-11')).toEqual(before[0])
 })
 
-it('the wage of somebody who comes back is paid from that day, and by a tap for the month that is open, never for one paid', async () => {
+it('pays a returning worker’s wage from that day, and for open months only when a correction is requested', async () => {
   await put(`/factory/wages/${guard!.id}`, { monthly_salary: 6200 })
   const wage = async () => [(await report('2027-12'))['老马'], (await report('2028-01'))['老马']]
   expect(await wage()).toEqual([undefined, 6000])
@@ -115,7 +115,7 @@ it('the wage of somebody who comes back is paid from that day, and by a tap for 
   expect(await wage()).toEqual([6150, 6200])
 })
 
-it('who stayed away on the last day of a month is judged by its rules, whatever was typed before the next punch', async () => {
+it('judges an absence on the last day of a month by the rules of that day', async () => {
   at('2027-12-31 09:00')
   for (const { ask } of [packer!, cutter!]) await ok(ask('POST', '/attendance/punch-in'))
   at('2028-01-02 08:00')
@@ -124,7 +124,7 @@ it('who stayed away on the last day of a month is judged by its rules, whatever 
   expect((await report('2027-12'))['小陈']).toBe(6100)
 })
 
-it('defective output keeps the share of its day, also when it is corrected, and gets another one by a tap', async () => {
+it('keeps the day’s percentage for defective output after an edit, until a correction is requested', async () => {
   at('2027-12-04 22:00')
   await put(`/factory/products/${product_id}`, { defective_settle_pct: 50 })
   const told = { product_id, quantity: 100, quality: 'defective' }
@@ -142,14 +142,14 @@ it('defective output keeps the share of its day, also when it is corrected, and 
   expect(await wage()).toBe(441.2)
 })
 
-it('somebody’s first wage is for the day on which he came', async () => {
+it('pays a first wage from the day of joining', async () => {
   const { id } = await hire({ name: '小周' })
   at('2028-01-12 09:00')
   await put(`/factory/wages/${id}`, { monthly_salary: 3100 })
   expect((await report('2028-01'))['小周']).toBe(3000)
 })
 
-it('nobody raises his own wages by what he sets for everybody', async () => {
+it('refuses changes to general terms that raise the asker’s own wages', async () => {
   const own: TestRequest = admin!.ask
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })

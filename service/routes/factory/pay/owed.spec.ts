@@ -7,7 +7,7 @@ const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const ADVANCES = '/factory/borrowing-requests'
 
-it('what wages leave of an advance is told with the month that takes it, or with the word that none will', async () => {
+it('shows the rest of an advance with the month that deducts it, or that no wages are left', async () => {
   const packer = await hire({ daily_salary: 100 })
   const work = async (day: string) => {
     at(`${day} 18:00`)
@@ -41,7 +41,7 @@ it('what wages leave of an advance is told with the month that takes it, or with
   expect([answer.status, answer.message]).toEqual([400, expect.stringContaining('已离职')])
 })
 
-it('before an advance is approved, the boss reads whether any wage is left to take it', async () => {
+it('shows the boss before approval whether any wages are left to repay the advance', async () => {
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const answers = []
   for (const days of [0, 1]) {
@@ -60,7 +60,7 @@ it('before an advance is approved, the boss reads whether any wage is left to ta
   ])
 })
 
-it('work told after its month was approved is named with the month that pays it', async () => {
+it('names the month that pays for work reported after the approval', async () => {
   const packer = await hire({ daily_salary: 100 })
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const work = () => ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
@@ -90,7 +90,7 @@ it('work told after its month was approved is named with the month that pays it'
   expect([income.earned, income.unpaid]).toEqual([200, 150])
 })
 
-it('a salary is owed by the day, and a month until it is paid, whoever reads it', async () => {
+it('shows the boss and the worker the same salary up to today, and counts it as unpaid until it is paid', async () => {
   const clerk = await hire({ monthly_salary: 3100 })
   const owed = async () => {
     const get = (path: string) => ok(clerk.ask('GET', path))
@@ -119,7 +119,7 @@ it('a salary is owed by the day, and a month until it is paid, whoever reads it'
   expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])
 })
 
-it('someone who has left sees at once what the next month pays for work after the approval', async () => {
+it('shows a former worker at once what the next month pays for work after the approval', async () => {
   const packer = await hire()
   const { id: product_id } = await ok(
     boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 2 }),

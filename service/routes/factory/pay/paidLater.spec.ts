@@ -5,7 +5,7 @@ import { serveTests, settleMonth } from '../../../testService'
 const { as, at, hire } = serveTests(beforeEach, '2027-03-20 08:00')
 const boss = as('13800000002')
 
-it('whoever works on after his month was approved, and leaves, gets those days with the next month', async () => {
+it('pays work after the approval with the next month, even if the worker has left', async () => {
   const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   const punch = async () => expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
   const mine = async (month: string) =>
@@ -26,7 +26,7 @@ it('whoever works on after his month was approved, and leaves, gets those days w
   expect(report.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ actual: 205.5 })
 })
 
-it('a last day written down too early leaves nobody out who has punched in since', async () => {
+it('pays a worker who punched in after his recorded last day', async () => {
   at('2027-01-10 08:00')
   const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   at('2027-03-20 08:00')
@@ -38,7 +38,7 @@ it('a last day written down too early leaves nobody out who has punched in since
   expect((await packer('GET', '/bookkeeping/list?month=2027-03')).data.month_income).toBe(205.5)
 })
 
-it('work that had no price when its month was approved is paid once, with the next month, when it gets one', async () => {
+it('pays unpriced work of an approved month once, with the next month, after its price is set', async () => {
   const worker = as('13800000003')
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data
@@ -71,7 +71,7 @@ it('work that had no price when its month was approved is paid once, with the ne
   expect(await paid('2027-04')).toMatchObject({ piece_amount: 5, bonus: 100, deduction: 0, actual: 105 })
 })
 
-it('a by-product that a settled month has paid is not paid again when its report is corrected later', async () => {
+it('doesn’t pay a by-product of a settled month again when its report is corrected', async () => {
   const worker = as('13800000003')
   const store = (await boss('GET', '/factory/warehouses')).data.list[0].id as number
   const waste = (await boss('POST', '/factory/products', { name: '新废料', unit: '个', unit_price: 0.5 }))
@@ -98,7 +98,7 @@ it('a by-product that a settled month has paid is not paid again when its report
   expect(await pieces()).toBe(180)
 })
 
-it('whoever has left reads in his own book what his work comes to when it gets its price months later', async () => {
+it('shows a former worker his pay when his work gets a price months later', async () => {
   const { id, ask: worker } = await hire(boss)
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data

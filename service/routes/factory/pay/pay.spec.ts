@@ -31,7 +31,7 @@ describe('the wages of a month', () => {
   const estimate = () => get('worker', `/factory/salaries/preview?user_id=${me}&month=${thisMonth}`)
   const ownMonth = () => get('worker', `/salary/my-salary?month=${thisMonth}`)
 
-  it('are told alike wherever they are read, after each report', async () => {
+  it('are the same on every screen after each report', async () => {
     for (const quantity of [20, 35]) {
       await as.worker('POST', '/factory/records', { product_id: product.id, quantity })
       const { list } = await get('worker', `/factory/records?month=${thisMonth}&pageSize=2000`)
@@ -55,7 +55,7 @@ describe('the wages of a month', () => {
     }
   })
 
-  it('hold the whole day for whoever is paid by the day, once he has reported', async () => {
+  it('include the whole day for a worker on a daily wage once he has reported', async () => {
     const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
     const packer = staff.find(({ salary_type }) => salary_type === 'daily')!
     const ask = signedIn(String(packer.phone))
@@ -67,7 +67,7 @@ describe('the wages of a month', () => {
     expect(list[0].daily_wage).toBe(packer.daily_salary)
   })
 
-  it('hold an allowance once for a night, however often was reported', async () => {
+  it('include an allowance once per night, however many reports there are', async () => {
     const before = (await ownMonth()).bonus
     // The reports above may fall into last night's shift too.
     const night = `${addDays(today(), -2)}T23:30`
@@ -86,7 +86,7 @@ describe('a statement', () => {
   const rows = async () => (await get('boss', `/factory/salaries?month=${lastMonth}`)).list
   const summary = async () => (await get('boss', `/salary/report?month=${lastMonth}`)).statement_summary
 
-  it('follows the work until it is approved; then its figures stand', async () => {
+  it('is recalculated until it is approved', async () => {
     const mine = (list: Fields[]) => list.find(({ user_id }) => user_id === me)!
     const before = mine(await rows())
     const day = `${lastMonth}-28`
@@ -120,7 +120,7 @@ describe('a statement', () => {
     expect(total(year.income.by_month)).toBe(year.income.earned)
   })
 
-  it('is made once for everybody who earned something', async () => {
+  it('is created once for everyone with wages', async () => {
     const generate = async () =>
       (await as.boss('POST', '/factory/salaries/generate', { month: thisMonth })).data.count
     const count = await generate()
@@ -134,7 +134,7 @@ describe('a statement', () => {
   })
 })
 
-it('whoever leaves is still paid, and finds his terms again when he is taken back', async () => {
+it('pays a former worker, and restores his terms when he is rehired', async () => {
   const { id, ask: packer } = await hire(as.boss, { name: '小顾', daily_salary: 205.5 })
   for (const _ of [1, 2]) await packer('POST', '/factory/records', { product_id: product.id, quantity: 3 })
   await as.boss('POST', '/exits', { user_id: id })
@@ -158,7 +158,7 @@ it('whoever leaves is still paid, and finds his terms again when he is taken bac
   expect(await row()).toMatchObject({ piece_amount: 205.5 })
 })
 
-it('gives a payslip to its worker, and to who reads wages', async () => {
+it('gives a payslip to its worker and to people who may see wages', async () => {
   const path = `/salary/payslip/by-user-pdf?user_id=${me}&month=${lastMonth}`
   expect((await as.other('GET', path)).status).toBe(403)
   expect((await as.inspector('GET', path)).status).toBe(403)
@@ -186,7 +186,7 @@ describe('a work order', () => {
       ({ id }: Fields) => id,
     )
 
-  it('is taken by one worker, and pays him for what he does of it', async () => {
+  it('is accepted by one worker and pays him for his output', async () => {
     const id = await order({ unit_price: 3 })
     await act(as.other, id, 'reject')
     expect(
@@ -212,7 +212,7 @@ describe('a work order', () => {
     expect(await mine('worker', 'in_progress')).toContain(id)
   })
 
-  it('counts what its records say, also once they were corrected, divided or taken back', async () => {
+  it('counts its records after they are corrected, split or deleted', async () => {
     const id = await order({ unit_price: 3, target_quantity: 80 })
     await act(as.worker, id, 'accept')
     const made = async (quantity: number) => {
@@ -235,7 +235,7 @@ describe('a work order', () => {
     expect(await counted()).toEqual(['completed', 80])
   })
 
-  it('is planned anew or closed short for a reason, and only while it is under way', async () => {
+  it('can be changed or closed early, with a reason, only while it is in progress', async () => {
     const id = await order({})
     const plan = (target_quantity: number, reason = '客户改单') =>
       as.boss('PUT', `/factory/dispatch-orders/${id}/plan`, { target_quantity, reason })
@@ -267,7 +267,7 @@ describe('a work order', () => {
     expect(ended.data).toMatchObject({ status: 'completed', completed_at: expect.any(String) })
   })
 
-  it('and a product are known by their labels', async () => {
+  it('and a product are found by their labels', async () => {
     const read = (code: string) => as.worker('POST', '/factory/scan-code/resolve', { code })
     const id = await order({ unit_price: 3 })
     expect((await read(`TLX:P:${product.id}`)).data).toMatchObject({
@@ -280,7 +280,7 @@ describe('a work order', () => {
   })
 })
 
-it('a manager in charge of one team reads and approves the wages of its people only', async () => {
+it('lets a manager of one team read and approve only the wages of that team', async () => {
   const { list: staff } = await get('boss', '/factory/staff?pageSize=100')
   const manager = staff.find(({ factory_role }: Fields) => factory_role === 'manager')
   const statements: Fields[] = (await get('boss', `/factory/salaries?month=${lastMonth}&pageSize=500`)).list
@@ -320,7 +320,7 @@ it('a manager in charge of one team reads and approves the wages of its people o
   await as.boss('PUT', `/factory/roles/users/${manager.id}/scopes`, { group_ids: [] })
 })
 
-it('whoever approves his own wages with the others’ does not do it unseen, and holds nothing of his own back', async () => {
+it('notifies the boss when a manager approves his own wages, and refuses to lock them for him', async () => {
   const { list: staff } = await get('boss', '/factory/staff?pageSize=100')
   const { id: user_id, name } = staff.find(({ factory_role }: Fields) => factory_role === 'manager')
   await as.boss('PUT', `/factory/wages/${user_id}`, { monthly_salary: 9000 })

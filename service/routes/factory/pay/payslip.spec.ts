@@ -52,7 +52,7 @@ async function readPdf(phone: string, path: string, from = service()) {
 const readSlip = (userId: unknown, month: string) =>
   readPdf('13800000002', `/salary/payslip/by-user-pdf?user_id=${String(userId)}&month=${month}`)
 
-it('everybody’s payslip says what the month’s report says, to the fen', async () => {
+it('shows the same amounts on each payslip as in the monthly report', async () => {
   const { list } = (await boss('GET', `/salary/report?month=${MONTH}`)).data
   expect(list.length).toBeGreaterThan(20)
   const yuan = (amount: unknown) => `¥${Number(amount).toLocaleString('en', { minimumFractionDigits: 2 })}`
@@ -66,7 +66,7 @@ it('everybody’s payslip says what the month’s report says, to the fen', asyn
   }
 })
 
-it('a raise within the month makes no second month of it, and who came later is paid for his days', async () => {
+it('shows one month after a raise, and the number of days for a worker who joined later', async () => {
   at('2035-04-01 08:00')
   const { id } = await hire(boss, { monthly_salary: 6000 })
   at('2035-04-16 08:00')
@@ -76,7 +76,7 @@ it('a raise within the month makes no second month of it, and who came later is 
   expect(await readSlip(later.id, '2035-04')).toContain('月薪|15 天|¥3,000.00')
 })
 
-it('says that unpaid leave has reduced a salary', async () => {
+it('shows unpaid leave that reduced a salary', async () => {
   at('2035-05-01 08:00')
   const { id, ask } = await hire(boss, { monthly_salary: 6200 })
   const leave = { type: '事假', start_date: '2035-05-07', end_date: '2035-05-08' }
@@ -91,7 +91,7 @@ it('says that unpaid leave has reduced a salary', async () => {
   expect(daily).toMatchObject([{ beside: [paidFor], salary: 5800 }])
 })
 
-it('whoever reads it can work out what was paid for pieces, though some were rejected', async () => {
+it('shows rejected pieces separately, so that the amount can be verified', async () => {
   at('2035-04-20 08:00')
   const { id, ask } = await hire(boss)
   const product = { name: '门板', unit: '张', unit_price: 12 }
@@ -101,7 +101,7 @@ it('whoever reads it can work out what was paid for pieces, though some were rej
   expect(await readSlip(id, '2035-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
 })
 
-it('a factory that was left gives payslips with what they are made of, and says so where only the total was kept', async () => {
+it('gives detailed payslips of a former factory, or says that only the total was kept', async () => {
   const [phone, worker] = ['13800000001', as('13800000001')]
   const [last] = (await ok(worker('GET', '/salary/past'))).list
   expect([last.work_days > 20, last.piece_amount]).toEqual([true, last.actual])

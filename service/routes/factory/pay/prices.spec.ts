@@ -18,7 +18,7 @@ it.each<[unit: string, mode: string, price: number, rateUnitId: number | null, o
   expect(agreedPrice({ unit, price_mode } as Product, price, rateUnitId)).toEqual(paid)
 })
 
-it('takes what one piece weighs where the scales alone do not tell how many there are', () => {
+it('converts by the weight of one piece if the unit isn’t a weight', () => {
   const box = { unit: '箱', price_mode: 'per_weight', default_weight_per_unit: 12.5 } as Product
   expect(agreedPrice(box, 3, null)).toEqual({ unit_price: 3, weight_factor: 0.08, rate_unit: '箱' })
 })

@@ -87,7 +87,7 @@ beforeAll(async () => {
 }, 60_000)
 
 it.each(names.map((name) => [PEOPLE[name][0], name] as const))(
-  'whoever %s gets what he is due, once',
+  'a worker who %s is paid the right amount once',
   async (_, name) => {
     const months = ['2027-03', '2027-04', '2027-05']
     const paid = await Promise.all(months.map((month) => statement(name, month)))
@@ -95,7 +95,7 @@ it.each(names.map((name) => [PEOPLE[name][0], name] as const))(
   },
 )
 
-it('a month whose difference was settled with a later one is not opened again', async () => {
+it('refuses to unlock a month whose difference a later month has settled', async () => {
   const name = 'offThree'
   at('2027-06-20 09:00')
   await ok(boss('POST', '/factory/salaries/generate', { month: '2027-06' }))

@@ -12,7 +12,7 @@ async function settle(month: string) {
   return Object.fromEntries(rows.map((row) => [row.user_id, row.net_amount]))
 }
 
-it('a wage that was typed is paid: of several the last one counts, and none ends it', async () => {
+it('pays the last wage that was entered, and piecework after it was cleared', async () => {
   const guard = await hire({ monthly_salary: 4800, daily_salary: 0 })
   const daily = await hire({ monthly_salary: 0, daily_salary: 200 })
   const view = async () => {
@@ -57,7 +57,7 @@ it('a wage that was typed is paid: of several the last one counts, and none ends
   ])
 })
 
-it('a tier that was given a day’s wage and no price pays its people by the day', async () => {
+it('pays a tier’s people by the day if the tier has a daily wage and no price', async () => {
   const tier = (fields: Fields) => ok(boss('POST', '/salary-rate/tiers', fields))
   // The tier's piece rate pays nothing by itself.
   const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
@@ -103,7 +103,7 @@ it('a tier that was given a day’s wage and no price pays its people by the day
   expect(await wages()).toEqual(byPiece)
 })
 
-it('a slip in a price is put right with one word, also for what arrives late, and never in an approved month', async () => {
+it('corrects a mistyped price, also for entries that arrive late, but never in an approved month', async () => {
   const worker = await hire()
   const product = { name: '垫片', unit: '个', unit_price: 0.5 }
   const { id: product_id } = await ok(boss('POST', '/factory/products', product))
@@ -144,7 +144,7 @@ it('a slip in a price is put right with one word, also for what arrives late, an
   expect(await pay(worker.id, '2027-03')).toBe(35.8)
 })
 
-it('a slip in a wage is put right from the day on which it was typed', async () => {
+it('corrects a mistyped wage from the day on which it was entered', async () => {
   const clerk = await hire({ monthly_salary: 8000 })
   at('2027-03-31 18:00')
   await settle('2027-03')
@@ -167,7 +167,7 @@ it('a slip in a wage is put right from the day on which it was typed', async () 
   expect(await former()).toEqual([])
 })
 
-it('a first wage leaves the months before it alone, and what it would add to open ones is offered', async () => {
+it('leaves earlier months unchanged by a first wage, and offers to correct the open ones', async () => {
   await hire({ monthly_salary: 4800 })
   const clerk = await hire()
   at('2027-04-01 09:00')
@@ -190,7 +190,7 @@ it('a first wage leaves the months before it alone, and what it would add to ope
   expect(await wages()).toEqual([0, 0, 6200])
 })
 
-it('a price that is put right for one tier changes nothing for the others', async () => {
+it('keeps other tiers’ wages when the price of one tier is corrected', async () => {
   const product = { name: '垫片', unit: '个', unit_price: 0.5, defective_settle_pct: 50 }
   const { id: product_id } = await ok(boss('POST', '/factory/products', product))
   const [packer, cutter, newcomer] = [await hire(), await hire(), await hire()]
@@ -221,7 +221,7 @@ it('a price that is put right for one tier changes nothing for the others', asyn
   expect(await wages()).toEqual([48, 64, 50])
 })
 
-it('a slip in the price of an order is put right for all that was done on it', async () => {
+it('corrects the price of an order for all its output', async () => {
   const worker = await hire()
   const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '支架', unit: '个' }))
   const plan = { product_id, target_quantity: 150, unit_price: 30, assignee_id: worker.id }
@@ -239,7 +239,7 @@ it('a slip in the price of an order is put right for all that was done on it', a
   expect(await pay(worker.id)).toBe(450)
 })
 
-it('other income that was mistyped is taken back until the month is approved', async () => {
+it('withdraws mistyped extra income until the month is approved', async () => {
   const people = [await hire({ monthly_salary: 4000 }), await hire({ monthly_salary: 4000 })]
   const user_ids = people.map(({ id }) => id)
   const book = (amount: number) =>
@@ -266,7 +266,7 @@ it('other income that was mistyped is taken back until the month is approved', a
   expect((await boss('POST', '/salary/other-income/withdraw', right)).status).toBe(400)
 })
 
-it('a mistyped fine and a mistyped allowance are put right, and nobody is fined more afterwards', async () => {
+it('corrects a mistyped fine and allowance, but never raises a fine afterwards', async () => {
   const worker = await hire({ daily_salary: 200 })
   await ok(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
   await ok(boss('PUT', '/attendance/rules', { late_fine: 100 }))

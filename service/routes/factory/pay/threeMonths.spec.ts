@@ -297,7 +297,7 @@ const dayBefore = (day: string) => {
   return before.toISOString().slice(0, 10)
 }
 
-it('everybody reads the same of a month, wherever he looks', async () => {
+it('shows the same wages of a month on every screen', async () => {
   setClock('2027-06-01 12:00:00')
   for (const phone of [PIECE, PACKER]) {
     await report(phone, '2027-06-01', 12.5)
@@ -333,7 +333,7 @@ it('everybody reads the same of a month, wherever he looks', async () => {
   expect(fenOf(today_value)).toBe(todays.reduce((sum, { data }) => sum + fenOf(data.total_amount), 0))
 })
 
-it.each(MONTHS)('everybody’s wages of %s equal a calculation of its own from the records', async (month) => {
+it.each(MONTHS)('pays the wages of %s that a second calculation gives', async (month) => {
   const { earned, net } = expected()
   const { list } = (await boss('GET', `/factory/salaries?month=${month}`)).data
   const told = (field: string) =>

@@ -16,7 +16,7 @@ const peopleIn = async (tier: number): Promise<number[]> =>
 const bind = (tier: number, user_ids: number[], headers = {}) =>
   boss('POST', `${path}/${tier}/bind-employees`, { tier_id: tier, user_ids }, headers)
 
-it('a list of people that waited on a phone undoes nothing that was decided since', async () => {
+it('keeps later changes when a delayed list of people arrives', async () => {
   const [from, to] = [tiers[1]!.id, tiers[2]!.id]
   const before = await peopleIn(from)
   const [stays, moved, newcomer] = [before[0]!, before[1]!, (await peopleIn(to))[0]!]
@@ -30,7 +30,7 @@ it('a list of people that waited on a phone undoes nothing that was decided sinc
   expect(await peopleIn(to)).toContain(moved)
 })
 
-it('a price that is changed alone stays the price of its unit', async () => {
+it('keeps the price’s unit when only the amount changes', async () => {
   const tier_id = tiers[0]!.id
   const { list: products } = (await boss('GET', '/factory/products')).data
   const { id: product_id } = products.find(({ unit }: Fields) => unit === '千克')

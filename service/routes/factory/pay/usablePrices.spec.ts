@@ -20,14 +20,14 @@ const report = async (product_id: number, made: Fields) =>
   worker('POST', '/factory/records', { product_id, ...made })
 const PIECE = 8
 
-it('a price by weight is refused until it is known what one of the product weighs', async () => {
+it('refuses a price by weight until the weight of one unit is known', async () => {
   const varnish = { name: '清漆', unit: '升', price_mode: 'per_weight', unit_price: 3 }
   expect((await create(varnish)).message).toBe('「清漆」按重量计价，请先填写每升的重量')
   const { id } = (await create({ ...varnish, default_weight_per_unit: 0.8 })).data
   expect((await report(id, { gross_weight: 9, tare_weight: 1 })).data.amount).toBe(30)
 })
 
-it('a price for a unit that the product has no longer counts as none, and its work is paid by the next one', async () => {
+it('ignores a price whose unit no longer fits, and pays the output by the next price', async () => {
   const { id } = (await create({ name: '边角', unit: '个' })).data
   await price(id, 2.5, PIECE)
   const known = async () => (await boss('GET', `/factory/products/${id}`)).data.priced_tiers
@@ -45,7 +45,7 @@ it('a price for a unit that the product has no longer counts as none, and its wo
   expect(list.find((row: Fields) => row.id === record).amount).toBe(12)
 })
 
-it('output is booked in the unit that it was told in, or refused', async () => {
+it('converts output to the product’s unit, or refuses it', async () => {
   const { id } = (await create({ name: '螺帽', unit: '千克', unit_price: 4 })).data
   expect((await report(id, { quantity: 500, unit: '克' })).data).toMatchObject({ quantity: 0.5, amount: 2 })
   const boxes = await report(id, { quantity: 17, unit: '箱' })

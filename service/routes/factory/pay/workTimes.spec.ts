@@ -19,7 +19,7 @@ beforeEach(async () => {
 /** Income besides piecework, such as allowances. */
 const extra = async (month: string) => (await worker('GET', `/salary/my-salary?month=${month}`)).data.bonus
 
-it('work on an order that was told without a connection belongs to the day on which it was done', async () => {
+it('dates offline work on an order by the day on which it was done', async () => {
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: me.id }
   const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
   await worker('POST', `/factory/dispatch-orders/${id}/accept`)
@@ -32,7 +32,7 @@ it('work on an order that was told without a connection belongs to the day on wh
   expect([await extra('2027-03'), await extra('2027-04')]).toEqual([before, after])
 })
 
-it('a night allowance is for work done at night, not for what arrives or is typed in then', async () => {
+it('pays a night allowance for work at night, not for entries that arrive or are typed at night', async () => {
   const before = await extra('2027-03')
   setClock('2027-03-31 23:10:00')
   const report = { product_id, group_id: me.group_id, total_quantity: 5 }
@@ -44,7 +44,7 @@ it('a night allowance is for work done at night, not for what arrives or is type
   expect(await extra('2027-03')).toBe(before + 20)
 })
 
-it('a record that the boss deletes and enters anew keeps the allowance of its night', async () => {
+it('keeps the night allowance when the boss deletes a record and enters it again', async () => {
   const before = await extra('2027-03')
   setClock('2027-03-31 23:10:00')
   const { id } = (await worker('POST', '/factory/records', { product_id, quantity: 50 })).data
@@ -57,7 +57,7 @@ it('a record that the boss deletes and enters anew keeps the allowance of its ni
   expect(await extra('2027-03')).toBe(before + 20)
 })
 
-it('nights that were worked keep their allowance when it is changed, switched off or taken away', async () => {
+it('keeps allowances of past nights when the allowance is changed, switched off or deleted', async () => {
   const path = '/factory/allowances'
   const rule = (await boss('GET', path)).data.list.find(({ name }: Fields) => name === '夜班补贴')
   const before = await extra('2027-04')
@@ -84,7 +84,7 @@ it('nights that were worked keep their allowance when it is changed, switched of
   expect(await extra('2027-04')).toBe(before + 20 + 30 + 30)
 })
 
-it('work on an order keeps its price when somebody was paid by the day by mistake', async () => {
+it('keeps the order’s price for its output after a worker was paid by the day by mistake', async () => {
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: me.id }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
   await worker('POST', `${path}/accept`)
@@ -97,7 +97,7 @@ it('work on an order keeps its price when somebody was paid by the day by mistak
   expect(await amount()).toBe(30)
 })
 
-it('a year tells what was paid by the day, also of whom has a monthly salary by the end of that month', async () => {
+it('counts daily wages in the annual report, even if the worker has a monthly salary by the end of the month', async () => {
   const byTheDay = async () =>
     (await boss('GET', '/reports-v2/annual?year=2027&domain=salary')).data.domains.salary.by_mode.daily
   const agree = (wage: Fields) => boss('PUT', `/factory/wages/${me.id}`, wage)
