@@ -87,7 +87,7 @@ function askForAdvance(ask: Ask) {
 /** Endpoints for wage advances. Approved ones are deducted by the pay lines. */
 export function answerAdvances(api: Api) {
   const path = '/factory/borrowing-requests'
-  const inSight = (ask: Ask) => {
+  const visibleAdvances = (ask: Ask) => {
     const people = peopleWithVisibleWages(ask)
     return ownRows(ask, 'advance')
       .filter(({ user_id }) => people.has(user_id))
@@ -99,12 +99,12 @@ export function answerAdvances(api: Api) {
   }
   api.get(path, (ask) => {
     const { status = 'all' } = ask.query
-    const rows = inSight(ask).filter((row) => status === 'all' || row.status === status)
+    const rows = visibleAdvances(ask).filter((row) => status === 'all' || row.status === status)
     return shown(ask, rows)
   })
   api.get(`${path}/my`, (ask) => shown(ask, ownRows(ask, 'advance', { user_id: ask.user.id }).reverse()))
   api.get(`${path}/stats`, (ask): AdvanceStats => {
-    const rows = inSight(ask)
+    const rows = visibleAdvances(ask)
     const of = (status: string) => rows.filter((row) => row.status === status)
     return {
       pendingCount: of('pending').length,

@@ -19,7 +19,7 @@ import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
 /** Pay fields for one time wage, or for piecework. They clear the other wages, because only one can apply. */
-const paidBy = (field?: Wage, yuan: number | null = null) =>
+const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
   ({
     salary_type: (field && yuan ? TIME_WAGES[field].type : 'piece') as SalaryType,
     monthly_salary: null,
@@ -47,7 +47,7 @@ export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
     : changed.findLast(({ yuan }) => yuan)
   const isKept = !wanted && type !== 'piece' && !changed.length
   if (isKept) return {}
-  const next = paidBy(wanted?.field, wanted?.yuan)
+  const next = payFieldsFor(wanted?.field, wanted?.yuan)
   const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
   if (!changes.length) return {}
   ask.demand('salary.rate.manage')
@@ -78,7 +78,7 @@ export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier'
   const present = wageOf(member)
   const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
   if (present && !isOfTier) return
-  const next = paidBy('daily_salary', (tier && dayWageOf(ask, tier)) || null)
+  const next = payFieldsFor('daily_salary', (tier && dayWageOf(ask, tier)) || null)
   if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)
 }
 

@@ -14,7 +14,7 @@ import { firstOpenMonth, isClosed } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
 import { updateWages } from './statements'
 
-function remembered<Key, Value>(workOut: (key: Key) => Value) {
+function memoize<Key, Value>(workOut: (key: Key) => Value) {
   const known = new Map<Key, Value>()
   return (key: Key) => {
     if (!known.has(key)) known.set(key, workOut(key))
@@ -58,18 +58,18 @@ export function formerPrices(
   { product_id: productId, tier_id: tierId }: FormerPayAsked,
 ): Replaceable[] {
   const salary_month = since(firstOpenMonth(ask))
-  const hasOwnPrice = remembered((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
-  const isPaid = remembered((key: string) => isClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
+  const hasOwnPrice = memoize((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
+  const isPaid = memoize((key: string) => isClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
   const open = ownRows(ask, 'output', { salary_month, ...(productId && { product_id: productId }) }).filter(
     (record) =>
       record.unit_price &&
       !hasOwnPrice(Number(record.dispatch_order_id)) &&
       !isPaid(`${record.salary_month} ${record.user_id}`),
   )
-  const tiersOfDay = remembered((day: string) => tiersOn(ask, day))
-  const pricesOf = remembered((tier: number | null) => listedPrices(ask, tier))
+  const tiersOfDay = memoize((day: string) => tiersOn(ask, day))
+  const pricesOf = memoize((tier: number | null) => listedPrices(ask, tier))
   const tiers = byId(ownRows(ask, 'tier'))
-  const productOf = remembered((id: number) => ownProduct(ask, id))
+  const productOf = memoize((id: number) => ownProduct(ask, id))
   const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
   /** The former percentage for defective output as text; empty if it hasn't changed. */
   function formerShare(record: OutputRecord) {

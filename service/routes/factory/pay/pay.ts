@@ -55,7 +55,7 @@ declare module '../../../database' {
   }
 }
 
-const peopleInSight = (ask: Ask, month: string) => {
+const peopleWithVisiblePay = (ask: Ask, month: string) => {
   const wages = peopleWithVisibleWages(ask)
   return peopleToPay(ask, month).filter(({ id }) => wages.has(id))
 }
@@ -66,7 +66,7 @@ function preview(ask: Ask): SalaryPreview {
   if (userId) needVisibleWages(ask, userId)
   else ask.demand(READS_WAGES)
   const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
-  const people = userId ? [memberOf(ask, userId)] : peopleInSight(ask, month)
+  const people = userId ? [memberOf(ask, userId)] : peopleWithVisiblePay(ask, month)
   const pays = people.map(wagesOf(ask, month, userId))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
@@ -136,7 +136,7 @@ function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
   const payOf = wagesOf(ask, month)
   const teamOf = teamOfWage(ask, month)
   const rateOf = rateSnapshot(ask, month)
-  const list = peopleInSight(ask, month)
+  const list = peopleWithVisiblePay(ask, month)
     .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
     .flatMap((person): AllFields<SalaryReportRow>[] => {
       const pay = payOf(person)

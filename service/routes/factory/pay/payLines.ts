@@ -65,7 +65,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
     return [...new Set([...punched.map(({ punch_date }) => punch_date), ...told])].sort()
   }
 
-  function workOut(person: Account, month: string): MonthLines {
+  function calculateMonth(person: Account, month: string): MonthLines {
     const records = facts.outputOf(person, month)
     const pieces = records.map(pieceLine)
     const whole = { days: daysThere(person, month, records), rules: facts.rulesOf(month) }
@@ -97,7 +97,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
   const known = new Map<string, MonthLines>()
   function linesOf(person: Account, month: string): MonthLines {
     const key = `${person.id} ${month}`
-    if (!known.has(key)) known.set(key, workOut(person, month))
+    if (!known.has(key)) known.set(key, calculateMonth(person, month))
     return known.get(key)!
   }
   return linesOf
@@ -138,7 +138,7 @@ export function peopleToPay(books: Books, month: string): Account[] {
       .map(({ user_id, worker_name }) => [user_id, worker_name] as const),
   ])
   for (const { id } of members) others.delete(id)
-  const toldAs = (user_id: number) =>
+  const reportedName = (user_id: number) =>
     ownRows(books, 'output', { user_id, salary_month: month }).at(-1)?.user_name
-  return [...members, ...[...others].map(([id, name]) => personOf(books, id, name || toldAs(id)))]
+  return [...members, ...[...others].map(([id, name]) => personOf(books, id, name || reportedName(id)))]
 }

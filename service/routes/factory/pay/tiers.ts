@@ -188,7 +188,7 @@ function agreeOnWage(ask: Ask, id: unknown) {
 }
 
 /** Wraps handlers of addresses that contain a factory id: refuses any but the asker's factory. */
-const within = (handler: Handler) => (ask: Ask) =>
+const forOwnFactory = (handler: Handler) => (ask: Ask) =>
   ask.id === ask.factoryId ? handler(ask) : refuse('没有权限查看其他工厂', 403)
 
 const tierOf = (ask: Ask) => ownTier(ask, ask.params.tierId)
@@ -232,7 +232,7 @@ const scaled = (ask: Ask, tierId: number, times: number) =>
     ])
 
 /** Replaces the people of a tier with the given ones. */
-function bindThese(ask: Ask) {
+function replaceTierPeople(ask: Ask) {
   const tier = tierOf(ask)
   const { tier_id: id, user_ids: wanted } = peopleAsked(ask, tier.id)
   const bound = tiersOn(ask)
@@ -252,21 +252,21 @@ function bindThese(ask: Ask) {
 function answerFactoryTiers(api: Api) {
   const path = '/factory/:id/salary-tiers'
   api.get('/factory/salary-tiers', listTiers)
-  api.get(path, within(listTiers))
-  api.post(path, within(createTier))
+  api.get(path, forOwnFactory(listTiers))
+  api.post(path, forOwnFactory(createTier))
   api.delete(
     `${path}/:tierId`,
-    within((ask) => retireTier(ask, ask.params.tierId)),
+    forOwnFactory((ask) => retireTier(ask, ask.params.tierId)),
   )
-  api.get(`${path}/:tierId/employees`, within(listEmployees))
-  api.post(`${path}/:tierId/bind-employees`, within(bindThese))
+  api.get(`${path}/:tierId/employees`, forOwnFactory(listEmployees))
+  api.post(`${path}/:tierId/bind-employees`, forOwnFactory(replaceTierPeople))
   const change = (of: (ask: Ask) => [productId: number, price: Fields][]) =>
-    within((ask) => {
+    forOwnFactory((ask) => {
       const { id } = tierOf(ask)
       for (const [productId, price] of of(ask)) setTierPrice(ask, productId, { ...price, tier_id: id })
       return listPrices(ask)
     })
-  api.get(`${path}/:tierId/prices`, within(listPrices))
+  api.get(`${path}/:tierId/prices`, forOwnFactory(listPrices))
   api.put(
     `${path}/:tierId/prices`,
     change((ask) => {
@@ -291,11 +291,11 @@ function answerFactoryTiers(api: Api) {
 
   api.get(
     '/factory/:id/fixed-salary-employees',
-    within((ask) => employeesOf(ask, membersOf(ask).filter(wageOf))),
+    forOwnFactory((ask) => employeesOf(ask, membersOf(ask).filter(wageOf))),
   )
   api.put(
     '/factory/:id/fixed-salary-employees/:employeeId',
-    within((ask) => agreeOnWage(ask, ask.params.employeeId)),
+    forOwnFactory((ask) => agreeOnWage(ask, ask.params.employeeId)),
   )
 }
 
