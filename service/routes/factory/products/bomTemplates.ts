@@ -34,7 +34,7 @@ type TemplateLine = StoredForm<
   }
 >
 
-/** What one batch takes and yields; nothing to do with the recipe that a product has of its own. */
+/** Inputs and outputs of one production batch. Independent of the product's own recipe. */
 export type BomTemplate = {
   name: string
   type: BomTemplateAnswer['type']
@@ -47,7 +47,7 @@ export type BomTemplate = {
   items: TemplateLine[]
 }
 
-/** So many times what a template says, made in one go. */
+/** A production run of one or more batches of a template. */
 type ProductionBatch = {
   batch_no: string
   bom_id: number
@@ -88,7 +88,7 @@ function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
   }
 }
 
-/** Names as they are by now. */
+/** Returns a function that adds the current names of materials and products to a template. */
 function templateView(ask: Ask) {
   const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
   return (template: Row<BomTemplate>) => {
@@ -105,7 +105,10 @@ function templateView(ask: Ask) {
   }
 }
 
-/** So many batches: the material leaves the stock and the products enter it, or nothing happens. */
+/**
+ * Produces batches of a template: takes the material from stock and adds the products. If anything is
+ * missing, nothing changes.
+ */
 function produce(ask: Ask) {
   const { body, db, factoryId } = ask
   const template = own(ask, 'bom_template', body.bom_id, '配方不存在')
@@ -127,7 +130,10 @@ function produce(ask: Ask) {
   const booked = (item: Row<Material>, quantity: number, unit: string) =>
     needItsUnit(item, new Decimal(quantity).times(batches), unit)
 
-  /** What the batch takes is worth so much; its goods share that as the template says, or by their number. */
+  /**
+   * Value of the material used. It is divided among the products by the template's ratios, or else by
+   * quantity.
+   */
   let worth = 0
   const shareOf = ({ split_ratio, output_quantity }: TemplateLine) => {
     const ratios = sum(template.items, (line) => line.split_ratio)
@@ -197,7 +203,7 @@ export function answerBomTemplates(api: Api) {
   api.post('/factory/production/batch', produce)
 }
 
-/** The same template as rows of an estimate. */
+/** Converts a template to the recipe format of estimates. */
 export function templateRecipe(ask: Ask, id: unknown) {
   const template = own(ask, 'bom_template', id, '没有这个编号的配方模板')
   const { material_id, material_name, material_quantity, unit, items } = templateView(ask)(template)

@@ -15,24 +15,27 @@ import { findItem, type StockLine } from '../stock/stock'
 const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
 
 /**
- * Whether a move only follows what production used, or what a count found; all others bring in or send away, also those
- * that take back a sale or a purchase.
+ * Whether a stock movement reflects production or stocktaking. All others are deliveries and shipments,
+ * including cancelled purchases and sales.
  */
 const isUse = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
   USED.includes(change_type) && !(ref_id && (db.get('purchase', ref_id) ?? db.get('sale', ref_id)))
 
-/** A recipe off by less than this share is left as it is. */
+/** Deviations of a recipe below this share need no correction. */
 const TOLERANCE = 0.05
 
-/** How much of a material was there at the start of each month, came in, was left and so was used. */
+/**
+ * Per month: a material's opening stock, deliveries, closing stock and the consumption that follows from
+ * them.
+ */
 function accounts(ask: Ask, materialId: number, months: string[]) {
   const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
   const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
-  /** What a warehouse begins with lay there before; a count finds less or more only later. */
+  /** The first movement in a warehouse counts as delivery, since it records existing stock. */
   const first = new Set(
     [...groupBy(moves, ({ warehouse_id }) => warehouse_id).values()].map(([move]) => move),
   )
-  /** Today's stock less all that has moved since. */
+  /** Current stock minus all movements after that month. */
   const stockAfter = (month: string) => {
     const last = lastDayOf(month)
     const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
@@ -62,7 +65,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
   })
 }
 
-/** How much of each product was made in each month since the given one, in its own unit. */
+/** Returns a function that gives a product's output in a month, in its own unit. */
 function outputSince(ask: Ask, month: string) {
   const records = withoutTeamDuplicates(ownRows(ask, 'output', { work_date: since(`${month}-01`) })).filter(
     ({ byproduct_of }) => !byproduct_of,
@@ -75,7 +78,7 @@ function outputSince(ask: Ask, month: string) {
     )
 }
 
-/** What a recipe says against what was really used, material by material. */
+/** Compares the quantities in a recipe with actual consumption, per material. */
 function plan(ask: Ask): RecipeConsumptionPlan {
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
   const product = ownProduct(ask, product_id)
@@ -95,7 +98,7 @@ function plan(ask: Ask): RecipeConsumptionPlan {
         : []
     })
     const monthly = accounts(ask, item.id, months).map((account) => {
-      // A material that several products take is shared out by what their output should have taken.
+      // Consumption of a shared material is divided by what each product's output should have needed.
       const due = users.map(({ user, perUnit }) => ({
         user,
         due: madeOf(user, account.month).times(perUnit),
@@ -111,7 +114,7 @@ function plan(ask: Ask): RecipeConsumptionPlan {
     const actual = output.gt(0) ? used.div(output) : undefined
     const ratio = actual?.div(line.quantity)
     const isOff = Boolean(ratio?.minus(1).abs().gt(TOLERANCE))
-    /** Where the material ran out, production used more than the stock could give. */
+    /** If the material ran out, the recorded consumption is too low. */
     const ranOut = inScope.some(({ account }) => account.ranOut)
     const inUnit = (quantity: number) => rounded(converted(quantity, item.unit, line.unit), 3)
     return {
@@ -149,7 +152,7 @@ const correctionAsked = ({ body }: Ask): AllFields<Omit<RecipeCorrection, 'idemp
   })),
 })
 
-/** Writes the chosen quantities into the recipe; what stands there already is no change. */
+/** Stores the selected quantities in the recipe. Lines that already have them aren't counted as changed. */
 function apply(ask: Ask) {
   const { product_id, items } = correctionAsked(ask)
   const product = ownProduct(ask, product_id)

@@ -14,7 +14,7 @@ import { itemOf } from '../stock/stock'
 
 const DEEPEST = 8
 
-/** The active products whose recipes take this item. */
+/** The active products whose recipes contain this item. */
 function usersOf(ask: Ask, itemId: number): RecipeReferences {
   const users = new Set(ownRows(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id))
   const products = ownRows(ask, 'product', { status: 'active' })
@@ -23,7 +23,7 @@ function usersOf(ask: Ask, itemId: number): RecipeReferences {
   return { count: products.length, products }
 }
 
-/** What recipes, stock and prices say of any item, looked up once for the whole tree. */
+/** Loads recipes, stock and prices once for the whole tree. */
 function lookUp(ask: Ask) {
   const products = byId(ownRows(ask, 'product'))
   const materials = byId(ownRows(ask, 'material'))
@@ -45,7 +45,7 @@ function lookUp(ask: Ask) {
   }
 }
 
-/** What goes into one product, down to the raw materials, and what stands in the way of making it. */
+/** The tree of a product's inputs down to the raw materials, with problems that would prevent production. */
 function usageTree(ask: Ask): ProductDependency {
   const { products, recipes, prices, itemAt, stockOf } = lookUp(ask)
   const product = products.get(ask.id) ?? refuse('产品不存在', 404)
@@ -56,7 +56,7 @@ function usageTree(ask: Ask): ProductDependency {
   let nodes = 0
   let truncated = false
 
-  /** `needed`: how many of this product one of the topmost takes. */
+  /** `needed`: how many of this product are needed for one unit of the root product. */
   function nodeOf({ id, name }: { id: number; name: string }, needed: Decimal, above: number[]): UsageNode {
     const path = [...above, id]
     const inputs = (recipes.get(id) ?? []).map((line, sort_order): UsageInput => {

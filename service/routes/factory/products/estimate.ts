@@ -22,7 +22,7 @@ interface Recipe {
 
 const ids = ({ product_id = null, material_id = null }: Amount) => ({ product_id, material_id })
 
-/** All that can be told in one unit, added up; nothing when none of it can. */
+/** The total in the given unit of all amounts that can be converted to it; undefined if none can. */
 function totalIn(unit: string, amounts: Amount[]) {
   const known = amounts.filter((amount) => unitsIn(amount.unit, unit))
   const add = (sum: Decimal, amount: Amount) => sum.plus(converted(amount.quantity, amount.unit, unit))
@@ -36,7 +36,7 @@ function inputTotal({ inputs }: Recipe, unit: string) {
 
 const mainOf = ({ outputs }: Recipe) => outputs.filter(({ kind }) => kind === 'main')
 
-/** What so much input yields. */
+/** What a recipe yields from the given input quantity. */
 export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): RecipeEstimateResult {
   const unit = inputUnit || recipe.inputs[0]!.unit
   const total = inputTotal(recipe, unit)
@@ -65,7 +65,7 @@ export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): 
   }
 }
 
-/** What it takes to get so much of the main output. */
+/** The inputs needed for the given quantity of the main output. */
 export function reverse(recipe: Recipe, wanted: number, wantedUnit?: string): RecipeReverseResult {
   const main = mainOf(recipe)
   const unit = wantedUnit || main[0]?.unit || ''
@@ -90,7 +90,7 @@ const above = (value: unknown, demand: string) => {
   return read > 0 ? read : refuse(demand)
 }
 
-/** A recipe as it was typed: in quantities, or in percent of what a base output takes. */
+/** Parses a recipe with quantities, or with percentages of a base output quantity. */
 export function typedRecipe(body: Fields): Recipe {
   const amounts = (rows: unknown) =>
     listOf(rows).map((row) => ({
@@ -128,7 +128,7 @@ const recipeAsked = (ask: Ask): Recipe => {
   return template === undefined ? typedRecipe(ask.body) : templateRecipe(ask, template)
 }
 
-/** How much comes out, and how much has to go in. */
+/** Endpoints that estimate outputs from inputs, and inputs from outputs. */
 export function answerEstimates(api: Api) {
   api.post('/factory/recipe-estimate', (ask) => {
     const recipe = recipeAsked(ask)

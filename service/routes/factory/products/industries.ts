@@ -7,7 +7,7 @@ import { NEW_PRODUCT } from './products'
 import { audit, ownRows } from '../base/shared'
 import { NEW_MATERIAL } from '../stock/materials'
 
-/** What a new factory of each industry keeps in stock: names, each with its unit. */
+/** Materials of a new factory by industry, each with its unit. */
 const MATERIALS: Record<string, string> = {
   furniture: '木板 张, 五金配件 套, 油漆 千克, 海绵 千克',
   clothing: '面料 米, 缝纫线 卷, 纽扣 个, 拉链 条',
@@ -22,8 +22,8 @@ const listed = (list = '') =>
   })
 
 /**
- * A basic recipe for each of the products, to be filled in: it takes one of the first material. It stands on the page of
- * recipes only, so that no report takes from the stock what nobody has measured.
+ * Adds a draft recipe for each product that uses one unit of the first material. It is only a template, so
+ * reports don't take unmeasured quantities from stock.
  */
 function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
   const [first] = listed(MATERIALS[id])
@@ -57,7 +57,7 @@ function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
   }
 }
 
-/** Adds the industry's products, materials and recipes; what the factory has already stays as it is. */
+/** Adds the industry's products, materials and recipes, and keeps what the factory already has. */
 export function applyIndustry(ask: Ask) {
   const id = text(ask.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')

@@ -40,7 +40,10 @@ export const NEW_PRODUCT = {
   status: 'active',
 } satisfies Partial<Product>
 
-/** Products with what lists tell about prices and recipe; what the tiers earn only for who may read it. */
+/**
+ * Returns a function that adds prices and recipe data to a product. The price range requires the right to
+ * read prices.
+ */
 export function productView(ask: Ask) {
   const tiers = new Set(ownRows(ask, 'tier', { status: 'active' }).map(({ id }) => id))
   const prices = groupBy(
@@ -66,7 +69,7 @@ export function productView(ask: Ask) {
   }
 }
 
-/** Lowest and highest price, in the unit that all of them are meant for, or else in the product's own. */
+/** Lowest and highest price, in their common unit if they have one, otherwise in the product's own. */
 function priceSpan(product: Product, prices: TierPrice[]) {
   if (!prices.length) return { min: null, max: null, unit: null }
   const [unit = null, ...others] = new Set(prices.map(({ rate_unit_id }) => rate_unit_id))
@@ -90,7 +93,7 @@ const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'
 export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
   const name = text(fields.name, 'title') || refuse('请输入产品名称')
   const status = wordAsked(fields.status, 'active', 'inactive')
-  // Workers choose by the name alone.
+  // Workers select products by name only.
   const isNew = name !== before?.name || before.status !== 'active'
   if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
     refuse(`产品「${name}」已存在`)
@@ -114,25 +117,25 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
   }
-  // What is wrong already keeps nobody from putting something else right.
+  // Existing errors in the price don't block changes to other fields.
   const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
   if (isAsked) needUsablePrice(product, product)
-  // A new product has no price in any tier yet, so it pays everybody by this one.
+  // A new product has no tier prices yet, so this price would pay everyone.
   const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
   if (isAsked && priced) needOthersPrice(ask, priced)
-  // Tiers have prices of their own, but no share for defective output.
+  // Tiers have their own prices, but not their own percentage for defective output.
   if (before && before.defective_settle_pct !== product.defective_settle_pct && reportsWork(ask, ask.user))
     needSuperior(ask, ask.user.id, '次品工价')
   return product
 }
 
-/** A category that a product names stands among the others, however it was written down. */
+/** Adds a product's category to the list of categories if it is missing. */
 export function keepCategory(ask: Ask, { category }: Pick<Product, 'category'>) {
   if (category && !ownRows(ask, 'product_category', { name: category }).length)
     ask.db.insert('product_category', { factory_id: ask.factoryId, name: category })
 }
 
-/** Product, recipe and prices in one go: all of it is stored, or nothing. */
+/** Creates a product with its recipe and prices in one transaction. */
 function createWithRecipe(ask: Ask) {
   const { body, db, factoryId } = ask
   const product = db.insert('product', {
@@ -144,7 +147,7 @@ function createWithRecipe(ask: Ask) {
   return productView(ask)(product)
 }
 
-/** Products name their category, so two of one name would be one. */
+/** Parses a category name. It must be unique, because products refer to categories by name. */
 function categoryAsked(ask: Ask, own?: number): Kinds['product_category'] {
   const name = text(ask.body.name, 'name') || refuse('请输入分类名称')
   const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
@@ -188,7 +191,7 @@ function tierPricesOf(ask: Ask) {
 function stopProduct(ask: Ask) {
   const product = own(ask, 'product', ask.id, '产品不存在')
   if (product.status === 'inactive') return product
-  // Devices send the whole row; a new price or recipe is no reason to keep the product.
+  // Clients send the whole row, but only a changed name or status is a conflict here.
   checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
   audit(ask, '产品', `停用产品${product.name}`)
   return ask.db.change('product', product.id, { status: 'inactive' })
@@ -202,7 +205,7 @@ function renameCategory(ask: Ask) {
   return ask.db.change('product_category', category.id, next)
 }
 
-/** What workers without a tier are paid by. */
+/** Logs a change of the price that pays workers without a tier. */
 function auditPrice(ask: Ask, { name, unit_price }: Product, price: number) {
   const prices = [unit_price, price].map((each) => `${formatPrice(each)}元`)
   if (price !== unit_price) audit(ask, '工价', `「${name}」单价由 ${prices.join(' 改为 ')}`)
@@ -223,7 +226,7 @@ function changePrices(ask: Ask) {
   return { updated: prices.length }
 }
 
-/** Everybody in the factory works with its products, so all may read them. */
+/** Endpoints for products and their categories. All members may read them. */
 export function answerProducts(api: Api) {
   api.get('/factory/products/:id/bom-materials', recipeOf)
   api.get('/factory/products/:id/tier-prices', tierPricesOf)
@@ -239,7 +242,7 @@ export function answerProducts(api: Api) {
   api.delete('/factory/products/:id', stopProduct)
   resource(api, '/factory/products', 'product', {
     check(fields, ask, before) {
-      // Whoever may stop a product may start it again, and change nothing else.
+      // Reactivating a product doesn't require the right to edit it.
       const isRestart = before && Object.keys(withoutOwnFields(ask.body)).join() === 'status'
       if (!isRestart) ask.demand('product.manage')
       const product = checkProduct(fields, ask, before)

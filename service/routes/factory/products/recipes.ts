@@ -17,19 +17,22 @@ declare module '../../../database' {
   }
 }
 
-/** What one unit of a product takes. */
+/** An input for one unit of a product. */
 type RecipeInput = {
   product_id: number
   material_id: number
   quantity: number
   unit: string
   warehouse_id: number | null
-  /** What it was before corrections: by this a shared material is split, or each correction would call for another. */
+  /**
+   * The quantity before corrections. Shared materials are divided by it, so that one correction doesn't cause
+   * another.
+   */
   split_quantity?: number
   material_type: string
 }
 
-/** What comes off beside it. */
+/** A by-product for one unit of a product. */
 type Byproduct = {
   of_product_id: number
   product_id: number
@@ -39,7 +42,7 @@ type Byproduct = {
   payable: number
 }
 
-/** What is lost on the way. */
+/** A loss for one unit of a product. */
 type Loss = {
   of_product_id: number
   name: string
@@ -47,7 +50,7 @@ type Loss = {
   unit: string
 }
 
-/** How much of an item a line names, in a unit that its stock can be counted in. */
+/** Parses the quantity of an item. Its unit must be convertible to the item's stock unit. */
 function amountAsked(item: { name: string; unit: string }, line: Fields, demand: string) {
   const quantity = positive(line.quantity, demand)
   const unit = text(line.unit, 'word') || item.unit
@@ -57,7 +60,7 @@ function amountAsked(item: { name: string; unit: string }, line: Fields, demand:
 
 const warehouseAsked = (ask: Ask, id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
 
-/** How each line of a new recipe is kept. All else of it is the same for every product. */
+/** How to store each part of a new recipe. The omitted fields are the same for every product. */
 const KEPT: Record<
   Exclude<
     keyof NewRecipe,
@@ -99,7 +102,7 @@ const KEPT: Record<
   pricing: setTierPrice,
 }
 
-/** The recipe and the prices that a new product comes with. */
+/** Stores the recipe and the prices sent with a new product. */
 export function keepRecipe(ask: Ask, productId: number, body: Fields) {
   for (const [part, keep] of Object.entries(KEPT))
     for (const line of listOf(body[part])) keep(ask, productId, line)
@@ -112,7 +115,7 @@ export interface Part {
 
 const MEASURED = ['weight', 'volume', 'length']
 
-/** Whether as much comes out of a recipe as went in, as far as its units can be compared. */
+/** Compares the total inputs and outputs of a recipe, if their units are comparable. */
 export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResult {
   if (!inputs.length || !outputs.length) return { comparable: false, reason: 'empty', conserves: false }
   const unit = text(inputs[0]!.unit)
@@ -121,7 +124,7 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
     const reason = units.every((each) => measureOf(each)) ? 'cross_dimension' : 'unknown_unit'
     return { comparable: false, reason, conserves: false }
   }
-  // A board and eight screws are no nine of anything, though each is a piece.
+  // A board and eight screws don't add up to nine pieces.
   const isMeasured = MEASURED.includes(measureOf(unit)?.kind ?? '')
   if (!isMeasured && (inputs.length > 1 || new Set(units).size > 1))
     return { comparable: false, reason: 'pieces', conserves: false }
@@ -142,7 +145,7 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
   }
 }
 
-/** Where output goes when its product names no warehouse, or one that is closed: to the one kept for such things. */
+/** Kind of warehouse for each type of product, used if the product has no open default warehouse. */
 const KEPT_IN: Record<string, string> = {
   semi_finished: '半成品',
   waste: '废料',
@@ -152,6 +155,7 @@ const KEPT_IN: Record<string, string> = {
 const kindOf = ({ product_type }: Product) => KEPT_IN[product_type] ?? '成品'
 const ownHome = (ask: Ask, { default_warehouse_id: home }: Product) =>
   ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
+/** The warehouse to which output of the product goes. */
 export const homeOf = (ask: Ask, product: Product) =>
   (ownHome(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 
@@ -159,8 +163,8 @@ export const byproductsOf = (ask: Ask, productId: number) =>
   ownRows(ask, 'bom_output', { of_product_id: productId })
 
 /**
- * Takes so much of an item out of the stock, from the one place named, or else from wherever it lies, the preferred
- * place first. Answers how much was missing.
+ * Takes a quantity of an item from stock, from the `only` warehouse or from several, the `first` one first.
+ * Returns the missing quantity.
  */
 export function takeFromStock(
   ask: Ask,
@@ -185,13 +189,13 @@ export function takeFromStock(
   return left
 }
 
-/** So much of an item leaves the stock with a report, or comes in. */
+/** A quantity of an item that production uses or makes. */
 interface Flow {
   item: Row<Material>
   quantity: number
-  /** Where it comes to, or is taken from first. */
+  /** The warehouse to add to, or to take from first. */
   place?: number
-  /** The only place that it is taken from. */
+  /** The only warehouse to take from. */
   only?: number | null
   unit_cost?: number
 }
@@ -212,7 +216,7 @@ function shift(ask: Ask, way: Way, ref_id: number, { item, quantity, place, only
     })
 }
 
-/** To the place that most was taken from, and out of the one that most came to. */
+/** Reverses a movement, in the warehouse with the largest one. */
 function shiftBack(ask: Ask, way: Way, ref_id: number, { item, quantity, place: warehouse_id }: Flow) {
   const note = { ref_id, remark: '报工更正' }
   const move = {
@@ -221,16 +225,15 @@ function shiftBack(ask: Ask, way: Way, ref_id: number, { item, quantity, place: 
     quantity,
     change_type: 'production_consume',
   }
-  // What comes back was never used, and costs nothing.
+  // Returned material keeps its cost, because it was never used.
   if (way === 'used') moveStock(ask, { ...move, ...note })
   else takeFromStock(ask, item, quantity, { ...note, change_type: 'adjustment_out' }, { first: warehouse_id })
 }
 
 /**
- * Has the stock follow a report by the difference between what it said and what it says now: the goods may have been
- * counted, sold or carried elsewhere since, and a purchase entered late. Nobody's wage waits for the stock: where less
- * lies than has to leave, what is there goes, and the next count tells the rest. So no more comes back than had left, and
- * no more comes in than was made.
+ * Adjusts the stock to a changed report, by the difference to its former version. If less is in stock than
+ * should leave, takes what is there, so that wages don't have to wait; the next stocktaking corrects the
+ * rest. Never returns more than was taken, and never adds more than was made.
  */
 function follow(ask: Ask, way: Way, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(
@@ -251,22 +254,22 @@ function follow(ask: Ask, way: Way, refId: number, before: Flow[], after: Flow[]
       const quantity = inStock(new Decimal(flow.quantity).times(more).div(now))
       shift(ask, way, refId, { ...flow, quantity })
     }
-    // Of a report that says nothing any more all goes back, whatever the recipe says by now.
+    // If the report was deleted, everything is reversed, even if the recipe has changed.
     const back = inStock(after.length ? Math.min(then - now, done) : done)
     if (back > 0) shiftBack(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
 
-/** So many of a product, as a report tells them. */
+/** Output of a product as reported. */
 interface Goods {
   product: Row<Product>
   units: Decimal
   isGood: boolean
-  /** What its workers are paid for one. */
+  /** Wages per unit. */
   wage: number
 }
 
-/** The material cost of one unit of a product. The by-products that come with it carry a part of it. */
+/** Material cost of one unit, minus the value of its by-products. */
 function materialIn(ask: Ask, { id }: Row<Product>) {
   const worth = (itemId: number, { quantity, unit }: { quantity: number; unit: string }) => {
     const item = findItem(ask, itemId)
@@ -277,11 +280,11 @@ function materialIn(ask: Ask, { id }: Row<Product>) {
 }
 
 /**
- * The stock follows what a report made: the materials of its recipes leave, good output and by-products come in. What is
- * only judged anew uses nothing more, whatever the recipe says by now.
+ * Updates the stock after a report: takes the recipe's materials, and adds good output and by-products. A
+ * changed quality alone uses no further material.
  */
 export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[]) {
-  /** What can't be told in the unit of the stock leaves it alone: the product's page names such lines. */
+  /** 0 if the unit can't be converted to the stock unit; the product's page shows such lines. */
   const inUnits = (item: Row<Material>, { units }: Goods, line: { quantity: number; unit: string }) =>
     inItsUnit(item, units.times(line.quantity), line.unit) ?? 0
   const used = (goods: Goods) =>
