@@ -9,7 +9,7 @@ const log = {
   byproducts: [row('锯末', '0.974'), row('次品', '0.649')],
 }
 
-it('tells what an input yields, and what a wanted output takes', () => {
+it('estimates the outputs of an input, and the inputs for an output', () => {
   const recipe = typedRecipe(log)
   expect(estimate(recipe, 9740, '千克')).toMatchObject({
     balanced: true,
@@ -24,7 +24,7 @@ it('tells what an input yields, and what a wanted output takes', () => {
   expect(reverse(recipe, 6.494)).toMatchObject({ need_total_input: 9.74, need_unit: '吨' })
 })
 
-it('takes shares of a base output, if they add up to all of it', () => {
+it('accepts percentages of a base output only if they add up to 100', () => {
   const parts = (...percents: string[]) => ({
     mode: 'percentage',
     inputs: percents.map((percent, index) => ({ name: `料${index}`, percent })),
@@ -38,7 +38,7 @@ it('takes shares of a base output, if they add up to all of it', () => {
   expect(() => typedRecipe({ ...parts('100'), byproducts: [row('边角', '1')] })).toThrow('数量模式')
 })
 
-it('yields pieces from tons, but adds nothing up that can not be compared', () => {
+it('converts tons to pieces, but doesn’t add up quantities that can’t be compared', () => {
   const recipe = typedRecipe({ inputs: [row('钢板', '1')], outputs: [row('合页', '9000', '个')] })
   expect(estimate(recipe, 0.5)).toMatchObject({
     balanced: null,
