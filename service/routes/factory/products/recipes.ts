@@ -199,11 +199,16 @@ interface Flow {
   only?: number | null
   unit_cost?: number
 }
-type Way = 'used' | 'made'
-const wayOf = ({ change_type }: { change_type: string }): Way =>
+type Direction = 'used' | 'made'
+const directionOf = ({ change_type }: { change_type: string }): Direction =>
   change_type === 'production_consume' ? 'used' : 'made'
 
-function shift(ask: Ask, way: Way, ref_id: number, { item, quantity, place, only, unit_cost }: Flow) {
+function moveFlow(
+  ask: Ask,
+  way: Direction,
+  ref_id: number,
+  { item, quantity, place, only, unit_cost }: Flow,
+) {
   if (way === 'used') takeFromStock(ask, item, quantity, { ref_id }, { only, first: place })
   else if (quantity)
     moveStock(ask, {
@@ -217,7 +222,12 @@ function shift(ask: Ask, way: Way, ref_id: number, { item, quantity, place, only
 }
 
 /** Reverses a movement, in the warehouse with the largest one. */
-function shiftBack(ask: Ask, way: Way, ref_id: number, { item, quantity, place: warehouse_id }: Flow) {
+function reverseFlow(
+  ask: Ask,
+  way: Direction,
+  ref_id: number,
+  { item, quantity, place: warehouse_id }: Flow,
+) {
   const note = { ref_id, remark: '报工更正' }
   const move = {
     warehouse_id: warehouse_id!,
@@ -235,9 +245,9 @@ function shiftBack(ask: Ask, way: Way, ref_id: number, { item, quantity, place: 
  * should leave, takes what is there, so that wages don't have to wait; the next stocktaking corrects the
  * rest. Never returns more than was taken, and never adds more than was made.
  */
-function follow(ask: Ask, way: Way, refId: number, before: Flow[], after: Flow[]) {
+function applyDifference(ask: Ask, way: Direction, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(
-    movedBy(ask, refId, (line) => wayOf(line) === way),
+    movedBy(ask, refId, (line) => directionOf(line) === way),
     ({ material_id }) => material_id,
   )
   const ofItem = (flows: Flow[], id: number) => flows.filter(({ item }) => item.id === id)
@@ -252,11 +262,11 @@ function follow(ask: Ask, way: Way, refId: number, before: Flow[], after: Flow[]
     const more = Math.min(now - then, now - done)
     for (const flow of more > 0 ? flows : []) {
       const quantity = inStock(new Decimal(flow.quantity).times(more).div(now))
-      shift(ask, way, refId, { ...flow, quantity })
+      moveFlow(ask, way, refId, { ...flow, quantity })
     }
     // If the report was deleted, everything is reversed, even if the recipe has changed.
     const back = inStock(after.length ? Math.min(then - now, done) : done)
-    if (back > 0) shiftBack(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
+    if (back > 0) reverseFlow(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
 
@@ -303,8 +313,8 @@ export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[
     return isGood ? [...beside, good] : beside
   }
   const [goodsBefore, goodsAfter] = [before.flatMap(made), after.flatMap(made)]
-  follow(ask, 'used', refId, before.flatMap(used), after.flatMap(used))
-  follow(ask, 'made', refId, goodsBefore, goodsAfter)
+  applyDifference(ask, 'used', refId, before.flatMap(used), after.flatMap(used))
+  applyDifference(ask, 'made', refId, goodsBefore, goodsAfter)
 }
 
 export function answerRecipes(api: Api) {
