@@ -8,7 +8,7 @@ import { inStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
 import { stockRows } from './inventory'
 
-/** What of an item, or of all, lies there by batch. What came first is taken first, so the newest batches are left. */
+/** Remaining quantity of each batch, for one item or all. Older batches are used first. */
 function batchesOf(ask: Ask, material_id?: number) {
   const arrivals = groupBy(
     ownRows(ask, 'inventory_log', { ...definedOnly({ material_id }), batch_no: since('') }),
@@ -38,7 +38,10 @@ function batchesOf(ask: Ask, material_id?: number) {
   })
 }
 
-/** What so much of an item, taken out of a warehouse, is made of: first what bears no batch, then what came first. */
+/**
+ * Splits a quantity that leaves a warehouse into batches: first stock without a batch, then the oldest
+ * batches.
+ */
 export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number, quantity: number) {
   const batches = batchesOf(ask, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
   const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0

@@ -31,14 +31,16 @@ function maintain(ask: Ask) {
     result: text(ask.body.result),
     maintain_date,
   })
-  // One entered late never brings an earlier date back.
+  // A record that is entered late doesn't move the date backwards.
   const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
   if (device.next_maintain_date && next > device.next_maintain_date)
     ask.db.change('equipment', device.id, { next_maintain_date: next })
   return record
 }
 
-/** With what it is worth by now: it loses its price, but for what is left in the end, in equal parts a year. */
+/**
+ * Adds the current value, which falls from the purchase price to the salvage value in equal parts per year.
+ */
 function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord> {
   const price = number(row.purchase_price) || 0
   const rest = number(row.salvage_value) || 0
@@ -46,7 +48,7 @@ function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord>
   const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
   const worn = ((price - rest) * years) / (row.depreciation_years || 5)
   return {
-    // No list shows the photos, and each is larger than all the rest.
+    // Lists don't show photos, which are larger than all other fields together.
     ...without(row, 'photo'),
     current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
     maintain_overdue:
@@ -80,7 +82,7 @@ export function answerEquipment(api: Api) {
       name: text(fields.name) || refuse('请输入设备名称'),
       model: text(fields.model),
       serial_no: text(fields.serial_no),
-      // An edit without a new photo keeps the one that is there.
+      // An edit without a photo keeps the existing one.
       photo: plain(fields.photo) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
       ...worthAsked(fields),
@@ -97,7 +99,7 @@ export function answerEquipment(api: Api) {
   })
 }
 
-/** Nothing is worth more at its end than it was new, where that is known. */
+/** Parses the purchase price and the salvage value, which can't be higher than the price. */
 function worthAsked(fields: Fields) {
   const purchase_price = notNegative(fields.purchase_price, '请填写有效数字')
   const salvage_value = notNegative(fields.salvage_value, '请填写有效数字')

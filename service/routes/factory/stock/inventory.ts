@@ -21,7 +21,10 @@ import {
   workableWarehouse,
 } from './stock'
 
-/** Stock rows as people read them, of the warehouses that the asker may see. */
+/**
+ * Returns a function that adds names and units to a stock row; undefined if the asker may not see its
+ * warehouse.
+ */
 export function stockView(ask: Ask) {
   const reach = warehousesInReach(ask)
   const materials = byId(ownRows(ask, 'material'))
@@ -46,7 +49,7 @@ export function stockView(ask: Ask) {
     } satisfies AllFields<InventoryRow & { safety_stock: number }>
   }
 }
-/** Without the places in closed warehouses, which are empty for good. */
+/** The visible stock rows, without empty ones of closed warehouses. */
 export function stockRows(ask: Ask) {
   const show = stockView(ask)
   const open = byId(ownRows(ask, 'warehouse', { status: 'active' }))
@@ -55,14 +58,14 @@ export function stockRows(ask: Ask) {
     .flatMap((row) => show(row) ?? [])
 }
 
-/** Whether the last movement carried the rest to another warehouse: nothing has to be kept here then. */
+/** Whether the last movement took the item to another warehouse, so that no safety stock is needed here. */
 function isMovedAway({ db, factoryId: factory_id }: Ask, { material_id, warehouse_id }: InventoryRow) {
   const moves = { factory_id, material_id, warehouse_id }
   const [last] = db.page('inventory_log', moves, { newest: 'created_at', size: 1 }).list
   return last?.change_type === 'transfer_out'
 }
 
-/** Materials in use of which a warehouse holds less than the safety stock. */
+/** Active materials below their safety stock, per warehouse. */
 export function lowStock(ask: Ask) {
   const used = byId(ownRows(ask, 'material', { status: 'active' }))
   return stockRows(ask)
@@ -102,7 +105,7 @@ function listMoves(ask: Ask) {
   return { list: list.map(withoutCosts), total }
 }
 
-/** Where an item lies, and how much of it in all; what there is none of is found as well, behind the others. */
+/** Finds items by keyword, with their total stock and its warehouses. Items out of stock come last. */
 function findStock(ask: Ask) {
   const held = groupBy(stockRows(ask), (row) => row.material_id)
   const kept = (kind: 'material' | 'product') =>
@@ -166,14 +169,14 @@ function adjustStock(ask: Ask) {
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
   const held = heldAt(ask, warehouse_id, material_id)
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
-  // What waited for a connection has long been carried out or in, whatever else has moved since.
+  // A delayed adjustment has already happened in the warehouse, so it applies to any stock.
   if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
   needWholePieces(itemOf(ask, material_id), quantity, -held)
   return moveStock(ask, { ...adjustment, byHand: true })
 }
 
-/** What lies where, and how it came and went. */
+/** Endpoints for stock and its movements. */
 export function answerInventory(api: Api) {
   api.get('/factory/inventory/logs', listMoves)
   api.get('/factory/inventory/low-stock', (ask) => {

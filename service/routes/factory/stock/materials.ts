@@ -23,7 +23,7 @@ export const NEW_MATERIAL = {
   status: 'active',
 } satisfies Partial<Kinds['material']>
 
-/** What lies in stock was counted in its unit: under another name the same number would be something else. */
+/** Refuses a new unit while the item is in stock, because its quantity was counted in the former one. */
 export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
   const isSame = !before.unit || unitsIn(plain(before.unit), unit)?.eq(1)
   if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
@@ -43,11 +43,11 @@ function listMaterials(ask: Ask) {
   return paged(rows, ask.query)
 }
 
-/** By these people choose a material: two that agree in all of them could not be told apart. */
+/** Fields by which people distinguish materials. Two materials can't have the same values in all of them. */
 const TOLD_BY = ['name', 'model', 'spec', 'material_grade', 'parent_id', 'is_group', 'status'] as const
 
 function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['material']) {
-  // What is empty may be stored as null, as an empty text or not at all.
+  // Empty fields may be stored as null, as an empty string or not at all.
   const isLike = (other?: Kinds['material']) =>
     TOLD_BY.every((field) => (material[field] || null) === (other?.[field] || null))
   if (material.status !== 'active' || isLike(before)) return

@@ -37,19 +37,19 @@ it('tells what came to the waste warehouses and was sold, whatever they are call
   expect((await get('/scrap/list?direction=out&keyword=铜')).list).toMatchObject([
     { quantity: 15, quantity_change: -15, unit: '千克', warehouse_name: '后院' },
   ])
-  // What a sale gives back was scrap before.
+  // Goods returned from a sale aren't new scrap.
   await boss('DELETE', `/factory/sales/${id}`)
   expect(await stock()).toEqual(expect.arrayContaining([[coarse, 20]]))
   expect(await ranked()).toEqual({ productName: '铜屑', scrapQty: 20, outQty: 0, totalBatches: 1 })
   expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
 
-  // Carried to another place of its kind, it is no new scrap.
+  // Scrap that moves to another waste warehouse isn't new either.
   const yard = await add('/factory/warehouses', { name: '前院', type: '废料' })
   const load = { from_warehouse_id: warehouse_id, to_warehouse_id: yard, material_id: coarse, quantity: 20 }
   expect((await boss('POST', '/factory/multi-warehouse/transfer', load)).status).toBe(200)
   expect((await get('/scrap/summary')).today.scrapQty).toBe(today.scrapQty + 40)
 
-  // Nor is what was melted down, until the report turned out wrong.
+  // Neither is scrap that was melted down and returns because the report was wrong.
   const ingot = await add('/factory/product-wizard', {
     name: '铜锭',
     unit: '个',

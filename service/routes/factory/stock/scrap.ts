@@ -15,7 +15,7 @@ import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { findItem, type StockLine, type Warehouse } from './stock'
 import { stockRows } from './inventory'
 
-/** Warehouses of that kind were written down in several ways. */
+/** The type of waste warehouses is stored in several spellings. */
 const isForWaste = ({ type }: Warehouse) => warehouseTypeLabel(type) === '废料'
 const wasteWarehouses = (ask: Ask) =>
   new Set(
@@ -24,23 +24,24 @@ const wasteWarehouses = (ask: Ask) =>
       .map(({ id }) => id),
   )
 
-/** Both days included. */
+/** A query condition for creation times, including both days. */
 const daysBetween = (first: string, last: string) => between(first, `${last} 99`)
 function daysAsked({ query }: Ask) {
   if (!query.dateFrom && !query.dateTo) return undefined
   return daysBetween(dayAsked(query.dateFrom, '2000-01-01'), dayAsked(query.dateTo))
 }
 
+/** All movements in waste warehouses. */
 export const scrapLines = (ask: Ask, created_at = since('2000')) =>
   ownRows(ask, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(ask)), created_at })
 
-/** How much scrap a movement has brought, and how much of it was sold. */
+/** How much scrap a movement added, and how much of it was sold. */
 function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && ask.db.get('sale', ref_id)
   if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
-  // What lay there at the start is nobody's scrap of that day, and what a recipe gives back was scrap before.
+  // Opening stock isn't new scrap, and neither is scrap that returns from production.
   if (change_type === 'initial_in' || change_type === 'production_consume') return { came: 0, sold: 0 }
-  // Carried from one waste warehouse to another, it was scrap before.
+  // Scrap that comes from another waste warehouse was counted there.
   const from = change_type === 'transfer_in' && ref_id ? ask.db.get('warehouse', ref_id) : undefined
   if (from && isForWaste(from)) return { came: 0, sold: 0 }
   const isCorrection = change_type === 'adjustment_out' && ref_id
@@ -48,11 +49,11 @@ function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
 }
 export const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
 
-/** What is counted in pieces has no weight to compare. */
+/** 0 for counted items, which have no weight. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>
   quantity * (unitsIn(plain(item_unit), KILOGRAM)?.toNumber() ?? 0)
 
-/** Of the material that was used in these days, by weight, the percentage that ended as scrap. */
+/** Scrap as a percentage of the material used in these days, by weight. */
 function scrapRate(ask: Ask, first: string, last: string) {
   const created_at = daysBetween(first, last)
   const taken = ownRows(ask, 'inventory_log', { change_type: 'production_consume', created_at })
@@ -86,7 +87,7 @@ function summary(ask: Ask): AllFields<ScrapSummary> {
   }
 }
 
-/** With its size: scrap of one name comes in several. */
+/** The name with the size, because scrap of the same name comes in several sizes. */
 function fullName(ask: Ask, { material_id, item_name }: StockLine) {
   const { spec, specification } = findItem(ask, material_id) ?? {}
   const size = plain(spec ?? specification)
@@ -117,7 +118,7 @@ function listScrap(ask: Ask) {
   return { list: list.map(view), total }
 }
 
-/** Which goods give the most scrap. */
+/** Products by the quantity of their scrap, largest first. */
 function byProduct(ask: Ask) {
   needBoss(ask)
   return [...groupBy(scrapLines(ask, daysAsked(ask)), ({ material_id }) => material_id).values()]
@@ -150,7 +151,7 @@ function wasteStock(ask: Ask) {
     }))
 }
 
-/** Scrap as the movements and the stock of the waste warehouses tell it; it is sold like anything else. */
+/** Endpoints for scrap, based on the stock and movements of waste warehouses. */
 export function answerScrap(api: Api) {
   api.get('/scrap/summary', summary)
   api.get('/scrap/list', listScrap)

@@ -50,7 +50,7 @@ it('takes back what a purchase brought in, though its pieces have been weighed a
   expect((await boss('DELETE', `/factory/purchases/${data.id}`)).status).toBe(200)
   expect(await heldOf(id)).toBe(0)
   expect((await boss('DELETE', `/factory/materials/${id}`)).status).toBe(400)
-  // It never was there to be used.
+  // The cancelled purchase doesn't count as used material.
   const { id: product_id } = await add('/factory/product-wizard', recipe('铜牌', id, 1, '张'))
   const { materials } = (await boss('GET', `/factory/recipe-consumption/plan?product_id=${product_id}`)).data
   expect(materials[0].monthly.at(-1)).toMatchObject({ inboundQty: 0, consumed: 0 })
@@ -79,7 +79,7 @@ it('holds of each item in each warehouse what its movements add up to', async ()
   const keyOf = ({ warehouse_id, material_id }: Fields) => `${String(warehouse_id)} ${String(material_id)}`
   const { list: moves, total } = (await boss('GET', '/factory/inventory/logs?pageSize=100000')).data
   expect(moves).toHaveLength(total)
-  // For finished goods it is what their maker is paid.
+  // The cost of finished goods reveals wages.
   const { list: transfers } = (await boss('GET', '/factory/multi-warehouse/transfers')).data
   for (const move of [...moves, ...transfers]) expect(move).not.toHaveProperty('unit_cost')
   for (const move of moves) sums.set(keyOf(move), (sums.get(keyOf(move)) ?? 0) + move.quantity)
@@ -101,7 +101,7 @@ it('tells by batch what is left, the newest last, and what expires soon', async 
   const take = { warehouse_id, material_id: made, quantity: -rest - 100 }
   await boss('POST', '/factory/inventory/adjust', take)
   expect(await batches()).toMatchObject([{ batch_no, quantity: Number(quantity) - 100 }])
-  // A batch stays one in another warehouse.
+  // A batch keeps its number in another warehouse.
   const { id: other } = await add('/factory/warehouses', { name: '外租仓' })
   const move = { from_warehouse_id: warehouse_id, to_warehouse_id: other, material_id: made, quantity: 30 }
   await boss('POST', '/factory/multi-warehouse/transfer', move)
@@ -122,7 +122,7 @@ it('a material is entered once; another model, specification, grade or group mak
   for (const other of [{ model: 'M6' }, { spec: '40mm' }, { material_grade: '316' }, { parent_id: group.id }])
     expect([await enter(other), await enter(other)]).toEqual(['ok', '物料「螺栓」已存在'])
 
-  // An edit sends null for what is empty, a new material leaves it out.
+  // An edit sends null for empty fields; a new material omits them.
   const plain = await add('/factory/materials', { name: '垫片', unit: '个' })
   const empty = { model: null, material_grade: '', parent_id: null }
   await boss('PUT', `/factory/materials/${plain.id}`, { name: '垫片', unit: '个', ...empty })
@@ -130,7 +130,7 @@ it('a material is entered once; another model, specification, grade or group mak
     '物料「垫片」已存在',
   )
 
-  // Out of use it makes room for another, and can't come back beside that one.
+  // An inactive material allows another one with the same fields, and then can't be reactivated.
   const change = async (fields: Fields) =>
     (await boss('PUT', `/factory/materials/${first.id}`, fields)).message
   expect([await change({ ...bolt, unit: '只' }), await change({ status: 'inactive' })]).toEqual(['ok', 'ok'])
@@ -251,7 +251,7 @@ it('shares the material cost between a product and its by-products', async () =>
   await worker('POST', '/factory/records', { product_id: id, quantity: 10 })
   const { list } = (await boss('GET', '/factory/inventory')).data
   const costOf = (item: number) => list.find((row: Fields) => row.material_id === item).unit_cost
-  // 3 yuan of sheet less half a yuan of offcuts, and 1 yuan of wages.
+  // 3 yuan for the sheet minus 0.5 yuan for offcuts, plus 1 yuan of wages.
   expect([costOf(id), costOf(offcut)]).toEqual([3.5, 1])
 })
 

@@ -30,7 +30,7 @@ declare module '../../../database' {
   }
 }
 
-/** What lies in stock; products are read as such as well. */
+/** An item in stock. Products are read as materials too. */
 export type Material = {
   name: string
   spec?: string
@@ -47,36 +47,39 @@ export type Material = {
   min_stock?: number
   reference_price?: number | null
   reference_price_cents?: number | null
-  /** What this one is a size of. */
+  /** The material group to which this size belongs. */
   parent_id?: number | null
 }
 export type Stock = {
   warehouse_id: number
   material_id: number
   quantity: number
-  /** Yuan for one of its unit, on average; 0 as long as nobody knows. */
+  /** Average cost per unit in yuan; 0 if unknown. */
   unit_cost: number
-  /** What was last entered here by hand, by the keys of those writes. */
+  /** The latest manual entries, by their idempotency keys. */
   entries?: Entry[]
 }
 interface Entry {
   key: string
   at: number
 }
-/** What somebody carries in or out by hand; below 0 it goes out. */
+/** A manual change of stock. Negative quantities leave the warehouse. */
 export type Adjustment = Omit<InventoryAdjustRequest, 'expected_snapshot'>
-/** Goods that were made or came in together. */
+/** Goods that were produced or delivered together. */
 type Batch = {
   batch_no?: string
   production_date?: string | null
   expiry_date?: string | null
 }
-/** One change of a balance, and why. */
+/** One stock movement and its reason. */
 export type StockLine = Batch &
   StoredForm<Adjustment> & {
     quantity_after: number
     quantity_change: number
-    /** Yuan for one of what moved, and for one of what lay there until then: a past day keeps its worth by them. */
+    /**
+     * Cost per unit of the moved goods, and of the stock before. The value of stock on past days is
+     * calculated from them.
+     */
     unit_cost: number
     cost_before: number
     ref_id: number | null
@@ -86,7 +89,7 @@ export type StockLine = Batch &
     warehouse_name: string
     operator_name: string
   }
-/** A movement for lists: what finished goods cost is what their maker is paid. */
+/** A movement without costs, because the cost of finished goods reveals wages. */
 export const withoutCosts = (line: Row<StockLine>) => without(line, 'unit_cost', 'cost_before')
 
 export type Warehouse = {
@@ -101,35 +104,42 @@ export const findItem = (ask: Books, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
+/** Whether the warehouse is in use. */
 export const isOpen = ({ status }: Warehouse) => status === 'active'
 
 interface StockMove extends Adjustment, Batch {
   ref_id?: number
   unit_cost?: number
-  /** Somebody types in this very movement, and may wait for the answer. */
+  /** Set for manual entries, whose sender may still be waiting for a response. */
   byHand?: boolean
 }
 
-/** So many entries of a place are told, and for so long: whoever waits for an answer learns that it was booked. */
+/**
+ * Number and age of the manual entries that stock rows contain. They tell a client whose response was lost
+ * that the entry was stored.
+ */
 const ENTRIES = { most: 5, ms: 3 * 86_400_000 }
 export const recentEntries = (entries: Entry[] = []) =>
   entries.filter(({ at }) => at > Date.now() - ENTRIES.ms)
 
 const GENERAL = '综合'
 const KINDS = new Set(WAREHOUSE_TYPES.map(({ label }) => label))
-/** A warehouse with a type of somebody's own is for nothing special. */
+/** The kind of goods for which a warehouse is intended. Custom types count as general. */
 function kindOf({ type }: Warehouse) {
   const label = warehouseTypeLabel(type)
   return KINDS.has(label) ? label : GENERAL
 }
 
-/** Where things of that kind ("成品") are kept: in a warehouse for them, or else in one for everything. */
+/** An open warehouse for this kind of goods ("成品"), or else a general one. */
 function warehouseOf(ask: Ask, kind: string) {
   const open = ownRows(ask, 'warehouse', { status: 'active' })
   return [kind, GENERAL].flatMap((each) => open.find((warehouse) => kindOf(warehouse) === each) ?? [])[0]
 }
 
-/** The same for what comes in. Where there is none, one is opened and the boss told: it would lie nowhere otherwise. */
+/**
+ * Like `warehouseOf`, but creates a missing warehouse and notifies the bosses, so that goods can always be
+ * stored.
+ */
 export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
   const kept = warehouseOf(ask, kind)
   if (kept) return kept
@@ -143,7 +153,7 @@ export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
   return db.insert('warehouse', { factory_id, name, type, address: '', status: 'active' })
 }
 
-/** What one unit of an item costs where it lies, or did last; what was never bought, by its reference price. */
+/** Cost per unit of an item: the average of its stock, its last known cost, or its reference price. */
 export function costOf(ask: Ask, item: Row<Material>) {
   const priced = ownRows(ask, 'inventory', { material_id: item.id }).filter(({ unit_cost }) => unit_cost)
   const held = sum(priced, ({ quantity }) => quantity)
@@ -151,21 +161,21 @@ export function costOf(ask: Ask, item: Row<Material>) {
   return priced.at(-1)?.unit_cost ?? (Number(item.reference_price) || 0)
 }
 
-/** What one costs on average when more comes in. What nobody knew the cost of takes that of what comes. */
+/** The new average cost after a delivery. Stock without a known cost takes that of the delivery. */
 export function averaged(
   { quantity, unit_cost }: Pick<Stock, 'quantity' | 'unit_cost'>,
   more: number,
   cost: number,
 ) {
   const priced = unit_cost ? quantity : 0
-  // Screws cost less than a fen each, and lie there by the hundred thousand.
+  // Screws cost less than one fen each, but are stocked by the hundred thousand.
   return cost ? rounded((priced * unit_cost + more * cost) / (priced + more), 12) : unit_cost
 }
 
 export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
   ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
 
-/** Too little lies in a warehouse. The rest may lie in others, as far as the asker may look into them. */
+/** Refuses with the stock of this warehouse and of others that the asker may see. */
 function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Material>, held: number): never {
   const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
   const others = ownRows(ask, 'inventory', { material_id: item.id })
@@ -179,7 +189,10 @@ function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Materia
   return refuse([there, ...others].join('；'))
 }
 
-/** The one way in which stock changes: the balance and the line that tells why, never below nothing. */
+/**
+ * Moves stock: updates the quantity and logs the movement. All stock changes use this function. Refuses to go
+ * below zero.
+ */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
   const { material_id, batch_no, production_date, expiry_date } = move
@@ -187,7 +200,7 @@ export function moveStock(ask: Ask, move: StockMove) {
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
   const named = own(ask, 'warehouse', move.warehouse_id, '仓库不存在')
-  // What comes back to a warehouse that was closed since goes to another of its kind.
+  // Goods that return to a closed warehouse go to another one of its kind.
   const warehouse = quantity > 0 && !isOpen(named) ? warehouseFor(ask, kindOf(named)) : named
   const warehouse_id = warehouse.id
   const row =
@@ -201,7 +214,7 @@ export function moveStock(ask: Ask, move: StockMove) {
     })
   const after = inStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuseMissing(ask, warehouse, item, row.quantity)
-  // What comes without a price of its own is worth what is known: what lies there, or did last, or the reference price.
+  // Goods without a price take the cost of existing stock, the last known cost or the reference price.
   const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(ask, item)
   db.insert('inventory_log', {
     factory_id: factoryId,
@@ -233,7 +246,10 @@ export function moveStock(ask: Ask, move: StockMove) {
   })
 }
 
-/** What a document has brought to each place so far, below 0 what it took, in the units of today. */
+/**
+ * The total that a document has moved per warehouse and item, in current units. Negative if it took more than
+ * it added.
+ */
 export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) => true) {
   const places = groupBy(
     ownRows(ask, 'inventory_log', { ref_id: refId }).filter(isMeant),
@@ -248,7 +264,7 @@ export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) =>
   })
 }
 
-/** The warehouses in which the asker has a right; undefined: in all of them. */
+/** The warehouses to which the asker's right is limited; undefined if it applies to all. */
 export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
   if (!ask.may(right)) return new Set<number>()
   const named = ask.user.permissions.flatMap((grant) =>
@@ -259,7 +275,7 @@ export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
   return isBoss(ask) || !named.length ? undefined : new Set(named)
 }
 
-/** A warehouse whose stock the asker may both see and change. */
+/** Returns the id of a warehouse whose stock the asker may see and change; refuses others. */
 export function workableWarehouse(
   ask: Ask,
   id = Number(ask.body.warehouse_id),

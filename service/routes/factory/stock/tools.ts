@@ -28,15 +28,15 @@ declare module '../../../database' {
 
 type Machine = { name: string; code: string }
 
-/** Tools that left their warehouse. */
+/** Tools that have left their warehouse. */
 type TakenOut = {
   product_id: number
   warehouse_id: number
   machine_id: number | null
-  /** Who works with them, where that is somebody else. */
+  /** The person who uses them, if that isn't the recipient. */
   user_name: string
   quantity: number
-  /** Of the entry that it was changed by last. */
+  /** Key of the latest change. */
   idempotency_key: string
 }
 type Loan = TakenOut & {
@@ -46,7 +46,7 @@ type Loan = TakenOut & {
   returned_quantity: number
   status: 'borrowed' | 'partial' | 'returned'
 }
-/** Handed out for good. */
+/** Tools that are handed out permanently. */
 type Issue = TakenOut & { recipient: string; issue_time: string }
 type Return = {
   loan_id: number
@@ -102,7 +102,7 @@ function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
   return named(ask)(row)
 }
 
-/** What a machine was given, and after how many days again. */
+/** Tools that were handed out for a machine, with the number of days since the previous ones. */
 function historyOf(ask: Ask) {
   // Some are entered days later.
   const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
@@ -168,7 +168,7 @@ function takeReturn(ask: Ask) {
   )
 }
 
-/** Tools leave the stock when they are lent or handed out, and come back with a return. */
+/** Endpoints for tools. Lending and handing out takes them from stock, and a return adds them again. */
 export function answerTools(api: Api) {
   resource(api, '/factory/tool-machines', 'tool_machine', {
     searched: ['name', 'code'],
@@ -202,7 +202,7 @@ export function answerTools(api: Api) {
   })
 }
 
-/** As it was typed: a day, and mostly a time. */
+/** Parses a date with or without a time; the current time if empty. */
 function momentOf(typed: unknown) {
   const moment = text(typed).replace('T', ' ')
   const isMoment = isDay(moment.slice(0, 10)) && /^( ([01]\d|2[0-3])(:[0-5]\d){1,2})?$/.test(moment.slice(10))

@@ -62,7 +62,7 @@ it('follows a product from its share of what was bought to whoever has it, and a
     [50, '成品入库'],
   ])
 
-  // However many there are, its pages hold each entry once, and add up to the sums above them.
+  // The pages contain each entry once, and add up to the sums.
   const hinge = (await boss('GET', '/factory/products?keyword=不锈钢合页')).data.list[0].id as number
   const page = async (page: number, source = ''): Promise<ProductTrace> =>
     (await boss('GET', `/factory/traceability/${hinge}?pageSize=40&page=${page}&source=${source}`)).data

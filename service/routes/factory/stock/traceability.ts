@@ -15,12 +15,12 @@ import { findItem } from './stock'
 
 const MOST = 200
 
-/** Over so many days of output it shows what a material is used for. */
+/** Number of days of output by which shared materials are divided. */
 const DAYS_COUNTED = 90
 
 /**
- * What is bought for a product, which is itself or what its recipe takes, and how much of that: several products share a
- * material by what their output takes of it.
+ * The items bought for a product: the product itself and its materials, each with the share that this product
+ * uses. Shared materials are divided by consumption.
  */
 function sharesOf(ask: Ask, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
@@ -62,7 +62,7 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
   })
 }
 
-/** What any of a product's documents may tell. */
+/** Fields of the documents in a product's history. */
 type Traced = Row<{
   product_name?: string
   quantity: number
@@ -72,14 +72,14 @@ type Traced = Row<{
   remark?: string | null
 }>
 
-/** By what a product's output, sales and movements of some days are found. */
+/** Conditions that find a product's output, sales and movements in a period. */
 const rowsAbout = ({ factoryId: factory_id }: Ask, id: number, days: Condition) => ({
   made: { factory_id, product_id: id, work_date: days },
   sold: { factory_id, material_id: id, sale_date: days, status: 'active' },
   moved: { factory_id, material_id: id, created_at: days },
 })
 
-/** The newest documents of each source, so many that a page which ends there is whole, whatever the others have. */
+/** The newest documents of each source: enough to fill the requested page from any of them. */
 function documentsOf(
   { db }: Ask,
   { name }: Product,
@@ -138,8 +138,8 @@ function documentsOf(
 }
 
 /**
- * A product's purchases, production, sales and stock in some days, newest first and page by page, of one source or of
- * all. The sums are those of all its documents.
+ * A page of a product's purchases, production, sales and stock movements, newest first, from one source or
+ * all. The sums include all its documents.
  */
 function trace(ask: Ask): ProductTrace {
   needBoss(ask)

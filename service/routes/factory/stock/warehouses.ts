@@ -24,7 +24,7 @@ import {
 } from './stock'
 import { stockRows } from './inventory'
 
-/** The warehouses that the asker may see, with what lies in each. */
+/** The warehouses that the asker may see, with a summary of their stock. */
 function warehouseRows(ask: Ask) {
   const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
   const stock = groupBy(
@@ -50,7 +50,7 @@ function listWarehouses(ask: Ask, isWanted = isOpen) {
   return { list, total: list.length }
 }
 
-/** A warehouse that still holds something, or that products and recipes lead to, stays open. */
+/** Closes a warehouse. Refuses while it contains stock or is used by products, recipes or lent tools. */
 function closeWarehouse(ask: Ask) {
   const { id, name } = own(ask, 'warehouse', ask.id, '仓库不存在')
   const at = { warehouse_id: id }
@@ -105,7 +105,7 @@ function transferAsked(ask: Ask): AllFields<TransferRequest> {
   }
 }
 
-/** Both movements are booked or none. */
+/** Moves stock between warehouses: both movements are stored, or none. */
 function transfer(ask: Ask) {
   const { from_warehouse_id, to_warehouse_id, material_id, quantity, remark } = transferAsked(ask)
   const from = own(ask, 'warehouse', from_warehouse_id, '仓库不存在')
@@ -122,7 +122,7 @@ function transfer(ask: Ask) {
     remark: remark || `调往${to.name}`,
     byHand: true,
   })
-  // Each batch stays one, with its days.
+  // Batches keep their number and dates.
   for (const { quantity, batch_no, production_date, expiry_date } of parts)
     moveStock(ask, {
       warehouse_id: to.id,
