@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { createTestService } from '../../../testService'
 
-it('a maintenance moves the next one on, and a device that has any can’t be deleted', async () => {
+it('sets the next maintenance date after a maintenance, and refuses to delete a device that has any', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const device = { name: '冲床', next_maintain_date: addDays(today(), -3), maintain_cycle_days: 30 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { createTestService } from '../../../testService'
 
-it('tells what came to the waste warehouses and was sold, whatever they are called, and sells the very item', async () => {
+it('counts scrap that was added to waste warehouses and sold, and sells the selected item', async () => {
   const { as, close } = createTestService()
   const boss = await as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data

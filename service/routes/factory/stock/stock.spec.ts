@@ -19,7 +19,7 @@ const recipe = (name: string, material_id: number, quantity: number, unit: strin
   bom_items: [{ material_id, quantity, unit }],
 })
 
-it('takes grams out of a stock kept in tons', async () => {
+it('takes grams from stock kept in tons', async () => {
   const { id } = await add('/factory/materials', { name: '色母', unit: '吨' })
   expect((await buy(id, 2000, '千克')).status).toBe(200)
   expect(await heldOf(id)).toBe(2)
@@ -29,7 +29,7 @@ it('takes grams out of a stock kept in tons', async () => {
   expect(await heldOf(id)).toBe(1.9998)
 })
 
-it('refuses a quantity in a unit that the stock can’t be told in, unless a piece has a weight', async () => {
+it('refuses a unit that can’t be converted to the stock unit, unless the weight per piece is known', async () => {
   const { id } = await add('/factory/materials', { name: '铝板', unit: '张' })
   const refused = await buy(id, 10, '千克')
   expect(refused).toMatchObject({ status: 400, message: '「铝板」按「张」管库存，不能用「千克」填写' })
@@ -42,7 +42,7 @@ it('refuses a quantity in a unit that the stock can’t be told in, unless a pie
   expect(renamed).toMatchObject({ status: 400, message: expect.stringContaining('请先盘清库存') })
 })
 
-it('takes back what a purchase brought in, though its pieces have been weighed anew since', async () => {
+it('takes back the quantity that a purchase added, even if the weight per piece has changed', async () => {
   const { id } = await add('/factory/materials', { name: '铜板', unit: '张', weight_per_unit: 2 })
   const { data } = await buy(id, 200, '千克')
   expect(await heldOf(id)).toBe(100)
@@ -56,7 +56,7 @@ it('takes back what a purchase brought in, though its pieces have been weighed a
   expect(materials[0].monthly.at(-1)).toMatchObject({ inboundQty: 0, consumed: 0 })
 })
 
-it('books what a keeper carried out without a connection, whatever moved since; at the counter it asks him', async () => {
+it('stores a delayed withdrawal whatever the stock is by then, but asks about a conflict when online', async () => {
   const { id: material_id } = await add('/factory/materials', { name: '焊丝', unit: '卷' })
   await buy(material_id, 10, '卷')
   const [{ warehouse_id }] = (await boss('GET', '/factory/inventory?keyword=焊丝')).data.list
@@ -74,7 +74,7 @@ it('books what a keeper carried out without a connection, whatever moved since; 
   expect(await heldOf(material_id)).toBe(6)
 })
 
-it('holds of each item in each warehouse what its movements add up to', async () => {
+it('keeps each stock quantity equal to the sum of its movements', async () => {
   const sums = new Map<string, number>()
   const keyOf = ({ warehouse_id, material_id }: Fields) => `${String(warehouse_id)} ${String(material_id)}`
   const { list: moves, total } = (await boss('GET', '/factory/inventory/logs?pageSize=100000')).data
@@ -88,7 +88,7 @@ it('holds of each item in each warehouse what its movements add up to', async ()
   for (const row of list) expect(sums.get(keyOf(row)) ?? 0).toBeCloseTo(row.quantity, 6)
 })
 
-it('tells by batch what is left, the newest last, and what expires soon', async () => {
+it('lists the remaining batches, oldest first, and those that expire soon', async () => {
   const [template] = (await boss('GET', '/bom/templates?keyword=角码')).data.list
   const made = template.items[0].product_id as number
   const { batch_no } = (await boss('POST', '/factory/production/batch', { bom_id: template.id, quantity: 1 }))
@@ -113,7 +113,7 @@ it('tells by batch what is left, the newest last, and what expires soon', async 
   expect(expiring.length).toBeGreaterThan(0)
 })
 
-it('a material is entered once; another model, specification, grade or group makes another one', async () => {
+it('refuses a duplicate material, unless its model, specification, grade or group differs', async () => {
   const group = await add('/factory/materials', { name: '螺栓', is_group: true })
   const bolt = { name: '螺栓', unit: '个', model: 'M8', spec: '30mm', material_grade: '304' }
   const enter = async (fields: Fields) =>
@@ -163,7 +163,7 @@ describe('warehouses', () => {
     )
   }
 
-  it('move goods whole or not at all, and tell it from both sides', async () => {
+  it('move goods completely or not at all, and list the transfer on both sides', async () => {
     for (const wrong of [{ to_warehouse_id: from }, { quantity: 0 }, { quantity: -1 }, { quantity: 10.5 }])
       expect((await move(wrong)).status).toBe(400)
     expect(await held()).toEqual([10, 0])
@@ -179,7 +179,7 @@ describe('warehouses', () => {
     expect(list).toMatchObject([{ change_type: 'transfer_in', quantity_change: 4, material_unit: '米' }])
   })
 
-  it('stay open while something lies there, and take nothing once closed', async () => {
+  it('can’t be closed while they contain stock, and accept nothing afterwards', async () => {
     const refused = await boss('DELETE', `/factory/warehouses/${to}`)
     expect(refused).toMatchObject({ status: 409, data: { refs: [{ where: '库存', count: 1 }] } })
     await move({ from_warehouse_id: to, to_warehouse_id: from, quantity: 4 })
@@ -198,7 +198,7 @@ describe('warehouses', () => {
     expect(all.find(({ id }) => id === to)).toMatchObject({ status: 'inactive', item_count: 0 })
   })
 
-  it('are named to whoever reads all stock, by his position or because it was given to him', async () => {
+  it('are listed for everyone who may read all stock, by position or by personal grant', async () => {
     const open = (await boss('GET', '/factory/warehouses')).data.list as Fields[]
     const { list } = (await boss('GET', '/factory/staff?keyword=13800000003')).data
     await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: ['warehouse.read'] })
@@ -215,7 +215,7 @@ describe('warehouses', () => {
   })
 })
 
-it('says where the rest lies of what one warehouse lacks, and carries no half pieces', async () => {
+it('names other warehouses with stock when one has too little, and refuses half pieces', async () => {
   const { id: material_id } = await add('/factory/materials', { name: '木托盘', unit: '个' })
   const [east, west] = [
     await add('/factory/warehouses', { name: '东库', type: 'material' }),
@@ -255,7 +255,7 @@ it('shares the material cost between a product and its by-products', async () =>
   expect([costOf(id), costOf(offcut)]).toEqual([3.5, 1])
 })
 
-it('suggests no smaller recipe where the material had run out', async () => {
+it('doesn’t suggest a smaller quantity for a recipe whose material ran out', async () => {
   const { id } = await add('/factory/materials', { name: '松香', unit: '千克' })
   await buy(id, 2, '千克')
   const { id: product_id } = await add('/factory/product-wizard', recipe('焊盘', id, 500, '克'))

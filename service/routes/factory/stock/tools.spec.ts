@@ -18,7 +18,7 @@ const tool = (more: Fields) => ({
   ...more,
 })
 
-it('lends tools once, and takes back no more than are out; damaged ones stay out of the stock', async () => {
+it('lends tools once, refuses to take back more than were lent, and keeps damaged ones out of stock', async () => {
   const entry = tool({ borrower: '王芳', loan_time: '2026-03-05 14:07:09', idempotency_key: 'web-loan:1-a' })
   const { data: loan } = await boss('POST', '/factory/tool-loans', entry)
   expect((await boss('POST', '/factory/tool-loans', entry)).data.id).toBe(loan.id)
@@ -33,7 +33,7 @@ it('lends tools once, and takes back no more than are out; damaged ones stay out
   expect((await boss('GET', '/factory/tool-loans/outstanding')).data.list).toEqual([])
 })
 
-it('refuses tools that nobody has, and tells the days between two issues for a machine', async () => {
+it('refuses unknown tools, and shows the days between two issues for a machine', async () => {
   const refused = await boss('POST', '/factory/tool-issues', tool({ product_id: 0, recipient: '王芳' }))
   expect(refused.status).toBeGreaterThanOrEqual(400)
   const machine_id = (await boss('POST', '/factory/tool-machines', { name: '冲床', code: 'C1' })).data.id

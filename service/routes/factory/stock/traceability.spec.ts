@@ -5,7 +5,7 @@ import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { createTestService } from '../../../testService'
 
-it('follows a product from its share of what was bought to whoever has it, and adds up what it shows', async () => {
+it('shows a product’s purchases by its share, with its output and sales, and matching sums', async () => {
   const { as, close } = createTestService()
   const boss = await as('13800000002')
   const worker = await as('13800000003')
