@@ -14,7 +14,7 @@ const RULES = {
   early_fine: 7.5,
   absent_fine: 50,
 }
-/** A Sunday of the last two weeks: nobody has punched yet. */
+/** The last Sunday, on which nobody has punched yet. */
 const quietDay = () => {
   let day = addDays(today(), -1)
   while (new Date(`${day}T12:00`).getDay()) day = addDays(day, -1)
@@ -44,7 +44,7 @@ describe('a factory that punches', () => {
     me = (await worker('GET', '/factory/records')).data.list[0].user_id
   })
 
-  /** Today is the first whole day here. */
+  /** Hires a worker whose first full day is today. */
   async function hireYesterday() {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 86_400_000 })
     const hired = await hire(boss)

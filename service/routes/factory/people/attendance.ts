@@ -22,7 +22,7 @@ import { membersOf } from '../base/members'
 
 const isSwitchedOn = ({ values }: { values: Record<string, string> }) => values.attendance_enabled === '1'
 
-/** "8:30" as "08:30:00". */
+/** Normalizes a time: "8:30" becomes "08:30:00". */
 function timeOfDay(value: unknown) {
   const [, hours = '', rest = '', seconds = ':00'] =
     /^([01]?\d|2[0-3])(:[0-5]\d)(:[0-5]\d)?$/.exec(text(value)) ?? refuse('请填写正确的时间，如 08:00')
@@ -51,29 +51,32 @@ const rulesAsked = (asked: Fields): Rules => ({
 const DAY = 1440
 const minutesOf = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
 
-/** On which day the shift of a moment began, and how many minutes after that day's midnight the moment is. */
+/**
+ * The day on which the shift at this moment began, and the minutes from that day's midnight to the moment.
+ */
 export function shiftOf({ work_start }: Pick<Rules, 'work_start'>, moment: string) {
   const [day, minutes] = [moment.slice(0, 10), minutesOf(moment.slice(11))]
   const isPastMidnight = minutes < minutesOf(work_start) - DAY / 2
   return isPastMidnight ? { day: addDays(day, -1), minutes: minutes + DAY } : { day, minutes }
 }
 
-/** Minutes after the start of work, and before its end, as far as they are more than what nobody minds. */
+/** Minutes between the start of work and a later punch-in; 0 within the tolerance. */
 export function lateBy(rules: Rules, minutes: number) {
   const late = minutes - minutesOf(rules.work_start)
   return late > rules.late_threshold ? late : 0
 }
 const endOf = ({ work_start, work_end }: Rules) => minutesOf(work_end) + (work_end > work_start ? 0 : DAY)
+/** Minutes between an early punch-out and the end of work; 0 within the tolerance. */
 export function earlyBy(rules: Rules, minutes: number) {
   const left = endOf(rules) - minutes
   return left > rules.early_threshold ? left : 0
 }
 
-/** The moment at which a shift ends that was begun so many minutes after midnight; none, where it had ended by then. */
+/** When a shift ends that began at this minute of the day; null if it began after the regular end. */
 const shiftEnd = (rules: Rules, day: string, minutes: number) =>
   endOf(rules) > minutes ? `${addDays(day, Math.floor(endOf(rules) / DAY))} ${rules.work_end}` : null
 
-/** Nobody's shift is longer. */
+/** In minutes. A punch-out after more than this doesn't end the shift. */
 const LONGEST_SHIFT = 18 * 60
 
 const rowsOfDays = (ask: Ask, from: string, until: string) =>
@@ -82,7 +85,7 @@ const rowsOfDays = (ask: Ask, from: string, until: string) =>
 const begunAt = (rules: Rules, { punch_date, punch_in }: Attendance) =>
   shiftOf(rules, `${punch_date} ${punch_in}`).minutes
 
-/** The shift that a punch-out ends: the last one begun before it, also when that was yesterday. */
+/** The shift that a punch-out ends: the latest one that began before it, possibly yesterday. */
 function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
   const day = moment.slice(0, 10)
   const begun = rowsOfDays(ask, addDays(day, -1), day).filter(({ punch_in }) => punch_in)
@@ -122,16 +125,19 @@ function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
   return kept
 }
 
-/** What holds for a punch is what held when it was made: it may have waited for a connection. */
+/**
+ * Returns the rules at the time of the punch, which may arrive later. Refuses if attendance was switched off
+ * then.
+ */
 function punching(ask: Ask) {
-  // Taken for one of today it would pay, or fine, a day that has nothing to do with it.
+  // Dated today instead, it would change the pay of the wrong day.
   if (ask.isTooLate) refuse(`打卡已过去 ${DAYS_LATE} 天以上，不能再入账，请联系老板补发`)
   const [config, rules] = [configOf(ask), ownRules(ask)]
   if (!isSwitchedOn(config.id ? ask.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
   return rules && rules.created_at <= ask.enteredAt ? ask.asEntered('attendance_rules', rules) : USUAL_RULES
 }
 
-/** The first punch of a day counts, in whichever order they arrive. */
+/** Stores the earliest punch-in of a day, in whichever order they arrive. */
 function punchIn(ask: Ask) {
   const rules = punching(ask)
   const { day, minutes } = shiftOf(rules, ask.enteredAt)
@@ -154,7 +160,7 @@ function punchIn(ask: Ask) {
 function punchOut(ask: Ask) {
   const rules = punching(ask)
   const ending = shiftToEnd(ask, rules, ask.enteredAt)
-  // The punch-in may still be on its way.
+  // A delayed punch-out may arrive before its punch-in.
   if (!ending && !ask.hasWaited) refuse('请先打上班卡')
   const shift = shiftOf(rules, ask.enteredAt)
   const { minutes } = ending ?? shift
@@ -186,11 +192,14 @@ function ownToday(ask: Ask): AllFields<AttendanceToday> {
   }
 }
 
-// ---- who did not come
+// ---- absences
 
 const isAbsence = ({ status }: Attendance) => status === 'absent'
 
-/** Takes back that somebody was absent, because he was there, or was free to stay away. */
+/**
+ * Deletes absences from the first to the last of these days, because the person worked, was on leave or had
+ * left.
+ */
 export function removeAbsences(ask: Ask, userId: number, days: string[]) {
   const [first = '', last = ''] = [days[0], days.at(-1)]
   const rows = ownRows(ask, 'attendance', { user_id: userId, punch_date: between(first, last) })
@@ -198,8 +207,8 @@ export function removeAbsences(ask: Ask, userId: number, days: string[]) {
 }
 
 /**
- * The workers who neither punched, nor reported work, nor asked for leave on a day, from their first whole day on. By the
- * rules, or where less than half of them came, it may have been no working day.
+ * Workers who neither punched in, reported work nor requested leave on a day. Returns none for days off, and
+ * none if less than half of the workers came. The day of joining doesn't count.
  */
 function absentOn(ask: Ask, day: string) {
   if (!isWorkDay(rulesOn(ask, day).work_days, day)) return []
@@ -237,7 +246,7 @@ function noteAbsent(ask: Ask, day: string, people: Account[]) {
   }
 }
 
-/** The first punch of a day closes the one on which people punched last: who stayed away then was absent. */
+/** The first punch of a day records who was absent on the last day with punches. */
 function noteAbsences(ask: Ask, day: string) {
   if (ownRows(ask, 'attendance', { punch_date: day }).length) return
   const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
@@ -248,7 +257,7 @@ function noteAbsences(ask: Ask, day: string) {
   if (last) noteAbsent(ask, last, absentOn(ask, last))
 }
 
-/** Leave that is refused afterwards was none: on the days that are closed by now, the person was absent. */
+/** Records absences for refused leave, on the days that have already been checked for absences. */
 export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[]) {
   const isClosed = (day: string) =>
     ask.db.first('attendance', { factory_id: ask.factoryId, punch_date: since(addDays(day, 1)) })
@@ -258,7 +267,7 @@ export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[])
   }
 }
 
-// ---- a month of it
+// ---- monthly records
 
 const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   other.punch_date.localeCompare(one.punch_date) ||
@@ -275,7 +284,7 @@ function everybodysMonth(ask: Ask) {
 }
 
 export function answerAttendance(api: Api) {
-  // Hours are paid by them, also those of somebody who has left before his phone found a signal.
+  // Hourly pay depends on punches, so they are accepted even if the person has left before they arrive.
   api.post('/attendance/punch-in', (ask) => punchIn(ask.inTime))
   api.post('/attendance/punch-out', (ask) => punchOut(ask.inTime))
   api.get('/attendance/today', ownToday)

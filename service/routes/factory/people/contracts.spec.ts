@@ -49,7 +49,7 @@ it('a contract ends with its day, is told beforehand, and is signed with picture
   const { signatures } = (await boss('GET', `/factory/contracts/${later}`)).data
   expect(signatures).toMatchObject([{ sign_type: 'signature', image_url: 'data:image/jpeg;base64,/9j/4AAQ' }])
 
-  // Others keep contracts only with the right to it.
+  // Other members need the right to contracts.
   const helper = await service.as('13800000003')
   const role = (await boss('POST', '/factory/roles', { name: '合同', permissions: ['contract'] })).data
   const people = (await boss('GET', '/factory/staff?pageSize=100')).data.list as {

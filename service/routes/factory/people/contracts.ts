@@ -30,7 +30,7 @@ type Contract = {
   worker_phone: string | null
   contract_type: string
   start_date: string
-  /** Empty for a contract without an end. */
+  /** Empty for an open-ended contract. */
   end_date: string
   status: ContractStatus
   remark: string
@@ -46,7 +46,7 @@ type Signature = {
 
 const SOON = 30
 
-/** It ends with its last day, whether or not anybody looks. */
+/** Shows an active contract as expired after its last day. */
 const standing = (row: Row<Contract>): Row<Contract> =>
   row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
 
@@ -73,7 +73,7 @@ function listExpiring(ask: Ask) {
 
 const LARGEST_IMAGE = 1_500_000
 
-/** A picture, and nothing else that a browser would open. */
+/** Accepts only bitmap images, because browsers could execute other files. */
 function imageAsked(value: unknown) {
   const image = typeof value === 'string' ? value : ''
   if (!/^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+=*$/.test(image)) refuse('请上传签名图片')
@@ -90,7 +90,7 @@ function sign(ask: Ask) {
   })
 }
 
-/** What was agreed with each worker, for how long, and who signed it. */
+/** Endpoints for labour contracts and their signatures. */
 export function answerContracts(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)

@@ -15,7 +15,7 @@ import { removeAbsences } from './attendance'
 import { invite } from './joining'
 import { endMembership, enterFactory } from './membership'
 
-/** People who left and were not taken back, as rows of the roster: each in the team that they left. */
+/** Former members who haven't been rehired, as rows of the staff list with their last team. */
 export function formerMembers(ask: Ask) {
   if (!ask.may('member.read')) return []
   const teams = managedTeams(ask)
@@ -40,7 +40,10 @@ export function formerMembers(ask: Ask) {
   )
 }
 
-/** Somebody who left works here again, in the same team and paid as before; or is asked whether he wants to. */
+/**
+ * Rehires a former member with his previous team and pay. If he manages his own account, invites him instead
+ * and returns undefined.
+ */
 export function rehire(ask: Ask, id: number) {
   needBoss(ask)
   const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
@@ -53,7 +56,7 @@ export function rehire(ask: Ask, id: number) {
     factory_role: last.factory_role ?? 'worker',
     group_id: team?.id ?? null,
   }
-  // Whoever has chosen a password of his own decides himself where he works.
+  // A person who has chosen his own password has to accept the invitation himself.
   if (!account.need_change_password) {
     invite(ask, id, { terms, tier_id: last.tier_id })
     return undefined
@@ -70,7 +73,7 @@ function endEmployment(ask: Ask) {
   const type = text(body.type) === 'fire' ? 'fire' : 'exit'
   const date = dayAsked(body.date)
   if (date > today()) refuse('离职日期不能晚于今天')
-  // Days after it are not paid: a slip in the year would cost him the whole month's salary.
+  // Later days aren't paid, so a wrong year would cost him all wages of the month.
   if (date < text(member.joined_at).slice(0, 10)) refuse('离职日期不能早于入职日期')
   const what = `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`
   audit(ask, '人员', what)
@@ -82,12 +85,12 @@ function endEmployment(ask: Ask) {
     title: '人员变动',
     content: `${what}，最后一天是 ${date}。`,
   })
-  // Told some days later, he has been missed meanwhile.
+  // If the exit is entered some days later, he has been marked absent meanwhile.
   removeAbsences(ask, member.id, [addDays(date, 1), today()])
   return endMembership(ask, member, { type, date, reason: text(body.reason) })
 }
 
-/** Who has left, when, and who came back. */
+/** Endpoints for people who leave the factory or are rehired. */
 export function answerExits(api: Api) {
   api.get('/exits', (ask) => {
     needBoss(ask)

@@ -19,7 +19,10 @@ import { needManagedTeam, subordinate, visibleTeam, managedTeams } from '../base
 import { rosterView } from '../base/roster'
 import { audited, byId, idsOf, own, ownRows } from '../base/shared'
 
-/** The team a person is to be put into; none takes him out of his own. Rights that it brings are a gift like any other. */
+/**
+ * Returns the id of the team to which a person is to be moved, or null for none. The asker must hold all
+ * rights that the team's role grants.
+ */
 export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
   const group = groupId ? own(ask, 'group', groupId, '班组不存在') : undefined
   const teams = managedTeams(ask)
@@ -29,7 +32,7 @@ export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
   return group?.id ?? null
 }
 
-/** Teams with what their cards show. */
+/** Returns a function that adds names and counts to a team. */
 export function groupView(ask: Ask) {
   const groups = ownRows(ask, 'group')
   const members = membersOf(ask)
@@ -54,7 +57,9 @@ export function groupView(ask: Ask) {
   }
 }
 
-/** Teams within teams, each with its people; a keyword leaves what it names, and the way there. */
+/**
+ * Teams with their subteams and members. A keyword keeps matching teams and people, and the teams above them.
+ */
 function groupTree(ask: Ask) {
   const groups = ownRows(ask, 'group').map(groupView(ask))
   const people = membersOf(ask).map(rosterView(ask))
@@ -75,23 +80,25 @@ function groupTree(ask: Ask) {
   return below(null, false)
 }
 
-/** The role that a team brings to its people: a gift like any other, unless it was there before. */
+/**
+ * Checks a new default role for a team. The asker must hold its rights, unless the team has the role already.
+ */
 function roleAsked(ask: Ask, id: unknown, before?: number | null) {
-  // Another in its place, or none, takes away what it had brought.
+  // Replacing or removing a role takes its rights away, which requires holding them.
   if (before && before !== Number(id)) needGrantableRights(ask, ask.db.get('role', before)?.permissions ?? [])
   if (!id) return null
   const role = own(ask, 'role', id, '角色不存在')
   if (role.id !== before) {
     needGrantableRights(ask, role.permissions)
-    // It would let the team's people look into all others, which he can't himself.
+    // The role would let members see other teams, which the asker can't see himself.
     if (managedTeams(ask)) refuse('班组的角色请老板来设置', 403)
   }
   return role.id
 }
 
 /**
- * The whole branch goes. Its people stay in the factory, and what they have earned stays theirs; whoever is lent to it is
- * back with his own team.
+ * Deletes the subteams and takes all members out of their teams. They stay in the factory with their wages,
+ * and people seconded to these teams return to their own.
  */
 function dissolve(ask: Ask, id: number) {
   const branch = withSubgroups(ownRows(ask, 'group'), [id])
@@ -113,7 +120,7 @@ const NEW_GROUP: Partial<Group> = {
 
 const teamAt = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
 
-/** One that the asker may change. */
+/** The requested team, if the asker manages it. */
 function groupInCharge(ask: Ask) {
   const found = teamAt(ask)
   needManagedTeam(ask, found.id)
@@ -175,7 +182,7 @@ function changeSettings(ask: Ask) {
   return ask.db.change('group', before.id, settings)
 }
 
-/** What one level of the tree holds. */
+/** One team with its subteams and members. */
 function insideOf(ask: Ask) {
   const show = groupView(ask)
   const current = teamAt(ask)
@@ -188,7 +195,7 @@ function insideOf(ask: Ask) {
   }
 }
 
-/** Workshops and teams: who is in them, who leads them, and what they make. */
+/** Endpoints for workshops and teams: members, leaders and products. */
 export function answerGroups(api: Api) {
   api.get('/factory/groups/tree', groupTree)
   api.get('/groups/tree', groupTree)
@@ -226,7 +233,7 @@ export function answerGroups(api: Api) {
       if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
       if (before) needManagedTeam(ask, before.id)
-      // Whoever took a team under his own would be in charge of it.
+      // By moving a team below his own, the asker would get to manage it.
       if (parent_id !== before?.parent_id) needManagedTeam(ask, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {

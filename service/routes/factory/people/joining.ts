@@ -23,16 +23,16 @@ declare module '../../../database' {
 }
 
 const CODE_DAYS = 7
-/** A code is handed out again while it holds at least this long. */
+/** An existing code is shown again if it stays valid for at least this long. */
 const LEAST_DAYS = 3
 
-/** Letters and digits that nobody mixes up when reading them aloud. */
+/** Generates a code without characters that look or sound alike. */
 export function codeToRead() {
   const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
 
-/** A code that lets anyone who knows it join, for some days. Every member may bring colleagues. */
+/** Creates a code with which anyone can join the factory for some days. Every member may create one. */
 function newInviteCode(ask: Ask, days = CODE_DAYS): AllFields<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
   const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
@@ -45,14 +45,14 @@ const invitationOf = (db: Database, code: unknown) => {
   return invitation && invitation.expires_at >= now() ? invitation : undefined
 }
 
-/** The factory that takes in whoever knows this code. Guessing is slowed, by whoever guesses. */
+/** Returns the factory of an invitation code. Limits the failed attempts per `who`. */
 export function invitingFactory(db: Database, secrets: Secrets, who: string | number, code: unknown) {
   const invitation = invitationOf(db, code)
   secrets.check(`factory code ${who}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
   return db.get('factory', invitation!.factory_id) ?? refuse('工厂不存在', 404)
 }
 
-/** Takes somebody in who comes by himself: the boss hears of it, and says what he is to do here. */
+/** Adds a person who joins by himself, and notifies the bosses. */
 export function admitMember(
   ask: Ask,
   userId: number,
@@ -70,7 +70,7 @@ export function admitMember(
   return member
 }
 
-/** Lets the asker into the factory of an invitation code. */
+/** Adds the asker to the factory of an invitation code. */
 function joinByCode(ask: Ask, secrets: Secrets): AllFields<JoinedFactory> {
   const { db, user } = ask
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
@@ -83,12 +83,12 @@ interface EmploymentInvite {
   factory_id: number
   user_id: number
   status: 'pending' | 'accept' | 'reject'
-  /** What the person comes back to: position, team and pay as they were. */
+  /** For a returning person: the previous position, team and pay. */
   terms?: Partial<AccountFields>
   tier_id?: number | null
 }
 
-/** Asks somebody who has a sign-in of his own whether he wants to work here; once, until he has answered. */
+/** Invites a person who manages his own account. Does nothing if he hasn't answered an earlier invitation. */
 export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {}) {
   const { db, factoryId, user } = ask
   const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
@@ -106,7 +106,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
   })
 }
 
-/** An invitation is answered once, by the person it is for; saying the same again changes nothing. */
+/** Accepts or rejects an invitation to the asker. Repeating the same decision changes nothing. */
 function answerInvitation(ask: Ask): AllFields<JoinedFactory> {
   const { db, user, id, body } = ask
   const invite = db.first('employment_invite', { id, user_id: user.id })
@@ -129,14 +129,17 @@ function answerInvitation(ask: Ask): AllFields<JoinedFactory> {
   return { factory_id, factory_name: factory.name, role: terms?.factory_role ?? 'worker' }
 }
 
-/** Every factory begins with the same roles, whichever way its boss came. */
+/** Creates a factory with the preset roles. */
 export function insertFactory(db: Database, fields: Kinds['factory']) {
   const factory = db.insert('factory', fields)
   presetRoles(db, factory.id)
   return factory
 }
 
-/** Closes a factory with its founder's account. The wages of others must stay readable, so it can't have had any members. */
+/**
+ * Deletes a factory with its founder's account. Refuses if it ever had other members, because their wages
+ * must stay readable.
+ */
 export function closeFactory(ask: Ask) {
   if (membersOf(ask).length > 1 || ownRows(ask, 'exit').length)
     refuse(
@@ -154,17 +157,17 @@ function createFactory(ask: Ask): AllFields<JoinedFactory> {
   return { factory_id: factory.id, factory_name: name, role: 'boss' }
 }
 
-/** How people come into a factory, and out of it. */
+/** Endpoints for creating, joining and leaving a factory. */
 export function answerMembership(api: Api, secrets: Secrets) {
   api.post('/factory/create', createFactory)
-  // Whoever hands it out is told that it holds for a day.
+  // The screen that shows this code says that it is valid for a day.
   api.post('/factory/invite', (ask) => newInviteCode(ask, 1))
   api.post('/factory/invite-codes/generate', (ask) => {
     const count = Math.min(20, Math.max(1, Math.trunc(number(ask.body.count)) || 1))
     return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
   })
   api.get('/factory/invite-code', (ask) => {
-    // One that is about to end would be refused by the time somebody has filled in the whole form.
+    // A code that expires soon could be invalid by the time the newcomer has filled in the form.
     const soon = minutesFromNow(LEAST_DAYS * 24 * 60)
     const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > soon)
     const { code = '', expires_at = null } = valid.at(-1) ?? {}
@@ -173,7 +176,8 @@ export function answerMembership(api: Api, secrets: Secrets) {
   api.get(
     '/factory/invite-codes/check',
     ({ db, query }) => {
-      // Who asks is not known yet, so all who guess are slowed together; a page that gets no answer says nothing.
+      // Before signing in, all attempts share one limit. When it is exceeded, the form simply shows no
+      // result.
       invitingFactory(db, secrets, 'before signing in', query.code)
       return { valid: true }
     },

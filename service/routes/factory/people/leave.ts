@@ -45,7 +45,7 @@ function askForLeave(ask: Ask) {
   })
 }
 
-/** Overtime is kept as it was told, and the boss hears of it: what it pays he gives as other income. */
+/** Stores overtime as reported and notifies the bosses, who pay it as extra income. */
 function tellOvertime(ask: Ask) {
   const { db, user, factoryId, body, enteredAt } = ask
   const told = without(body, 'idempotency_key')
@@ -58,8 +58,8 @@ function tellOvertime(ask: Ask) {
 }
 
 /**
- * Whose leave the asker decides about. A right from his position or role makes somebody of the shop floor the judge of the
- * teams that he leads, or of his own; only one given in person reaches further.
+ * People whose leave the asker may decide. For shop floor workers, a right from a position or role covers
+ * only the teams that they lead, or else their own; a personal grant can cover more.
  */
 function decidesFor(ask: Ask) {
   const { id, group_id = 0, factory_role, permissions } = ask.user
@@ -68,7 +68,7 @@ function decidesFor(ask: Ask) {
   const led = ownRows(ask, 'group', { leader_id: id }).map((group) => group.id)
   return peopleIn(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
 }
-/** Others' leave, and the boss's own. */
+/** Leave requests that the asker may decide: those of others, and for the boss also his own. */
 function leaveInSight(ask: Ask) {
   const people = decidesFor(ask)
   return ownRows(ask, 'leave_request').filter(
@@ -76,12 +76,12 @@ function leaveInSight(ask: Ask) {
   )
 }
 
-/** What waits for the asker, if he may decide about leave. */
+/** Pending leave requests that the asker may decide. */
 export function leaveToDecide(ask: Ask) {
   return ask.may('leave.approve') ? leaveInSight(ask).filter(({ status }) => status === 'pending') : []
 }
 
-/** Days off that workers ask for. Whether one costs pay is for the pay lines to say. */
+/** Endpoints for leave and overtime. The pay lines decide whether leave reduces the pay. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
   api.post('/attendance/overtime', (ask) => tellOvertime(ask.inTime))

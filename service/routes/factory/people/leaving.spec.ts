@@ -5,7 +5,7 @@ import { useTestFactory, ok } from '../../../testService'
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 let ming: Awaited<ReturnType<typeof hire>>
 
-/** Two days of work at 100 yuan each, and then the last. */
+/** Two days of work at 100 yuan each. The second one is the last. */
 beforeEach(async () => {
   const product = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 0.5 }))
   ming = await hire({ name: '小明' })
@@ -37,7 +37,7 @@ it('whoever leaves is present no more, and what was open ends with him or is tol
 
 it('his own pages tell the month by one figure, in which the factory has its part', async () => {
   await leave()
-  // In the evening of his last day.
+  // His own work in the evening of the last day.
   const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-03' }
   at('2027-03-04 18:00')
   await ok(ming.ask('POST', '/independent/records', work))
@@ -62,7 +62,7 @@ it('his own pages tell the month by one figure, in which the factory has its par
   const past = await read('salary/past')
   expect(past.list).toMatchObject([{ actual: 200, paid: false }])
 
-  // Wages are due in the next month, whose own figures hold nothing of the factory.
+  // The next month doesn't contain the factory's wages, but shows them as owed.
   at('2027-04-05 09:00')
   expect(await read('independent/stats')).toMatchObject({ month_amount: '0.00', factory_owed: 200 })
 })

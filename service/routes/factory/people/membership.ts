@@ -17,22 +17,22 @@ import { homeTeams } from '../base/teams'
 import { noteLateChange } from '../pay/payMonths'
 import { resyncAdvances } from '../pay/statements'
 
-/** Puts a person into a team, or into none; the team that he led and leaves has no leader then. */
+/** Moves a member to a team, or to none. A team whose leader leaves has no leader afterwards. */
 export function moveMember(ask: Ask, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
   for (const { id, leader_id } of ownRows(ask, 'group'))
     if (id === member.group_id)
       ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })
-    // Devices keep each team with its head count, so the one that grows has changed too.
+    // Marks the new team as changed, because devices store its number of members.
     else if (id === groupId) ask.db.change('group', id, {})
   return changeAccount(ask.db, member.id, { group_id: groupId })
 }
 
-/** The same as somebody asks for it; what has waited gives way to whoever has placed the person since. */
+/** Like `moveMember`, but a delayed request doesn't undo a later move. */
 export const placeMember = (ask: Ask, member: Account, groupId: number | null) =>
   ask.isOverruled(member, 'group_id') ? member : moveMember(ask, member, groupId)
 
-/** Takes a person into the factory, perhaps again: then nobody lists him among those who left. */
+/** Makes a person a member of the factory. A returning member is no longer listed as having left. */
 export function enterFactory(
   ask: Ask,
   userId: number,
@@ -51,8 +51,8 @@ export function enterFactory(
 }
 
 /**
- * What was agreed or asked for beyond somebody's last day goes with him. What his last month still depends on, and orders
- * that wait for him, the boss decides about, and is told so.
+ * Ends the person's contracts and rejects leave after the last day. Notifies the bosses of requests and
+ * orders that they still have to decide.
  */
 function closeBusiness(ask: Ask, { id: user_id, nickname }: Account, lastDay: string) {
   const { db } = ask
@@ -78,7 +78,7 @@ function closeBusiness(ask: Ask, { id: user_id, nickname }: Account, lastDay: st
   })
 }
 
-/** Ends a membership: what the person recorded stays, team and rights go. */
+/** Ends a membership. The person's records stay; his team, rights and wage tier don't. */
 export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['exit']> = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')

@@ -2,7 +2,10 @@ import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { useTestFactory, ok } from '../../../testService'
 
-/** Six people of a new factory in March 2027: the 1st is a Monday. To stay away costs 50, to come every day pays 300. */
+/**
+ * Six people of a new factory in March 2027, whose 1st is a Monday. An absence costs 50, full attendance pays
+ * 300.
+ */
 const { boss, at, hire } = useTestFactory(beforeAll, '2027-02-20 07:00')
 type Name = 'first' | 'second' | 'third' | 'away' | 'leaver' | 'late'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
@@ -31,7 +34,7 @@ beforeAll(async () => {
   people.leaver = await hire()
   for (let day = 1; day <= 13; day++) {
     at(`2027-03-${String(day).padStart(2, '0')} 08:00`)
-    // On Sunday, the 7th, half of them help out.
+    // On Sunday the 7th, only half of them work.
     if (day === 7) await comes('first', 'second', 'third')
     else await comes('first', 'second', 'third', ...(day < 9 ? (['leaver'] as const) : []))
     if (day === 10) {

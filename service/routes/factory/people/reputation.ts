@@ -14,7 +14,7 @@ declare module '../../../database' {
   }
 }
 
-/** What one month has done to somebody's score. */
+/** How one month changed a person's score. */
 type Change = {
   user_id: number
   month: string
@@ -22,7 +22,7 @@ type Change = {
   reason: string
 }
 
-/** Everybody begins with it. */
+/** Everyone's initial score. */
 const FIRST_SCORE = 60
 
 const levelOf = (score: number) =>
@@ -37,7 +37,10 @@ const changesOf = (books: Books) =>
 
 const signed = (points: number) => (points > 0 ? `+${points}` : String(points))
 
-/** Judges everybody by the month's attendance, quality and output, each once: judged again, the new points replace the old. */
+/**
+ * Scores everyone who worked in the month by attendance, quality and output. Repeating it replaces the
+ * month's scores. Returns the number of people.
+ */
 export function judgeMonth(books: Books, month: string, created_at = now()) {
   const punches = groupBy(ownRows(books, 'attendance', { punch_date: within(month) }), (row) => row.user_id)
   const output = groupBy(ownRows(books, 'output', { work_date: within(month) }), (row) => row.user_id)
@@ -107,7 +110,7 @@ function listChanges(ask: Ask) {
   return paged(rows.reverse(), { page: p, pageSize: ps }, 50)
 }
 
-/** How far somebody can be relied on, as the months have shown. */
+/** Endpoints for the members' reputation scores. */
 export function answerReputation(api: Api) {
   api.get('/factory/reputation', (ask) => {
     const reputation_score = scoreOf(changesOf(ask).get(ask.user.id))

@@ -246,7 +246,7 @@ describe('nobody decides over himself', () => {
     const judge = async (record: number) =>
       (await manager('PUT', `/factory/records/${record}/quality`, { quality: 'returned' })).status
     expect([await judge(own), await judge(others)]).toEqual([403, 200])
-    // Deleted and told anew it would count as good.
+    // Deleted and reported again, it would count as good.
     expect((await colleague('DELETE', `/factory/records/${others}`, { reason: '重报' })).status).toBe(403)
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })

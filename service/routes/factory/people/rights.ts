@@ -26,7 +26,7 @@ import { checkSnapshot, refuse } from '../../../refusal'
 import { memberWithEditableRights, memberWithReadableRights, managedTeams } from '../base/managedPeople'
 import { audit, ownRows } from '../base/shared'
 
-/** Who may read is told by the key's last word. */
+/** The kind of access that a right gives, read from the end of its key. */
 const actionOf = (key: string) =>
   /(read|view|review)$/.test(key)
     ? 'read'
@@ -48,10 +48,10 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
 )
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
-/** Rights that can hold for some teams only; those to stock can hold for some warehouses. */
+/** Rights that can be limited to some teams. Rights to stock can be limited to some warehouses. */
 const WITHIN_TEAMS = rights('attendance.read leave.approve report.read payroll.review factory.reports.view')
 
-/** Whether a limit would hold. One that doesn't would leave the right without any. */
+/** Whether the right supports this limit. With an unsupported limit, it would apply everywhere. */
 function canLimit(ask: Ask, key: string, kind: string, id: number) {
   if (key.startsWith('warehouse.'))
     return kind === 'warehouse' && ownRows(ask, 'warehouse').some((warehouse) => warehouse.id === id)
@@ -59,10 +59,10 @@ function canLimit(ask: Ask, key: string, kind: string, id: number) {
   return WITHIN_TEAMS.some((right) => right === key) && isTeam
 }
 
-/** What people still type for a right that has another name now. */
+/** Former keys that people still enter. */
 const FORMER: Record<string, Right | undefined> = { 'inventory.adjust': 'warehouse.adjust' }
 
-/** A right as it is sent; a bare key holds everywhere. */
+/** Parses a right from a request. A plain key applies everywhere. */
 function grantIn(item: unknown) {
   const { key, scopeType, scopeId } = Object(typeof item === 'string' ? { key: item } : item) as Fields
   const name = text(key)
@@ -73,7 +73,10 @@ function grantIn(item: unknown) {
   } satisfies AllFields<ScopedGrant>
 }
 
-/** What is to be given; what the person has already stays as it is, also if it is no longer handed out. */
+/**
+ * Parses the rights to grant. Rights that the person already holds are kept, even if they can't be granted
+ * any more.
+ */
 function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
   const held = recordsOf(before)
   if (!Array.isArray(value)) return refuse('权限格式不正确')
@@ -94,7 +97,7 @@ const recordsOf = (grants: Grant[]): Exclude<Grant, string>[] =>
     typeof grant === 'string' ? { key: grant, scope_type: null, scope_id: null } : grant,
   )
 
-/** What the person may do, with the rights given in person and where they hold. */
+/** All rights of a person, and the scope of those granted personally. */
 function snapshotOf(ask: Ask, member = ask.user) {
   const permissions = permissionsOf(ask.db, member)
   const given = new Set(member.permissions.map(keyOf))
@@ -109,7 +112,9 @@ function snapshotOf(ask: Ask, member = ask.user) {
   return { permissions, capability_snapshot }
 }
 
-/** Whoever reads stock without a limit reads that of every warehouse: his pages ask for each that is named here. */
+/**
+ * One entry per warehouse if the asker may read all stock, because the client looks for each warehouse here.
+ */
 function warehouseRecords(ask: Ask, permissions: string[]): AllFields<CapabilityGrant>[] {
   const isLimited = ask.user.permissions.some(
     (grant) => typeof grant === 'object' && grant.key === 'warehouse.read',
@@ -152,8 +157,8 @@ function answerCapabilities(api: Api) {
 }
 
 /**
- * Hands on rights that the asker holds himself. Given by whoever runs some teams they reach no further than these, so
- * the person is in charge of the same ones from then on.
+ * Checks that the asker may grant these rights. If he manages only some teams, returns fields that limit the
+ * member to the same teams.
  */
 export function giveRights(
   ask: Ask,
@@ -171,14 +176,14 @@ export function giveRights(
   return { scope_group_ids: ask.user.scope_group_ids }
 }
 
-/** Nobody gets these through the fine-tuning of a pack. */
+/** Rights that can't be added for a single person. */
 const PAYS_WAGES: string[] = rights('payroll.pay salary.settle')
 const packKeys = (role: Position): string[] =>
   role === 'boss'
     ? capabilities.map(({ key }) => key)
     : ROLE_PERMISSIONS[role].filter((key) => KNOWN_RIGHTS.has(key))
 
-/** What one person has beside and without his position's pack. */
+/** A person's additions to and removals from his position's rights. */
 const packAdjustments = ({ permissions, withheld = [] }: Account) => ({
   added: recordsOf(permissions).map(({ key, scope_type, scope_id }): AllFields<ScopedGrant> => ({
     key,

@@ -66,7 +66,7 @@ export function presetRoles(db: Database, factory_id: number) {
     db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })
 }
 
-/** The positions whose basic rights the boss can tick. */
+/** The positions whose basic rights the boss can change. */
 const TICKED_FOR = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
 
 function answerBasicRights(api: Api) {
@@ -93,12 +93,12 @@ function answerBasicRights(api: Api) {
   })
 }
 
-/** Who has which role, and for which teams. */
+/** Endpoints that assign roles to people and limit them to teams. */
 function answerHolders(api: Api) {
   api.put('/factory/roles/users/:id', (ask) => {
     const member = memberWithEditableRights(ask, ask.id)
     const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
-    // Without a role of his own he has that of his team.
+    // Without a role of his own, he gets that of his team.
     const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
     const next = role ?? ask.db.get('role', ofTeam ?? 0)
     const reach = next && giveRights(ask, member, next.permissions, grantsOf(ask.db, member))
@@ -117,7 +117,7 @@ function answerHolders(api: Api) {
   api.put('/factory/roles/users/:id/scopes', (ask) => {
     const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
     const member = memberWithEditableRights(ask, ask.id)
-    // None named means the whole factory: that, too, is only for whoever is in charge of it.
+    // No teams means the whole factory, which only those who manage all of it may assign.
     const teams = managedTeams(ask)
     if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
       refuse('只能交给他您自己管理的班组', 403)
@@ -133,7 +133,7 @@ function answerHolders(api: Api) {
   })
 }
 
-/** Roles, whom they are given to, and what each position may do at first. */
+/** Endpoints for roles, their assignment, and the basic rights of positions. */
 export function answerRoles(api: Api) {
   answerBasicRights(api)
   answerHolders(api)
@@ -147,7 +147,7 @@ export function answerRoles(api: Api) {
       if (name !== before?.name && ownRows(ask, 'role', { name }).length) refuse(`已有角色「${name}」`)
       const permissions = textsOf(fields.permissions)
       needGrantableRights(ask, permissions, before?.permissions)
-      // Whoever has the role would lose what is taken out of it.
+      // Removing a right from the role takes it from everyone who has the role.
       needGrantableRights(ask, before?.permissions ?? [], permissions)
       const strange = permissions.find(
         (key) =>
@@ -165,7 +165,7 @@ export function answerRoles(api: Api) {
     beforeDelete(role, ask) {
       if (role.is_system) refuse('预设角色不能删除')
       needGrantableRights(ask, role.permissions)
-      // Whoever had it goes by the role of his team from now on.
+      // Everyone who had this role now gets that of his team.
       for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
         changeAccount(ask.db, id, { custom_role_id: null })
       for (const { id } of ownRows(ask, 'group', { default_role_id: role.id }))

@@ -2,7 +2,10 @@ import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { useTestFactory, ok } from '../../../testService'
 
-/** Two teams of a new factory in March 2027, each with a leader; one of the first is lent to the second for three days. */
+/**
+ * Two teams of a new factory in March 2027, each with a leader. A member of the first is seconded to the
+ * second.
+ */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 type Name = 'stamper' | 'packer' | 'lent'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
@@ -46,7 +49,7 @@ it('whoever is lent stands with the team that he works in, for his days, at the 
   }
   at('2027-03-05 17:00')
   expect(await standing()).toEqual(home)
-  // Told when he is back, it belongs to the team of its day; today's work to his own.
+  // Reported after his return: work of the 4th belongs to the other team, today's to his own.
   for (const [work_date, quantity] of [
     ['2027-03-04', 200],
     ['2027-03-05', 100],
@@ -67,7 +70,7 @@ it('whoever is lent stands with the team that he works in, for his days, at the 
     { group_name: '冲压组', total_salary: 50 },
   ]
   expect(await costs()).toEqual(byTeam)
-  // What he earned stays with the teams when he leaves before pay day.
+  // The costs stay with these teams if he leaves before pay day.
   await ok(boss('POST', '/exits', { user_id: people.lent.id }))
   expect(await costs()).toEqual(byTeam)
 })
@@ -86,7 +89,7 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
   await ok(boss('POST', `/factory/staff/${people.lent.id}/transfer`, { toGroupId: null }))
   at('2027-03-11 08:00')
   expect(await teamOf()).toBeNull()
-  // The last one has run out: he can be lent again.
+  // The last secondment has expired, so he can be seconded again.
   await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
   expect(await teamOf()).toBe('包装组')
 })

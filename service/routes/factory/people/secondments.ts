@@ -13,13 +13,13 @@ import { type Books, byId, needBoss, own, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 import { homeTeams, type Secondment, type TeamMember } from '../base/teams'
 
-/** Ended early, it was over on the day before. */
+/** Whether a secondment applies on a day. If it was ended early, it doesn't apply on the day of ending. */
 const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
   start_date <= day && day <= end_date && (!ended_at || day < ended_at.slice(0, 10))
 
 /**
- * Whoever is lent stands with the team that he works in, from the first to the last day: its leader reports for him, its
- * rights are his. To be seen to when a day begins, and when somebody is lent or comes back.
+ * Moves seconded people to the other team on their first day and back after the last, so that its leader and
+ * rights apply to them. Call it daily and after each change.
  */
 export function updateSecondedTeams(books: Books) {
   const { db, factoryId } = books
@@ -30,30 +30,32 @@ export function updateSecondedTeams(books: Books) {
     const isMember = person?.factory_id === factoryId
     const home = isThere ? (person?.group_id ?? null) : row.from_group_id
     db.change('secondment', row.id, { is_there: isThere, from_group_id: home })
-    // Moved for good meanwhile, he stays where he is.
+    // If he was moved permanently meanwhile, he stays there.
     if (!isMember || (!isThere && person.group_id !== row.to_group_id)) continue
     const team = isThere ? row.to_group_id : home
     changeAccount(db, person.id, { group_id: team && db.get('group', team) ? team : null })
-    // Devices keep each team with its head count.
+    // Marks the teams as changed, because devices store their number of members.
     for (const id of [row.from_group_id, row.to_group_id])
       if (id && db.get('group', id)) db.change('group', id, {})
   }
 }
 
-/** Before their days are over, or have begun. */
+/** Ends matching secondments early, including those that haven't started. */
 export function endSecondments(books: Books, isOver: (loan: Secondment) => boolean) {
   for (const loan of ownRows(books, 'secondment', { status: 'active' }).filter(isOver))
     books.db.change('secondment', loan.id, { status: 'ended', ended_at: now() })
   updateSecondedTeams(books)
 }
 
-/** The team in which somebody worked on a day: work may be told when he is back, or gone. */
+/** The team in which a person worked on a day. The work may be reported after he returned or left. */
 export function teamOn(books: Books, person: TeamMember, day: string) {
   const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => holdsOn(row, day))
   return lent ? lent.to_group_id : homeTeams(books)(person)
 }
 
-/** Which part of a day's wage another team bears than the one that somebody belongs to. */
+/**
+ * The other team that bears a day's wage, and its share of it; undefined if the person's own team bears all.
+ */
 export function borneElsewhere(lent: Row<Secondment>[], day: string) {
   const row = lent.findLast((each) => holdsOn(each, day))
   if (!row || row.cost_bearer === 'original') return undefined
@@ -77,7 +79,10 @@ function lent(ask: Ask) {
   }
 }
 
-/** Who was lent out of, or to, the teams that the asker looks after. */
+/**
+ * Returns a function that formats a secondment; undefined if the asker manages neither the person nor one of
+ * the teams.
+ */
 export function lentInSight(ask: Ask) {
   const [people, teams] = [managedPeople(ask), managedTeams(ask)]
   const show = lent(ask)
@@ -96,7 +101,7 @@ function lend(ask: Ask) {
   const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
   if (end_date < start_date) refuse('结束日期不能早于开始日期')
   if (worker.group_id === target.id) refuse('该员工已在这个班组')
-  // One that has run out needs nobody to end it.
+  // Expired secondments don't count, even if nobody ended them.
   const isLent = ownRows(ask, 'secondment', {
     user_id: worker.id,
     status: 'active',
@@ -119,7 +124,7 @@ function lend(ask: Ask) {
   return lent(ask)(row)
 }
 
-/** Workers lent to another team for a time. */
+/** Endpoints for secondments, which are temporary transfers to another team. */
 export function answerLending(api: Api) {
   api.eachDay.push(updateSecondedTeams)
   api.get('/secondments', (ask) => {

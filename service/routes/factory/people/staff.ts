@@ -45,7 +45,9 @@ const ROLES: FactoryRole[] = [
   'worker',
 ]
 
-/** Only the boss makes anybody more than a worker; nobody makes a second boss. */
+/**
+ * Parses a member's position. Only the boss may assign one above worker, and nobody can assign a second boss.
+ */
 function roleAsked(ask: Ask, before?: FactoryRole | null) {
   const asked = text(ask.body.role ?? ask.body.factory_role)
   if (!asked || asked === before) return before ?? 'worker'
@@ -94,7 +96,10 @@ function answerRoster(api: Api) {
     const { list, total } = few(ask, ({ factory_role }) => !isShopFloor(factory_role))
     return { managers: list, total }
   })
-  /** To be chosen from, a whole shop floor at once: no more than tells one from another. */
+  /**
+   * For selection lists: only the fields that identify a worker, because these lists contain the whole shop
+   * floor.
+   */
   api.get('/factory/staff/workers', (ask) => {
     const { list, total } = few(ask, ({ factory_role }) => isShopFloor(factory_role))
     const told = list.map(({ id, name, phone, group_id, group_name, status }) => {
@@ -119,13 +124,18 @@ function answerRoster(api: Api) {
   })
 }
 
-/** Whoever registered himself keeps a book of his own here: nobody else may get into that account. */
+/**
+ * Refuses changes to the login of a member who registered himself, because his account also holds private
+ * records.
+ */
 function needAccountOfFactory(ask: Ask, { opened_by, nickname }: Account) {
   needBoss(ask)
   if (opened_by !== ask.factoryId) refuse(`${nickname}的账号由本人注册，密码和手机号只能由本人修改`, 403)
 }
 
-/** The phone number typed for a member, if any. Nobody has proven it: whoever runs the service signs up himself. */
+/**
+ * Parses a member's phone number. It is unverified, so the number of the service's operator counts as taken.
+ */
 function phoneAsked(ask: Ask, before?: Account) {
   const { db, body } = ask
   const phone = text(body.phone) || null
@@ -136,7 +146,7 @@ function phoneAsked(ask: Ask, before?: Account) {
   return isTaken ? refuse(before ? '该手机号已被使用' : '该手机号已注册，请让对方用邀请码加入') : phone
 }
 
-/** The password typed for a member, who must choose another at the first sign-in; empty when there is none. */
+/** Parses a new password for a member, who has to change it at the first sign-in; empty if there is none. */
 function passwordAsked(ask: Ask, before?: Account) {
   const password = text(ask.body.password)
   if (password && before) needAccountOfFactory(ask, before)
@@ -144,7 +154,7 @@ function passwordAsked(ask: Ask, before?: Account) {
 }
 
 type Person = NewStaff & Omit<StaffFields, keyof AgreedPay | 'groupId' | 'status' | 'expected_snapshot'>
-/** What was typed of somebody beside his pay; what nobody has said stays as it was. */
+/** Parses a member's data except his pay. Missing fields keep their value. */
 function personAsked(ask: Ask, before?: Account) {
   const { name } = ask.body
   const factory_role = roleAsked(ask, before?.factory_role)
@@ -160,7 +170,10 @@ function personAsked(ask: Ask, before?: Account) {
 const auditPosition = (ask: Ask, { nickname }: Account, role: FactoryRole) =>
   audit(ask, '人员', `${nickname}改任${positionName(role)}`)
 
-/** Somebody of the factory is given a position in it. A slip in the number gives it to nobody. */
+/**
+ * Promotes a member who was entered by phone number. Refuses if the name doesn't match, since the number may
+ * be mistyped.
+ */
 function appoint(ask: Ask, member: Account) {
   const { nickname, factory_role: before } = member
   const factory_role = roleAsked(ask, before)

@@ -28,13 +28,13 @@ declare module '../../../database' {
 }
 
 type Report = {
-  /** Who reported. */
+  /** The author. */
   user_id: number
   period_type: string
   period_start: string
   period_end: string
   status: WorkReportStatus
-  /** Who received it last. */
+  /** The latest recipient. */
   assignee_user_id: number | null
   reporter_name: string
   category: string
@@ -99,14 +99,14 @@ const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
 
 const view = (report: Row<Report>): AllFields<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
 
-/** One's own, those that wait for one, or all that one may see. */
+/** Filter for the requested view: reports by the asker, open ones assigned to him, or all that he may see. */
 function asked(ask: Ask): Where<'work_report'> {
   const { id } = ask.user
   if (ask.query.view === 'assigned') return { assignee_user_id: id, status: not('closed') }
   return ask.query.view === 'scope' ? visiblePeople(ask, 'report.read').rows() : { user_id: id }
 }
 
-/** A report that the asker wrote, received, or may look into. */
+/** The requested report, if the asker may see it. */
 function reportInSight(ask: Ask) {
   const report = own(ask, 'work_report', ask.id)
   const isSeen =
@@ -114,7 +114,7 @@ function reportInSight(ask: Ask) {
   return isSeen ? report : refuse('没有权限查看这份汇报', 403)
 }
 
-/** What waits for the asker: what he was given, and for the boss also what nobody has taken up. */
+/** Reports that the asker has to handle: those assigned to him, and for the boss also unassigned ones. */
 export function reportsToAnswer(ask: Ask) {
   const given = ownRows(ask, 'work_report', { assignee_user_id: ask.user.id, status: not('closed') })
   const open = isBoss(ask) ? ownRows(ask, 'work_report', { status: 'submitted' }) : []
@@ -170,7 +170,7 @@ function countByState(ask: Ask): WorkReportSummary {
   }
 }
 
-/** What people report of their work, and who takes care of it. */
+/** Endpoints for work reports and how they are handled. */
 export function answerWorkReports(api: Api) {
   const path = '/factory/work-reports'
   api.get(`${path}/period-config`, (ask) => {
