@@ -35,7 +35,7 @@ it.each([
   expect([shift.day, lateBy(rules, shift.minutes), earlyBy(rules, shift.minutes)]).toEqual([day, late, early])
 })
 
-describe('a factory that punches', () => {
+describe('attendance', () => {
   const { as, hire } = serveTests(beforeEach)
   const [boss, worker] = [as('13800000002'), as('13800000003')]
   let me: number
@@ -56,7 +56,7 @@ describe('a factory that punches', () => {
       await boss('GET', `/attendance/all-records?month=${day}&pageSize=2000`.replace(/-\d\d&/, '&'))
     ).data.list.find((row: Fields) => row.punch_date === day && row.user_id === userId)
 
-  it('a punch counts from when it was made, by the rules of then, and the first one of a day counts', async () => {
+  it('dates a punch by when it was made, applies the rules of that time, and keeps the first one of a day', async () => {
     const day = quietDay()
     await boss('PUT', '/attendance/rules', RULES)
     await worker('POST', '/attendance/punch-in', {}, at(day, '09:30'))
@@ -68,14 +68,14 @@ describe('a factory that punches', () => {
     expect(await dayOf(day)).toMatchObject({ status: 'early', early_minutes: 10, punch_out: '16:50:00' })
   })
 
-  it('a punch that was on its way for too long is refused, and not taken for one of today', async () => {
+  it('refuses a punch that arrives too late instead of dating it today', async () => {
     for (const way of ['in', 'out']) {
       const late = await worker('POST', `/attendance/punch-${way}`, {}, at(addDays(today(), -32), '08:00'))
       expect(late).toMatchObject({ status: 400, message: expect.stringContaining('请联系老板') })
     }
   })
 
-  it('ends the night shift that was begun, also when the punch arrives after the next one has begun', async () => {
+  it('ends the right night shift when a punch-out arrives after the next punch-in', async () => {
     await boss('PUT', '/attendance/rules', { ...RULES, work_start: '20:00', work_end: '06:00' })
     const evening = addDays(today(), 1)
     const next = addDays(evening, 1)
@@ -97,7 +97,7 @@ describe('a factory that punches', () => {
     expect(await dayOf(evening)).toMatchObject({ punch_out: '06:03:00', early_minutes: 0 })
   })
 
-  it('stores times whole and refuses what is none', async () => {
+  it('stores complete times and refuses invalid ones', async () => {
     const { data } = await boss('PUT', '/attendance/rules', {
       ...RULES,
       work_start: '8:30:00',
@@ -111,7 +111,7 @@ describe('a factory that punches', () => {
     expect((await worker('PUT', '/attendance/rules', RULES)).status).toBe(403)
   })
 
-  it('no punch while it is switched off, except one made before', async () => {
+  it('refuses punches while attendance is switched off, except earlier ones', async () => {
     const before = Date.now()
     await new Promise((resolve) => setTimeout(resolve, 5))
     await boss('PUT', '/attendance/settings/enabled', { enabled: false })
@@ -125,7 +125,7 @@ describe('a factory that punches', () => {
     )
   })
 
-  it('whoever stays away on a working day is absent, until it is known that he was there', async () => {
+  it('records an absence on a working day, and removes it when work of that day is reported', async () => {
     await boss('PUT', '/attendance/rules', RULES)
     const { id, ask: newcomer } = await hireYesterday()
     const product_id = (await newcomer('GET', '/worker/products')).data.list[0].id
@@ -139,7 +139,7 @@ describe('a factory that punches', () => {
     expect(await dayOf(day, id)).toBeUndefined()
   })
 
-  it('whoever stayed away on leave that is refused later was absent, and is fined though nobody punches any more', async () => {
+  it('records and fines an absence for leave that is refused later, even if attendance is switched off by then', async () => {
     await boss('PUT', '/attendance/rules', RULES)
     const { id, ask } = await hireYesterday()
     await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
@@ -157,7 +157,7 @@ describe('a factory that punches', () => {
     expect(list.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ deduction: 50 })
   })
 
-  it('leave is decided once, by whoever may, and costs pay only where its kind does', async () => {
+  it('lets authorized people decide leave once, and reduces pay only for unpaid kinds', async () => {
     const month = today().slice(0, 7)
     await boss('PUT', `/factory/staff/${me}`, { salary_type: 'monthly', monthly_salary: 6000 })
     const pay = async () =>
@@ -177,7 +177,7 @@ describe('a factory that punches', () => {
     expect(await take('事假')).toBeLessThan(before)
   })
 
-  it('overtime is taken as it is told, once, and the boss hears of it', async () => {
+  it('stores overtime once and notifies the boss', async () => {
     const key = { 'idempotency-key': 'overtime-1' }
     const told = { work_date: '2027-01-01', hours: 2, reason: '赶货' }
     const [first, again] = [0, 1].map(() => worker('POST', '/attendance/overtime', told, key))

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { createTestService } from '../../../testService'
 
-it('a contract ends with its day, is told beforehand, and is signed with pictures only', async () => {
+it('lists a contract before it expires, expires it after its last day, and accepts only images as signatures', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const worker = (await boss('GET', '/factory/staff/employees')).data.list[0]

@@ -16,7 +16,7 @@ beforeEach(async () => {
 })
 const leave = () => ok(boss('POST', '/exits', { user_id: ming.id, type: 'exit', date: '2027-03-03' }))
 
-it('whoever leaves is present no more, and what was open ends with him or is told to the boss', async () => {
+it('ends a former worker’s open matters or reports them to the boss', async () => {
   const agreed = {
     worker_id: ming.id,
     contract_type: 'labor',
@@ -35,7 +35,7 @@ it('whoever leaves is present no more, and what was open ends with him or is tol
   expect(messages.map(({ summary }) => summary)).toContain('小明已离职，还有这些等您处理：请假 1 条。')
 })
 
-it('his own pages tell the month by one figure, in which the factory has its part', async () => {
+it('shows a former worker the same total on all his pages, including the factory’s wages', async () => {
   await leave()
   // His own work in the evening of the last day.
   const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-03' }
@@ -67,7 +67,7 @@ it('his own pages tell the month by one figure, in which the factory has its par
   expect(await read('independent/stats')).toMatchObject({ month_amount: '0.00', factory_owed: 200 })
 })
 
-it('a founder can close the account unless somebody else has ever worked in the factory', async () => {
+it('lets a founder delete the account only if the factory never had other members', async () => {
   await leave()
   expect((await boss('POST', '/independent/delete-account')).message).toMatch('您的工厂有过其他成员')
   const { code } = await ok(boss('POST', '/factory/invite'))

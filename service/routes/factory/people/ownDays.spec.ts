@@ -44,24 +44,24 @@ beforeAll(async () => {
   }
 }, 60_000)
 
-it('absence counts on working days, from the first whole day', async () => {
+it('counts absences on working days, from the first full day', async () => {
   expect(await absences('away')).toEqual([1, 2, 3, 4, 5, 6, 8, 9, 10, 11, 12])
   expect(await absences('late')).toEqual([11, 12])
 })
 
-it('whoever left some days ago was not absent since', async () => {
+it('removes absences after the last day when an exit is entered late', async () => {
   expect(await absences('leaver')).toEqual([9, 10, 11, 12])
   await ok(boss('POST', '/exits', { user_id: people.leaver.id, date: '2027-03-09' }))
   expect(await absences('leaver')).toEqual([9])
 })
 
-it('coming every day is paid for once the month is over, and to nobody who stayed away', async () => {
+it('pays the full-attendance bonus after the month has ended, but not after absences', async () => {
   expect([await pay('first'), await pay('away')]).toEqual([5200, 5200])
   at('2027-04-01 07:00')
   expect([await pay('first'), await pay('away')]).toEqual([5500, 5200])
 })
 
-it('a month that was approved before its end pays for having come every day with the next', async () => {
+it('pays the full-attendance bonus with the next month if the month was approved before its end', async () => {
   at('2027-03-31 18:00')
   await ok(boss('POST', '/factory/salaries/generate', { month: '2027-03' }))
   const { list } = await ok(boss('GET', '/factory/salaries?month=2027-03'))

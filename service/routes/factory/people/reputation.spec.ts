@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createTestService } from '../../../testService'
 
-it('a month judged twice counts once, and only the boss reads what others have', async () => {
+it('replaces the scores of a month that is scored again, and shows others’ scores only to the boss', async () => {
   const service = createTestService()
   const [boss, worker] = [await service.as('13800000002'), await service.as('13800000003')]
   const { list, total } = (await boss('GET', '/factory/reputation/list?page=1&pageSize=5')).data

@@ -17,7 +17,7 @@ beforeAll(async () => {
   me = list.find(({ phone }: Fields) => phone === '13800000003')
 })
 
-it('a person has the rights of the own role, else of the team, and a deleted role leaves the team its say', async () => {
+it('gives a person the rights of his own role, or of his team’s role if he has none', async () => {
   const role = async (name: string, ...permissions: string[]) =>
     (await boss('POST', '/factory/roles', { name, permissions })).data.id as number
   const [own, ofTeam] = [await role('质检', 'quality.read'), await role('看料', 'bom.read')]
@@ -34,7 +34,7 @@ it('a person has the rights of the own role, else of the team, and a deleted rol
   expect(await rightsOf(worker)).not.toContain('bom.read')
 })
 
-it('a team that is switched to it lets its people look into the team and no further', async () => {
+it('shows members the data of their own team only, if the team allows it', async () => {
   const seen = async () => {
     const { rows } = (await worker('GET', '/sync/snapshot?table=attendance_records&limit=1000')).data
     return [...new Set(rows.map(({ user_id }: Fields) => user_id))] as number[]
@@ -53,7 +53,7 @@ it('a team that is switched to it lets its people look into the team and no furt
   expect((await seen()).every((id) => id === me.id)).toBe(true)
 })
 
-it('the preset role 班组长 shows a worker the attendance of the own team, or of the teams assigned by the boss', async () => {
+it('shows a worker with the preset role 班组长 the attendance of his team, or of the teams assigned by the boss', async () => {
   const roles = (await boss('GET', '/factory/roles')).data as (Fields & { id: number })[]
   const preset = roles.find(({ name }) => name === '班组长')!
   const staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list as (Fields & { id: number })[]
@@ -74,7 +74,7 @@ it('the preset role 班组长 shows a worker the attendance of the own team, or 
   await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: null })
 })
 
-it('saving on the ground of rights that are others by now changes nothing', async () => {
+it('refuses to save rights that are based on an outdated state', async () => {
   const path = `/factory/permissions/${me.id}`
   const seen = { records: await recordsOf(me.id) }
   const save = (key: string) => boss('POST', path, { permissions: [{ key }], expected_snapshot: seen })
@@ -94,13 +94,13 @@ it('saving on the ground of rights that are others by now changes nothing', asyn
 it.each([
   ['no such right', 'POST', 'permissions', { permissions: [{ key: 'moon.read' }] }, '无权授予：moon.read'],
   ['to pay wages', 'PUT', 'role-packs/individual', { added: [{ key: 'payroll.pay' }] }, /工资发放/],
-])('nobody is given %s', async (_, method, path, body, said) => {
+])('refuses to grant a right: %s', async (_, method, path, body, said) => {
   const { status, message } = await boss(method, `/factory/${path}/${me.id}`, body)
   expect(status).toBeGreaterThanOrEqual(400)
   expect(message).toMatch(said)
 })
 
-it('a right is limited to what there is, or not given: a limit that fails would open everything', async () => {
+it('refuses an invalid limit of a right, which would otherwise apply everywhere', async () => {
   const [{ id }] = (await boss('GET', '/factory/warehouses')).data.list
   const team = me.group_id
   const give = async (key: string, scopeType: string, scopeId: number) => {
@@ -123,7 +123,7 @@ it('a right is limited to what there is, or not given: a limit that fails would 
   await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
 })
 
-it('whoever may see the reports of his team sees those only, and tells the work of nobody but himself', async () => {
+it('shows a worker with the right to team reports only his team, and lets him report only his own work', async () => {
   const give = (...added: object[]) =>
     boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })
   await give({ key: 'factory.reports.view', scopeType: 'group', scopeId: me.group_id })
@@ -144,7 +144,7 @@ it('whoever may see the reports of his team sees those only, and tells the work 
   await give()
 })
 
-it('whoever reviews the wages of one team learns what that team costs, and its manager nothing of the others', async () => {
+it('shows a reviewer and a manager of one team the costs of that team only', async () => {
   const asked = `month=${today().slice(0, 7)}`
   const teamsIn = async (who: TestRequest) =>
     (await who('GET', `/reports-v2/production/salary?${asked}`)).data.by_group as Fields[]
@@ -168,7 +168,7 @@ it('whoever reviews the wages of one team learns what that team costs, and its m
   await boss('PUT', scopes, { group_ids: [] })
 })
 
-it('whoever has a right for one warehouse hands it on for that one only, and widens nobody’s', async () => {
+it('lets a person pass on a right for one warehouse, but not for all', async () => {
   const [{ id }, other] = (await boss('GET', '/factory/warehouses')).data.list
   const at = (scopeId: number) => ({ key: 'warehouse.read', scopeType: 'warehouse', scopeId })
   const { list } = (await boss('GET', '/factory/staff')).data
@@ -185,7 +185,7 @@ it('whoever has a right for one warehouse hands it on for that one only, and wid
   for (const person of [me, colleague]) await give(boss, person.id)
 })
 
-it('a branch that is deleted leaves its people in the factory, with their wages', async () => {
+it('keeps the members and their wages when a branch of teams is deleted', async () => {
   const { id, parent_id } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const earned = async () => (await worker('GET', '/factory/records?pageSize=1')).data.total as number
   const before = await earned()
@@ -197,7 +197,7 @@ it('a branch that is deleted leaves its people in the factory, with their wages'
   expect(await earned()).toBe(before)
 })
 
-describe('nobody decides over himself', () => {
+describe('a member with management rights', () => {
   const phones = { manager: '13800000004', admin: '13800000011' }
   let staff: Fields[]
   beforeAll(async () => {
@@ -205,7 +205,7 @@ describe('nobody decides over himself', () => {
   })
   const idOf = (phone: string) => Number(staff.find((person) => person.phone === phone)!.id)
 
-  it('not over his pay and wage class, whatever he may do for others', async () => {
+  it('can’t change his own pay or wage tier', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     await boss('POST', `/factory/permissions/${id}`, { permissions: ['salary.rate.manage'] })
     const [tier] = (await boss('GET', '/salary-rate/tiers')).data.list
@@ -220,7 +220,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
-  it('not over what his own tier pays, nor over how good his own work is', async () => {
+  it('can’t change the prices of his own tier or the quality of his own work', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     await boss('POST', `/factory/permissions/${id}`, {
       permissions: ['salary.rate.manage', 'quality.result.submit'],
@@ -251,7 +251,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
-  it('not over a price that he is paid by himself', async () => {
+  it('can’t change a price that he is paid by', async () => {
     const product = (await boss('POST', '/factory/products', { name: '新垫片', unit: '个', unit_price: 0.5 }))
       .data
     await boss('POST', `/factory/permissions/${me.id}`, { permissions: ['product.manage'] })
@@ -266,7 +266,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
   })
 
-  it('not over how far he is in charge, by way of a team or of a colleague', async () => {
+  it('can’t extend the teams that he manages', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = async (name: string) => (await boss('POST', '/factory/groups', { name })).data.id as number
     const [ours, theirs] = [await team('一组'), await team('二组')]
@@ -297,7 +297,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
-  it('not over his leave; and whoever leads a team decides for that team only', async () => {
+  it('can’t decide his own leave, nor that of other teams as a team leader', async () => {
     const workers = staff.filter(({ factory_role: role, group_id }) => role === 'worker' && group_id)
     const [lead, ...others] = workers as (Fields & { id: number; group_id: number; phone: string })[]
     const mate = others.find(({ group_id }) => group_id === lead!.group_id)!
@@ -320,7 +320,7 @@ describe('nobody decides over himself', () => {
     expect([lead!, mate, stranger].map(({ id }) => shown.has(id))).toEqual([false, true, false])
   })
 
-  it('and nobody takes a right from whoever may do more than he', async () => {
+  it('can’t take rights from people who have more than he has', async () => {
     const manager = idOf(phones.manager)
     const mate = (await boss('POST', '/factory/staff', { name: '新工人' })).data.id as number
     const { id: role } = (
@@ -355,7 +355,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
   })
 
-  it('and whoever is in charge of some teams reads the rights of their people only', async () => {
+  it('can read the rights of his own teams only', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = (await boss('POST', '/factory/groups', { name: '三组' })).data.id as number
     const [ours, theirs] = staff.filter(({ factory_role: role }) => role === 'worker').map((one) => one.id)
@@ -377,7 +377,7 @@ describe('nobody decides over himself', () => {
     await boss('POST', `/factory/permissions/${id}`, { permissions: [] })
   })
 
-  it('and nobody gives another, by way of a team, what he lacks himself', async () => {
+  it('can’t grant rights that he lacks by moving a person to a team', async () => {
     const strong = (await boss('POST', '/factory/roles', { name: '账房', permissions: ['finance.manage'] }))
       .data.id
     const team = (await boss('POST', '/factory/groups', { name: '账房', default_role_id: strong })).data.id
@@ -387,7 +387,7 @@ describe('nobody decides over himself', () => {
   })
 })
 
-it('what is ticked for a role or for a whole position has its effect', async () => {
+it('applies the rights that are ticked for a role or a position', async () => {
   const refused = async (...[method, path]: [string, string]) =>
     (await worker(method, path, method === 'GET' ? undefined : {})).status === 403
   const { id } = (

@@ -26,7 +26,7 @@ beforeEach(async () => {
   teams.packing = await team('包装组', 'packer')
 })
 
-it('whoever is lent stands with the team that he works in, for his days, at the cost of the team that bears it', async () => {
+it('moves a seconded worker to the other team for his days, and charges his wages to it', async () => {
   const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'target' }
   await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-02', end_date: '2027-03-04' }))
   const roster = async (name: Name, team: number) =>
@@ -75,7 +75,7 @@ it('whoever is lent stands with the team that he works in, for his days, at the 
   expect(await costs()).toEqual(byTeam)
 })
 
-it('whoever is called back early, or was moved for good meanwhile, stands where he belongs', async () => {
+it('returns a worker whose secondment ends early, unless he was moved permanently', async () => {
   const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'shared' }
   const days = { start_date: '2027-03-01', end_date: '2027-03-10' }
   const teamOf = async () =>
@@ -94,7 +94,7 @@ it('whoever is called back early, or was moved for good meanwhile, stands where 
   expect(await teamOf()).toBe('包装组')
 })
 
-it('a salary agreed on within the month is borne for the days that it is for', async () => {
+it('splits a salary that began within the month by the days that it covers', async () => {
   at('2027-03-22 08:00')
   const { id } = await hire({ monthly_salary: 3100 })
   await ok(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
@@ -115,7 +115,7 @@ it('a salary agreed on within the month is borne for the days that it is for', a
   ])
 })
 
-it('a team that is dissolved gives back whoever is lent to it, and takes nobody who was to come', async () => {
+it('returns seconded workers when the other team is deleted, and cancels later secondments', async () => {
   const lend = { target_group_id: teams.packing, cost_bearer: 'target' }
   const loans = { lent: ['2027-03-01', '2027-03-04'], stamper: ['2027-03-02', '2027-03-04'] } as const
   for (const [name, [start_date, end_date]] of Object.entries(loans))

@@ -16,7 +16,7 @@ const named = async (query: string, name: string) =>
   ((await rows(`/factory/staff?${query}`)) as Person[]).filter((person) => person.name === name)
 const add = async (name: string) => (await boss('POST', '/factory/staff', { name })).data.id as number
 
-it('lists a team with those who left it, and whoever is taken back is there again, paid as before', async () => {
+it('lists a team’s former members, and restores team and pay when they are rehired', async () => {
   const id = await add('来回')
   const [team] = await rows('/factory/groups')
   await boss('POST', `/factory/staff/${id}/transfer`, { toGroupId: team.id })
@@ -40,7 +40,7 @@ it('lists a team with those who left it, and whoever is taken back is there agai
   ])
 })
 
-it('nobody leaves before he came: he would lose the pay of every day since', async () => {
+it('refuses a last day before the day of joining', async () => {
   const id = await add('错年')
   const leave = (date: string) => boss('POST', '/exits', { user_id: id, type: 'exit', date })
   expect((await leave(addDays(today(), -365))).message).toBe('离职日期不能早于入职日期')
@@ -48,7 +48,7 @@ it('nobody leaves before he came: he would lose the pay of every day since', asy
   expect((await leave(today())).message).toBe('ok')
 })
 
-it('a person belongs to one tier at a time; choosing it again changes nothing', async () => {
+it('assigns one tier at a time, and changes nothing when it is chosen again', async () => {
   const id = await add('定级')
   const [first, second] = await rows('/salary-rate/tiers')
   const bind = (tier: Person, effective_date = today()) =>
@@ -66,7 +66,7 @@ it('a person belongs to one tier at a time; choosing it again changes nothing', 
   ])
 })
 
-it('an edit that saw another wage than the one that holds is refused', async () => {
+it('refuses an edit that is based on an outdated wage', async () => {
   const id = await add('改薪')
   await boss('PUT', `/factory/staff/${id}`, { daily_salary: 200 })
   const change = { daily_salary: 250, expected_snapshot: { daily_salary: null } }
@@ -74,7 +74,7 @@ it('an edit that saw another wage than the one that holds is refused', async () 
   expect(await named('', '改薪')).toMatchObject([{ daily_salary: 200 }])
 })
 
-it('somebody of the factory is made a manager by his phone number, and a slip in it makes nobody one', async () => {
+it('promotes a member by phone number only if the name matches', async () => {
   const staff = await rows('/factory/staff?pageSize=100')
   const { name, phone } = staff.find(({ phone }: { phone: string }) => phone === '13800000003')
   const appoint = async (fields: object) =>

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { today } from '../../../clock'
 import { type TestRequest, createTestService } from '../../../testService'
 
-it('a report goes from hand to hand by the states and rights that lead there, and tells its way', async () => {
+it('passes on a work report only from the right state and with the right permission, and keeps its history', async () => {
   const service = createTestService()
   const [boss, manager, worker, finance] = (await Promise.all(
     ['2', '4', '3', '5'].map((number) => service.as(`1380000000${number}`)),
