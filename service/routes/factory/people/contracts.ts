@@ -47,13 +47,13 @@ type Signature = {
 const SOON = 30
 
 /** Shows an active contract as expired after its last day. */
-const standing = (row: Row<Contract>): Row<Contract> =>
+const withCurrentStatus = (row: Row<Contract>): Row<Contract> =>
   row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
 
 function listContracts(ask: Ask) {
   const { status = 'all', keyword, page } = ask.query
   const rows = ownRows(ask, 'contract')
-    .map(standing)
+    .map(withCurrentStatus)
     .filter((row) => status === 'all' || !status || row.status === status)
     .filter((row) => mentions(keyword, row.worker_name, row.worker_phone))
   return { ...paged(rows.reverse(), ask.query, 20), page: Number(page) || 1 }
@@ -61,7 +61,7 @@ function listContracts(ask: Ask) {
 
 function listExpiring(ask: Ask) {
   const list = ownRows(ask, 'contract')
-    .map(standing)
+    .map(withCurrentStatus)
     .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
     .sort((one, other) => one.end_date.localeCompare(other.end_date))
     .map((row): AllFields<Omit<ExpiringContract, 'signatures'>> => ({
@@ -111,7 +111,7 @@ export function answerContracts(api: Api) {
     },
   })
   resource(api, '/factory/contracts', 'contract', {
-    view: () => standing,
+    view: () => withCurrentStatus,
     check(fields, ask): Contract {
       const worker = memberOf(ask, fields.worker_id || refuse('请选择员工'))
       const contract_type = text(fields.contract_type) || refuse('请选择合同类型')

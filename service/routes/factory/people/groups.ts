@@ -121,7 +121,7 @@ const NEW_GROUP: Partial<Group> = {
 const teamAt = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
 
 /** The requested team, if the asker manages it. */
-function groupInCharge(ask: Ask) {
+function managedGroup(ask: Ask) {
   const found = teamAt(ask)
   needManagedTeam(ask, found.id)
   return found
@@ -168,7 +168,7 @@ function takeOut(ask: Ask) {
 }
 
 function changeSettings(ask: Ask) {
-  const before = groupInCharge(ask)
+  const before = managedGroup(ask)
   ask.needUnchanged(before)
   const { name, default_role_id, leader_id } = {
     ...before,
@@ -220,7 +220,7 @@ export function answerGroups(api: Api) {
   api.put('/factory/groups/:id/products', (ask) => {
     const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
     const product_ids = idsOf(ask.body.product_ids).filter((id) => known.has(id))
-    ask.db.change('group', groupInCharge(ask).id, { product_ids })
+    ask.db.change('group', managedGroup(ask).id, { product_ids })
     return productsOf(ask)
   })
   api.put('/factory/groups/:id/settings', changeSettings)

@@ -46,7 +46,7 @@ function askForLeave(ask: Ask) {
 }
 
 /** Stores overtime as reported and notifies the bosses, who pay it as extra income. */
-function tellOvertime(ask: Ask) {
+function reportOvertime(ask: Ask) {
   const { db, user, factoryId, body, enteredAt } = ask
   const told = without(body, 'idempotency_key')
   const work_date = isDay(text(body.work_date)) ? text(body.work_date) : enteredAt.slice(0, 10)
@@ -69,7 +69,7 @@ function decidesFor(ask: Ask) {
   return peopleIn(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
 }
 /** Leave requests that the asker may decide: those of others, and for the boss also his own. */
-function leaveInSight(ask: Ask) {
+function decidableLeave(ask: Ask) {
   const people = decidesFor(ask)
   return ownRows(ask, 'leave_request').filter(
     ({ user_id }) => people.has(user_id) && (user_id !== ask.user.id || isBoss(ask)),
@@ -78,16 +78,16 @@ function leaveInSight(ask: Ask) {
 
 /** Pending leave requests that the asker may decide. */
 export function leaveToDecide(ask: Ask) {
-  return ask.may('leave.approve') ? leaveInSight(ask).filter(({ status }) => status === 'pending') : []
+  return ask.may('leave.approve') ? decidableLeave(ask).filter(({ status }) => status === 'pending') : []
 }
 
 /** Endpoints for leave and overtime. The pay lines decide whether leave reduces the pay. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
-  api.post('/attendance/overtime', (ask) => tellOvertime(ask.inTime))
+  api.post('/attendance/overtime', (ask) => reportOvertime(ask.inTime))
   api.get('/attendance/leave/list', (ask) => {
     const { status = 'all' } = ask.query
-    const rows = leaveInSight(ask).reverse()
+    const rows = decidableLeave(ask).reverse()
     const of = (state: string) => rows.filter((row) => row.status === state)
     const ofMonth = of('approved').filter(({ start_date }) => start_date >= monthOf(today()))
     return {

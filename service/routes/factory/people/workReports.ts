@@ -107,7 +107,7 @@ function asked(ask: Ask): Where<'work_report'> {
 }
 
 /** The requested report, if the asker may see it. */
-function reportInSight(ask: Ask) {
+function visibleReport(ask: Ask) {
   const report = own(ask, 'work_report', ask.id)
   const isSeen =
     report.assignee_user_id === ask.user.id || visiblePeople(ask, 'report.read').has(report.user_id)
@@ -133,7 +133,7 @@ const STEP_WORDS: Record<WorkReportStep, string> = {
 
 function take(ask: Ask, action: WorkReportStep) {
   if (!isBoss(ask)) ask.demand(`report.${action}`)
-  const report = reportInSight(ask)
+  const report = visibleReport(ask)
   const { from, to } = WORK_REPORT_STEPS[action]
   if (!from.includes(report.status)) refuse('汇报状态已变化，请刷新后重试', 409)
   const target = action === 'close' ? undefined : memberOf(ask, ask.body.target_user_id).id
@@ -194,7 +194,7 @@ export function answerWorkReports(api: Api) {
   })
   api.post(path, submit)
   api.get(`${path}/:id/history`, (ask) => {
-    return { list: ownRows(ask, 'work_report_event', { report_id: reportInSight(ask).id }) }
+    return { list: ownRows(ask, 'work_report_event', { report_id: visibleReport(ask).id }) }
   })
   api.post(`${path}/:id/:step`, (ask) => take(ask, stepAsked(ask)))
 }
