@@ -88,7 +88,7 @@ it('keeps each stock quantity equal to the sum of its movements', async () => {
   for (const row of list) expect(sums.get(keyOf(row)) ?? 0).toBeCloseTo(row.quantity, 6)
 })
 
-it('lists the remaining batches, oldest first, and those that expire soon', async () => {
+it('uses the newest batch last, and lists batches that expire soon', async () => {
   const [template] = (await boss('GET', '/bom/templates?keyword=角码')).data.list
   const made = template.items[0].product_id as number
   const { batch_no } = (await boss('POST', '/factory/production/batch', { bom_id: template.id, quantity: 1 }))
