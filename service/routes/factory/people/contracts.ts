@@ -97,7 +97,7 @@ export function answerContracts(api: Api) {
   api.get('/factory/contracts/:id', (ask): AllFields<LabourContract> => {
     const contract = own(ask, 'contract', ask.id)
     return {
-      ...standing(contract),
+      ...withCurrentStatus(contract),
       signatures: ownRows(ask, 'contract_signature', { contract_id: contract.id }),
     }
   })
