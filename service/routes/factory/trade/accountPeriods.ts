@@ -18,7 +18,7 @@ import { type Side, SIDES } from './sides'
 
 const SIDE_OF: Record<DebtDirection, Side> = { receivable: 'sale', payable: 'purchase' }
 const STATES: Record<string, string> = { paid: 'settled', partial: 'partially_paid', unpaid: 'pending' }
-/** How long what is settled can still be looked up here. */
+/** How long settled debts stay in the list. */
 const SHOWN_DAYS = 90
 
 const daysLate = (due: string) => Math.round((Date.parse(today()) - Date.parse(due)) / 86_400_000)
@@ -51,7 +51,7 @@ function tradeItems(books: Books, type: DebtDirection) {
 function ledger(ask: Ask) {
   needFactoryWideRight(ask, 'factory.reports.view')
   const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
-  /** What is open comes first, the longest due before the rest. */
+  /** Sorts open debts first, then by due date. */
   const place = ({ status, due_date }: { status: string; due_date: string }) =>
     `${Number(status === 'settled')}${due_date}`
   const list = [...tradeItems(ask, type), ...notedItems(ask, type)]
@@ -67,7 +67,7 @@ function ledger(ask: Ask) {
   return { list }
 }
 
-/** What is still to come in or go out, in fen, and how much of that is late. */
+/** Open and overdue amounts in fen, including debts entered by hand. */
 export function openBy(books: Books, type: DebtDirection) {
   const noted = notedItems(books, type)
   const trades = openDebts(books, SIDE_OF[type])
@@ -96,7 +96,7 @@ function summary(ask: Ask) {
   return { summary: rows }
 }
 
-/** What is due within some days, or has been for long, the longest due first. */
+/** Overdue debts and those due soon, earliest first. */
 function reminders(ask: Ask): AllFields<SettlementReminders> {
   needFactoryWideRight(ask, 'factory.reports.view')
   const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
@@ -152,7 +152,7 @@ function markPaid(ask: Ask) {
   return notedItem(ask, debt)
 }
 
-/** Everything that is to come in or go out by a day, with a document behind it or noted by hand. */
+/** Endpoints for all debts with a due date, from sales and purchases or entered by hand. */
 export function answerAccountPeriods(api: Api) {
   api.get('/account-periods/ledger', ledger)
   api.get('/account-periods/summary', summary)

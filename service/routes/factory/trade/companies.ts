@@ -2,7 +2,7 @@ import type { CompanyLookupResult } from '../../../../src/core/model/trade/trade
 import type { Ask } from '../../../api'
 import { mentions } from '../../../fields'
 
-/** A few of the register's companies, for demonstration. */
+/** Some entries of the company register, for demonstration. */
 const COMPANIES: CompanyLookupResult[] = [
   {
     name: '佛山市东升家具厂有限公司',

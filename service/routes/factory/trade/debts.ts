@@ -23,7 +23,7 @@ function debtStatus(trade: Trade, settled: number, unpaid: number) {
   return settled ? 'partial' : 'unpaid'
 }
 
-/** What sales or purchases came to, what has been paid of them, and what is left. */
+/** The total, paid and unpaid amounts of sales or purchases. */
 export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   const { party, paid } = SIDES[side]
   const payments = ownRows(books, paid, { trade_id: oneOf(trades.map(({ id }) => id)) })
@@ -32,7 +32,7 @@ export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
     const total = fenOf(row.total) - fenOf(valueOf(row, row.returned_quantity))
     const isCash = row.payment_mode === 'cash'
     const paidFen = sum(received.get(row.id) ?? [], ({ amount }) => fenOf(amount))
-    // What was paid for goods that came back has gone back as well.
+    // Payments for returned goods were refunded.
     const settled = isCash ? total : Math.min(total, paidFen)
     const unpaid = row.status === 'active' ? Math.max(0, total - settled) : 0
     return {
@@ -52,7 +52,7 @@ export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   })
 }
 
-/** The same as it is answered: by whom it is owed, and what was paid, is called otherwise on each side. */
+/** Formats a debt for the response, where some fields have other names for sales than for purchases. */
 const debtView =
   (side: Side) =>
   ({
@@ -67,13 +67,13 @@ const debtView =
 
 export const ON_CREDIT = { payment_mode: 'credit' } as const
 
-/** What customers still owe, or suppliers still get. */
+/** Sales or purchases that aren't fully paid. */
 export const openDebts = (books: Books, side: Side) =>
   debtsOf(books, side, ownRows(books, side, { ...ON_CREDIT, settled_at: null })).filter(
     ({ unpaid_amount }) => unpaid_amount > 0,
   )
 
-/** What all sales or purchases on credit come to, in fen. */
+/** Sums of all active sales or purchases on credit, in fen. */
 export function debtSums(books: Books, side: Side) {
   const standing = { factory_id: books.factoryId, ...ON_CREDIT, status: 'active' }
   const fen = (field: 'total' | 'refunded') => fenOf(books.db.sum(side, standing, field))
@@ -85,7 +85,7 @@ export function debtSums(books: Books, side: Side) {
   }
 }
 
-/** What is paid now, in fen: never more than is open. */
+/** Parses a payment in fen, which can't exceed the open amount. */
 export function fenPaid({ body }: Ask, open: number): number {
   const fen = fenOf(body.amount)
   if (!(fen > 0)) refuse('请填写有效金额')
@@ -93,17 +93,17 @@ export function fenPaid({ body }: Ask, open: number): number {
   return fen
 }
 
-/** What is still to be paid of a sale or purchase; nothing of one that was paid at once. */
+/** The unpaid amount of a sale or purchase; 0 if it was paid immediately. */
 export const unpaidFen = (books: Books, side: Side, trade: Row<Trade>) =>
   trade.payment_mode === 'credit' ? fenOf(debtsOf(books, side, [trade])[0]!.unpaid_amount) : 0
 
-/** To be called after whatever changes what is open of a sale or purchase. */
+/** Call this after each change to the open amount of a sale or purchase. */
 export function noteSettled(books: Books, side: Side, id: number) {
   const isOpen = unpaidFen(books, side, ownTrade(books, side, id)) > 0
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
-/** A receipt or payment that was mistyped: what it had settled is open again. */
+/** Deletes a mistaken receipt or payment, so that the debt is open again. */
 export function takeBackPayment(books: Books, side: Side, id: number) {
   const { paid } = SIDES[side]
   const payment = ownRows(books, paid, { id })[0]
@@ -116,7 +116,7 @@ export function takeBackPayment(books: Books, side: Side, id: number) {
   noteSettled(books, side, trade_id)
 }
 
-/** The documents behind what is owed for one sale or purchase. */
+/** The documents from which the debt of one sale or purchase results. */
 function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
   const { party, date, paid, debt: direction } = SIDES[side]
   const debt = debtsOf(books, side, [trade])[0]!
@@ -165,7 +165,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
   }
 }
 
-/** Of what a customer had paid, the part that went back with the goods. */
+/** Money refunded to a customer with returned goods, as negative payments. */
 const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
   payment_mode === ON_CREDIT.payment_mode
     ? ownRows(books, 'sale_return', { trade_id: id })
@@ -178,6 +178,7 @@ const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
         }))
     : []
 
+/** Endpoints for receivables or payables. `settle` ends the address for entering a payment. */
 export function answerDebts(api: Api, side: Side, path: string, settle: string) {
   const { party, paid, owed } = SIDES[side]
   api.get(`${path}/statistics`, (ask) => {
@@ -200,7 +201,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     ),
   )
   api.get(path, (ask) => {
-    // Among many that were paid at once, what is owed would be far down; the longest due comes first.
+    // Only open debts, earliest due date first, since paid trades would hide them.
     if (ask.query.open)
       return paged(
         openDebts(ask, side)

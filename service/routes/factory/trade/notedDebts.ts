@@ -14,7 +14,7 @@ declare module '../../../database' {
     noted_payment: StoredForm<NewNotedPayment, NotedPayment>
   }
 }
-/** What is owed without a sale or purchase behind it. */
+/** A debt that was entered by hand, without a sale or purchase. */
 interface NotedDebt {
   factory_id: number
   type: DebtDirection
@@ -23,7 +23,7 @@ interface NotedDebt {
   total: number
   due_date: string
   remark: string
-  /** Of the last payment. */
+  /** Key of the latest payment. */
   idempotency_key?: string
 }
 type NotedPayment = {
@@ -57,8 +57,9 @@ export function notedItem(books: Books, debt: Row<NotedDebt>) {
 export const notedItems = (books: Books, type: DebtDirection) =>
   ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
 
+/** The unpaid total in fen. */
 export const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
   sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
 
-/** What is open without a sale or purchase behind it: the accounts hear of it only when the money moves. */
+/** The unpaid total of debts entered by hand. The accounts contain them only once they are paid. */
 export const notedFen = (books: Books, type: DebtDirection) => openFen(notedItems(books, type))

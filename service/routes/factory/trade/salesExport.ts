@@ -19,7 +19,7 @@ const COLUMNS = {
   到期日: 'due_date',
 } as const satisfies Record<string, keyof SalesOrder>
 
-/** The newest sales for a spreadsheet. A file that lacks some says so in its first line. */
+/** The newest sales as a CSV file. If it doesn't contain all of them, its first line says so. */
 export function exportSales(ask: Ask) {
   const size = Math.min(MOST, Math.trunc(number(ask.query.limit)) || MOST)
   const { list, total } = ownPage(ask, 'sale', { status: 'active' }, { newest: 'sale_date', size })
@@ -29,7 +29,7 @@ export function exportSales(ask: Ask) {
   })
   const missing = total > rows.length ? [[`共 ${total} 笔销售，这里是最近的 ${rows.length} 笔`]] : []
   const lines = [...missing, Object.keys(COLUMNS), ...rows].map(csvLine)
-  // The mark in front has spreadsheets read the characters as they are meant.
+  // The byte order mark makes spreadsheet programs read the file as UTF-8.
   return new Response(`\ufeff${lines.join('\r\n')}\r\n`, {
     headers: { 'content-type': 'text/csv; charset=utf-8' },
   })

@@ -25,10 +25,10 @@ declare module '../../../database' {
   }
 }
 
-/** Money that came in for a sale, or went out for a purchase. */
+/** A receipt for a sale, or a payment for a purchase. */
 type Money = {
   trade_id: number
-  /** Who paid, or was paid. */
+  /** The customer or supplier. */
   party: string
   amount: number
   remark: string
@@ -41,17 +41,17 @@ type Returned = {
   product_name?: string
   quantity: number
   refund_amount: number
-  /** The part that was paid already and went back in cash; the rest is owed no more. */
+  /** The part that was refunded in cash. The rest reduces the debt. */
   paid_back: number
   return_date: string
   reason: string
-  /** "active", or "reversed" with its sale. */
+  /** "active", or "reversed" together with its sale. */
   status: string
 }
 type Party = StoredForm<Omit<PartnerFields, 'contact' | 'contact_person'>> &
   Pick<TradePartner, 'contact' | 'contact_person' | 'status'>
 
-/** What purchases and sales have in common, told by their differences. */
+/** Field names and rights that differ between sales and purchases. */
 export const SIDES = {
   sale: {
     party: 'customer',
@@ -82,10 +82,10 @@ export const SIDES = {
 >
 export type Side = keyof typeof SIDES
 
-/** What each side tells under a name of its own. */
+/** Response fields that have other names for sales than for purchases. */
 export type OwnNames = (typeof SIDES)[Side]['name' | 'owed' | 'debt']
 
-/** Customers and suppliers differ in what their contact is called, and in how it is told that business is done with them. */
+/** Parses a customer or supplier, whose contact and status fields differ. */
 export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
   const { default_payment_mode: mode, default_month_end_settlement: monthEnd } = fields
   const contact = text(kind === 'customer' ? fields.contact : fields.contact_person)
@@ -96,7 +96,7 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
     address: text(fields.address),
     remark: text(fields.remark, 'remark'),
     status: before?.status ?? (kind === 'customer' ? 1 : 'active'),
-    // Some agree on terms once and for all.
+    // Default payment terms are optional.
     default_payment_mode: mode ? wordAsked(mode, 'cash', 'credit') : undefined,
     default_payment_days: figure(fields.default_payment_days),
     default_month_end_settlement: monthEnd === undefined ? undefined : flag(monthEnd) ? 1 : 0,
@@ -120,5 +120,8 @@ export function termsAsked({ body }: Ask): Terms {
 export const dueDate = (terms: Terms, day: string) =>
   terms.month_end_settlement ? lastDayOf(day.slice(0, 7)) : addDays(day, terms.payment_days)
 
-/** What so much of it was sold or bought for. What a return refunds is the difference of two of these, so that they add up. */
+/**
+ * Value of a quantity at the price of the trade. A refund is the difference of two such values, so that
+ * several refunds add up exactly.
+ */
 export const valueOf = ({ unit_price }: Trade, quantity: number) => timesPrice(quantity, unit_price)

@@ -25,7 +25,7 @@ function generate(ask: Ask) {
   return { codes }
 }
 
-/** The codes by which suppliers bind themselves to the factory. */
+/** Endpoints for the codes with which suppliers connect to the factory. */
 export function answerSupplierInvites(api: Api) {
   const path = '/factory/supplier-invite-codes'
   api.get(path, (ask) => {

@@ -13,12 +13,12 @@ async function tryTrade() {
   const boss = await service.as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const post = async (path: string, fields: Fields) => (await boss('POST', path, fields)).data
-  /** Of all warehouses together. */
+  /** The total of all warehouses. */
   async function stockOf(name: string): Promise<number> {
     const rows = (await get('/factory/inventory')).list as Fields[]
     return sum(rows, ({ item_name, quantity }) => (item_name === name ? Number(quantity) : 0))
   }
-  /** What today has brought to cash, receivables and payables. */
+  /** Today's changes to cash, receivables and payables. */
   function money() {
     const db = openDatabase(service.copy())
     const factoryId = db.first('account', { phone: '13800000002' })!.factory_id!
@@ -110,7 +110,7 @@ it('a sale that waited for a connection belongs to the day on which it was enter
 it('cash and debts move by the fen with each purchase, sale, return and payment', async () => {
   const { get, post, money, close } = await tryTrade()
   let before = money()
-  /** What came to cash, receivables and payables since the last look. */
+  /** Changes to cash, receivables and payables since the last call. */
   const moved = () => {
     const now = money()
     const by = now.map((fen, account) => (fen ?? 0) - (before[account] ?? 0))
@@ -142,13 +142,13 @@ it('cash and debts move by the fen with each purchase, sale, return and payment'
     await post(`/factory/sales-receivables/${sold.id}/receive`, { amount })
     expect(moved()).toEqual([amount * 100, -amount * 100, 0])
   }
-  // Of what is paid already, the money goes back.
+  // Money that was already paid is refunded.
   await post(`/factory/sales/${sold.id}/return`, { return_qty: 3 })
   expect(moved()).toEqual([-101, 0, 0])
   const { list } = await get(`/factory/sales-receivables/${sold.id}/receipts`)
   expect((list as Fields[]).map(({ amount }) => amount)).toEqual([0.5, 0.51, -1.01])
 
-  // Whoever has paid a part is told to hand out no more than that.
+  // A customer who has paid a part is refunded only what exceeds the remaining debt.
   const table = await post('/factory/sales', { product_name: '旧桌', quantity: 4, unit_price: 80, ...CREDIT })
   await post(`/factory/sales-receivables/${table.id}/receive`, { amount: 120 })
   expect(await post(`/factory/sales/${table.id}/return`, { return_qty: 3 })).toEqual({

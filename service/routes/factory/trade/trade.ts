@@ -24,7 +24,7 @@ import { answerSupplierInvites } from './supplierInvites'
 import { dueDate, ownTrade, partnerAsked, type Side, SIDES, termsAsked, valueOf } from './sides'
 import { settlementLabel, showTrade, type Trade } from '../base/trades'
 
-/** What purchases and sales have in common; whom with, and on which day, each of them names in its own words. */
+/** Parses the fields that purchases and sales have in common. */
 function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
   const { body, factoryId } = ask
   const { party, date } = SIDES[side]
@@ -35,7 +35,7 @@ function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
   const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
-  // What waited for a connection was bought or sold when it was entered.
+  // A delayed request is dated by when it was entered.
   const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
   const deal = {
     factory_id: factoryId,
@@ -77,7 +77,7 @@ function purchase(ask: Ask): AllFields<PurchaseOrder> {
   return showTrade(ask.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
 }
 
-/** A reversed purchase leaves its price nowhere: what is still there costs what it would without it. */
+/** Recalculates the average cost of the stock as if the reversed purchase had never happened. */
 function priceAnew(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
   const where = { material_id: Number(material_id), warehouse_id: Number(warehouse_id) }
   const [place] = ownRows(ask, 'inventory', where)
@@ -93,7 +93,7 @@ function priceAnew(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<
   ask.db.change('inventory', place.id, { unit_cost })
 }
 
-/** A material or a stopped product may bear the same name: then it is the one that lies there. */
+/** Finds an item by name. If several have the same name, prefers one that is in stock. */
 function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
   const isHeld = ({ id }: { id: number }) =>
     ownRows(ask, 'inventory', { material_id: id, ...definedOnly({ warehouse_id }) }).some(
@@ -105,11 +105,11 @@ function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
   return named.find(isHeld) ?? named[0]
 }
 
-/** Goods that the factory keeps in stock leave it with the sale; what it never stocked is only written down. */
+/** Creates a sale and takes the goods from stock. Items that were never stocked are only recorded. */
 function sell(ask: Ask): AllFields<SalesOrder> {
   const name = text(ask.body.product_name)
   const wanted = Number(ask.body.warehouse_id) || undefined
-  // Whoever knows the very item says so.
+  // Clients that know the exact item send its id.
   const item = ask.body.material_id ? itemOf(ask, ask.body.material_id) : itemNamed(ask, name, wanted)
   const { deal, day, name: customer, partnerId } = dealAsked(ask, 'sale', item)
   const row = ask.db.insert('sale', { ...deal, customer, customer_id: partnerId, sale_date: day })
@@ -129,13 +129,16 @@ function sell(ask: Ask): AllFields<SalesOrder> {
   return showTrade(ask.db.change('sale', row.id, { material_id: item.id, warehouse_id }))
 }
 
-/** What a deal has moved so far, returned goods taken off: so much goes back, whatever a piece weighs by now. */
+/**
+ * The quantity that a trade has moved, minus returns. It is reversed unchanged, even if the weight per piece
+ * differs now.
+ */
 const movedGoods = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
 type Shown = AllFields<PurchaseOrder> | AllFields<SalesOrder>
 
-/** Takes a purchase or a sale back, with its goods and its vouchers. */
+/** Reverses a purchase or a sale with its goods and vouchers. */
 function reverse(ask: Ask, side: Side): Shown {
   const row = ownTrade(ask, side, ask.id)
   if (row.status !== 'active') return showTrade(row)
@@ -186,7 +189,7 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
   api.delete(`${path}/:id`, (ask) => reverse(ask, side))
 }
 
-/** A corrected name stands in all documents: under the old one, one debtor would look like two. */
+/** Updates a corrected name in all documents; otherwise one partner would look like two. */
 function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
   const { party, paid } = SIDES[side]
   const key = `${party}_id` as 'customer_id' | 'supplier_id'
@@ -200,7 +203,9 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
   }
 }
 
-/** What a customer still owes is never handed out to him. */
+/**
+ * The message after a return. The refund reduces the customer's debt first, and only the rest is paid out.
+ */
 const saysOfReturn = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
@@ -242,7 +247,7 @@ function takeReturn(ask: Ask): SaleReturned {
   return { refund_amount, ...(settled > 0 && { message: saysOfReturn(settled, paid_back) }) }
 }
 
-/** A sale on paper, for the customer. */
+/** The data for printing a sale. */
 function printSale(ask: Ask): AllFields<SalePrintSheet> {
   const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
   const { product_name, quantity, unit, unit_price } = row
