@@ -6,7 +6,7 @@ import { createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from '../books/factoryBook'
 
-it('money for what was noted by hand is booked once, never beyond what is open, and stands in the cash', async () => {
+it('books a payment for a manually entered debt once, and never more than is open', async () => {
   const service = createTestService()
   const manager = await service.as('13800000004')
   const items = async (type: string): Promise<Fields[]> =>
@@ -46,7 +46,7 @@ it('money for what was noted by hand is booked once, never beyond what is open, 
   service.close()
 })
 
-it('the list of what is open adds up to its summary, and a manager can settle a sale in it', async () => {
+it('lists open debts that add up to the summary, and lets a manager settle them', async () => {
   const service = createTestService()
   const manager = await service.as('13800000004')
   for (const type of ['receivable', 'payable']) {
@@ -75,7 +75,7 @@ it('the list of what is open adds up to its summary, and a manager can settle a 
   service.close()
 })
 
-it('every page tells the same of what is owed, and names what was noted by hand', async () => {
+it('shows the same debts on every page, with manually entered ones listed separately', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const get = async (path: string): Promise<Fields> => (await boss('GET', path)).data

@@ -29,7 +29,7 @@ async function tryTrade() {
   return { boss, get, post, stockOf, money, close: service.close }
 }
 
-it('what was sold, partly returned and then taken back leaves neither stock nor money behind', async () => {
+it('restores stock and money when a sale is reversed after partial returns', async () => {
   const { boss, get, post, stockOf, money, close } = await tryTrade()
   const name = '加厚角码 30×30'
   const before = [await stockOf(name), money()]
@@ -56,7 +56,7 @@ it('what was sold, partly returned and then taken back leaves neither stock nor 
   close()
 })
 
-it('sells what lies there under a name that others bear as well, and takes it back into an open warehouse', async () => {
+it('sells the item in stock if several have the same name, and returns it to an open warehouse', async () => {
   const { boss, get, post, close } = await tryTrade()
   const product = { name: '门扣', unit: '个', unit_price: 1 }
   const { id: former } = await post('/factory/products', product)
@@ -74,7 +74,7 @@ it('sells what lies there under a name that others bear as well, and takes it ba
   close()
 })
 
-it('a mistyped price leaves the worth of the stock with its purchase, also when some of it was used', async () => {
+it('restores the stock value when a purchase with a mistyped price is reversed, even if some was used', async () => {
   const { boss, get, post, close } = await tryTrade()
   const { id: material_id } = await post('/factory/materials', { name: '垫圈', unit: '个' })
   const buy = (unit_price: number) =>
@@ -98,7 +98,7 @@ it('a mistyped price leaves the worth of the stock with its purchase, also when 
   close()
 })
 
-it('a sale that waited for a connection belongs to the day on which it was entered', async () => {
+it('dates a delayed sale by the day on which it was entered', async () => {
   const { boss, close } = await tryTrade()
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
   const headers = { entered_at: String(Date.now() - 86_400_000) }
@@ -107,7 +107,7 @@ it('a sale that waited for a connection belongs to the day on which it was enter
   close()
 })
 
-it('cash and debts move by the fen with each purchase, sale, return and payment', async () => {
+it('changes cash and debts to the fen with each purchase, sale, return and payment', async () => {
   const { get, post, money, close } = await tryTrade()
   let before = money()
   /** Changes to cash, receivables and payables since the last call. */
@@ -158,7 +158,7 @@ it('cash and debts move by the fen with each purchase, sale, return and payment'
   close()
 })
 
-it('what is owed is found behind any number of sales that were paid at once', async () => {
+it('lists unpaid sales no matter how many paid ones there are', async () => {
   const { get, post, close } = await tryTrade()
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80 }
   const { id } = await post('/factory/sales', { ...sale, ...CREDIT })
@@ -170,7 +170,7 @@ it('what is owed is found behind any number of sales that were paid at once', as
   close()
 })
 
-it('a customer who owes something stays; one who has paid can go', async () => {
+it('refuses to delete a customer until he has paid', async () => {
   const { boss, get, post, close } = await tryTrade()
   const customer = await post('/factory/customers', { name: '新客户' })
   const { id } = await post('/factory/sales', {
@@ -191,7 +191,7 @@ it('a customer who owes something stays; one who has paid can go', async () => {
   close()
 })
 
-it.each(['客户', '供应商'])('a %s is entered once', async (label) => {
+it.each(['refuses a second %s with the same name', '供应商'])('a %s is entered once', async (label) => {
   const { boss, post, close } = await tryTrade()
   const path = label === '客户' ? '/factory/customers' : '/factory/suppliers'
   const { id } = await post(path, { name: '王老板' })
@@ -203,10 +203,10 @@ it.each(['客户', '供应商'])('a %s is entered once', async (label) => {
   close()
 })
 
-describe('money that was mistyped on a sale or purchase', () => {
+describe('a mistyped payment for a sale or purchase', () => {
   const { boss } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
-  it('is taken back, with formal accounts and without', async () => {
+  it('can be withdrawn, with formal accounts and without', async () => {
     const get = (path: string) => ok(boss('GET', path))
     const wares = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
     const sold = await ok(boss('POST', '/factory/sales', { ...wares, customer_name: '王老板' }))
@@ -231,7 +231,7 @@ describe('money that was mistyped on a sale or purchase', () => {
   })
 })
 
-it('a corrected name stands wherever its bearer owes something, and no money came in tomorrow', async () => {
+it('updates a corrected name in all debts, and refuses payments dated in the future', async () => {
   const { boss, get, post, close } = await tryTrade()
   const customer = await post('/factory/customers', { name: '王老版' })
   const sale = { product_name: '旧货架', quantity: 1, unit_price: 80, customer_id: customer.id, ...CREDIT }
@@ -249,7 +249,7 @@ it('a corrected name stands wherever its bearer owes something, and no money cam
   close()
 })
 
-it('the file of sales runs no formula and says when it lacks some', async () => {
+it('exports sales without executable formulas, and says if some are missing', async () => {
   const service = createTestService()
   const { data } = await service.request('POST', '/independent/login-by-id', {
     id: '13800000002',
