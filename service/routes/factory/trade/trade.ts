@@ -78,7 +78,7 @@ function purchase(ask: Ask): AllFields<PurchaseOrder> {
 }
 
 /** Recalculates the average cost of the stock as if the reversed purchase had never happened. */
-function priceAnew(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
+function recalculateCost(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
   const where = { material_id: Number(material_id), warehouse_id: Number(warehouse_id) }
   const [place] = ownRows(ask, 'inventory', where)
   const lines = ownRows(ask, 'inventory_log', { ...where, created_at: since(created_at) })
@@ -164,7 +164,7 @@ function reverse(ask: Ask, side: Side): Shown {
   unbookDocument(ask, row.id)
   audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
   const reversed = ask.db.change(side, row.id, { status: 'reversed', settled_at: now() })
-  if (side === 'purchase' && moved) priceAnew(ask, row)
+  if (side === 'purchase' && moved) recalculateCost(ask, row)
   return showTrade(reversed)
 }
 
@@ -206,7 +206,7 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
 /**
  * The message after a return. The refund reduces the customer's debt first, and only the rest is paid out.
  */
-const saysOfReturn = (settled: number, paidBack: number) =>
+const returnMessage = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
 function takeReturn(ask: Ask): SaleReturned {
@@ -244,7 +244,7 @@ function takeReturn(ask: Ask): SaleReturned {
   ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
   noteSettled(ask, 'sale', row.id)
   const settled = yuanOf(refund - fenOf(paid_back))
-  return { refund_amount, ...(settled > 0 && { message: saysOfReturn(settled, paid_back) }) }
+  return { refund_amount, ...(settled > 0 && { message: returnMessage(settled, paid_back) }) }
 }
 
 /** The data for printing a sale. */
