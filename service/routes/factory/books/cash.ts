@@ -27,12 +27,15 @@ interface BossAccount {
   factory_id: number
   name: string
   type: string
-  /** What is in it now; each entry and transfer moves it. */
+  /** The current balance, which entries and transfers change. */
   fen: number
   status: 'active' | 'archived'
-  /** One of those in use: the one that a new entry begins with. */
+  /** Whether new entries use this account by default. One active account is the default. */
   is_default: 0 | 1
-  /** Of the last transfer out of it: by this a phone knows what it could not hear the answer to. */
+  /**
+   * Key of the latest transfer from this account. It tells a client whose response was lost that the transfer
+   * was stored.
+   */
   idempotency_key: string
 }
 
@@ -56,14 +59,14 @@ export interface BossEntry extends CategoryAsBooked {
   /** "YYYY-MM-DD HH:mm:ss" */
   transaction_date: string
   note: string
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the client recognise an entry whose response was lost. */
   idempotency_key: string
 }
 
-/*
- * The small cash that a boss notes down by hand, purse by purse. It is a book beside the factory's own (`factoryBook`):
- * no sale, purchase or wage enters it, and nothing of it counts in profit, cash flow or the formal accounts. So money that
- * stands in a document and was noted here as well still counts once in each.
+/**
+ * Small cash that the boss records by hand. It is separate from the factory's own book (`factoryBook`): it
+ * contains no sales, purchases or wages, and doesn't count in profit, cash flow or the formal accounts. Money
+ * that is also recorded in a document counts once in each.
  */
 
 const MOST = 10_000_000_000
@@ -72,7 +75,7 @@ export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
 
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 
-/** An edit sends the balance as `initial_balance`, and tells by the same name which one it saw. */
+/** Contains the balance twice, because edits and their snapshots send it as `initial_balance`. */
 const accountView = ({
   fen,
   ...account
@@ -83,13 +86,13 @@ const accountView = ({
 })
 const isActive = ({ status }: BossAccount) => status === 'active'
 
-/** Those in use first, and of them the one that entries begin with. */
+/** Active accounts first, starting with the default one. */
 export const accountsOf = (ask: Ask) =>
   ownRows(ask, 'boss_account')
     .sort((a, b) => Number(isActive(b)) - Number(isActive(a)) || b.is_default - a.is_default || a.id - b.id)
     .map(accountView)
 
-/** One account in use is the default, whatever became of the last one. */
+/** Keeps exactly one active account as the default: the chosen one, the current default, or the first. */
 function settleDefault(ask: Ask, chosen?: number) {
   const accounts = ownRows(ask, 'boss_account')
   const inUse = accounts.filter(isActive)
@@ -110,7 +113,7 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
   const fields = {
     name: text(name, 'word') || refuse('请输入账户名称'),
     type: ACCOUNT_TYPES.includes(text(type)) ? text(type) : refuse('请选择账户类型'),
-    // What somebody counted is what is there, whatever was booked before.
+    // A balance counted by the boss replaces the calculated one.
     fen: before && initial_balance === undefined ? before.fen : balanceFen(initial_balance),
     status: status === 'archived' ? ('archived' as const) : ('active' as const),
   }
@@ -127,8 +130,8 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
 }
 
 /**
- * An account that takes entries. What was entered on a phone before the account was archived or deleted is booked all the
- * same, as long as there is a line.
+ * Returns an account that accepts entries. A delayed entry is accepted if the account was active when it was
+ * made, even if it has been archived or deleted since.
  */
 function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
   const account = ask.rowThen('boss_account', number(id) || refuse(demand))
@@ -136,7 +139,7 @@ function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
   return isActive(account) ? account : refuse(`账户「${account.name}」已归档，请先取消归档`)
 }
 
-/** An account that was deleted since has nothing left to move. */
+/** Changes the balance of an account; does nothing if it was deleted. */
 function move(ask: Ask, accountId: number, fen: number) {
   const account = ask.db.get('boss_account', accountId)
   if (account) ask.db.change('boss_account', accountId, { fen: account.fen + fen })
@@ -145,7 +148,7 @@ function move(ask: Ask, accountId: number, fen: number) {
 function transfer(ask: Ask) {
   needBoss(ask)
   const { from_account_id, to_account_id, amount, note } = ask.body
-  // Into an account that is gone the money would vanish.
+  // Both accounts must still exist, or the money would disappear.
   const purse = (id: unknown, demand: string) =>
     own(ask, 'boss_account', openAccount(ask, id, demand).id, '账户已删除，请重新选择')
   const from = purse(from_account_id, '请选择转出账户')
@@ -201,7 +204,7 @@ export const entryView = ({ fen, ...entry }: Row<BossEntry>): AllFields<Bookkeep
 })
 const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
 
-/** An entry keeps the category that it has, also when that is gone. */
+/** Returns the category of an entry. An unchanged category stays, even if it was deleted. */
 export function bookedCategory(
   ask: Ask,
   type: EntryType,
@@ -219,7 +222,7 @@ export function bookedCategory(
 function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idempotency_key'> {
   const sent = { ...before, ...ask.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
-  /** A day without a time keeps the time that the entry has. */
+  /** If only a day is sent, the entry keeps its time. */
   const usual = before?.transaction_date ?? ask.enteredAt
   return {
     type,
@@ -278,7 +281,7 @@ function answerEntries(api: Api) {
   })
 }
 
-/** What a boss keeps by hand beside the factory's documents: purses, and what came into them and went out. */
+/** Endpoints for the boss's small cash: accounts, transfers and entries. */
 export function answerCash(api: Api) {
   answerAccounts(api)
   answerEntries(api)

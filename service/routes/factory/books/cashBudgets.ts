@@ -68,7 +68,7 @@ function checkedBudget(ask: Ask, before?: Row<BossBudget>): BossBudget {
   return budget
 }
 
-/** What a category of the small cash may cost in a month or a year. */
+/** Endpoints for monthly and yearly budgets of small cash categories. */
 export function answerCashBudgets(api: Api) {
   const asked = (ask: Ask) => {
     needBoss(ask)

@@ -15,7 +15,7 @@ import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { accountsOf, type BossEntry, entryView } from './cash'
 import { budgetsOf } from './cashBudgets'
 
-/** First and last day of the day, week (from Monday), month or year that is asked for. */
+/** First and last day of the requested day, week (from Monday), month or year. */
 function periodAsked({ period, date = '' }: Ask['query']): [from: string, until: string] {
   const asked = date || today()
   const day = isDay(asked) ? asked : ''
@@ -37,13 +37,13 @@ const totals = (entries: BossEntry[]): BookkeepingTotals => {
   return { income: of('income'), expense: of('expense') }
 }
 
-/** Income and spending of a day, week, month or year. */
+/** Income and expenses of the requested period. */
 export function periodStatistics(ask: Ask) {
   needBoss(ask)
   return totals(entriesIn(ask, periodAsked(ask.query)))
 }
 
-/** By day, of a year by month, as far as it has come; nothing where nothing was booked. */
+/** Income and expenses per day, or per month of a year, up to today. Empty if there are no entries. */
 function trend(ask: Ask): BookkeepingTrendPoint[] {
   needBoss(ask)
   const [from, until] = periodAsked(ask.query)
@@ -62,7 +62,7 @@ function trend(ask: Ask): BookkeepingTrendPoint[] {
   })
 }
 
-/** What was spent on each category, the most first. */
+/** Expenses per category, largest first. */
 function spending(ask: Ask) {
   needBoss(ask)
   const spent = entriesIn(ask, periodAsked(ask.query)).filter(({ type }) => type === 'expense')
@@ -79,7 +79,7 @@ function spending(ask: Ask) {
     .sort((a, b) => b.total - a.total)
 }
 
-/** The month, and what there is now, on one page. */
+/** This month's totals, with the budgets, accounts and latest entries. */
 function overview(ask: Ask): BookkeepingSummary {
   needBoss(ask)
   const month = today().slice(0, 7)
@@ -92,7 +92,7 @@ function overview(ask: Ask): BookkeepingSummary {
   }
 }
 
-/** Sums of what the boss has noted by hand. */
+/** Endpoints for statistics of the small cash. */
 export function answerCashStatistics(api: Api) {
   api.get('/bookkeeping/stats/trend', trend)
   api.get('/bookkeeping/stats/category', spending)

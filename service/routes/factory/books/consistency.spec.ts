@@ -11,7 +11,7 @@ it('finds nothing wrong in sound books, and names the stock and the debt that ar
   const { id } = (await boss('POST', '/factory/sales', sale)).data
   await boss('POST', `/factory/sales/${id}/return`, { return_qty: 2 })
   await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 1 })
-  // Milligrams that add up to just about half of the last decimal shown.
+  // Milligrams that add up to about half of the last decimal shown.
   const { data: dye } = await boss('POST', '/factory/materials', { name: '染料', unit: '千克' })
   const [{ id: warehouse_id }] = (await boss('GET', '/factory/warehouses')).data.list
   for (const quantity of [0.2, -0.00055])

@@ -9,7 +9,7 @@ import { openAgainstAccount } from './financialStatements'
 
 type Checked = AllFields<ConsistencyCheck> & { issues: string[] }
 
-/** What lies in each warehouse is what has come and gone there. */
+/** Checks that the stock equals the sum of its movements. */
 function stockAgainstMoves(books: Books): Checked {
   const warehouses = byId(ownRows(books, 'warehouse'))
   const rows = ownRows(books, 'inventory')
@@ -29,7 +29,7 @@ function stockAgainstMoves(books: Books): Checked {
   }
 }
 
-/** What is open of sales, purchases, wages or advances is what their account says, whatever day they bear. */
+/** Checks that the open documents of one kind equal the balance of their account, including future dates. */
 function debtsAgainstAccount(books: Books, kind: string, name: string): Checked[] {
   const compared = openAgainstAccount(books, kind, '9999-12')
   if (compared.status === 'unavailable') return []

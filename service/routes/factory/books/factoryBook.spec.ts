@@ -37,7 +37,7 @@ it('one list of money gives what every page says is earned, owed and paid', asyn
   }
   const start = await agree()
 
-  // A third of a fen is left over by each return: together they give back what was paid.
+  // The rounding differences of several returns must not add up.
   const terms = { payment_mode: 'credit', payment_days: 30 }
   const sale = await post('/factory/sales', {
     product_name: '旧货架',
@@ -54,7 +54,7 @@ it('one list of money gives what every page says is earned, owed and paid', asyn
   const returned = sum(await Promise.all(refunds), fenOf)
   const after = await agree()
   expect(after.revenue).toBe(start.revenue - 10001 + returned)
-  // 60.00 came in for goods that are worth 33.34 now; the rest went back.
+  // 60.00 was received for goods that are worth 33.34 now, so the rest was refunded.
   expect(after.cash).toBe(start.cash + 10001 - returned)
   expect(after.receivable).toBe(start.receivable)
 
@@ -68,7 +68,7 @@ it('one list of money gives what every page says is earned, owed and paid', asyn
   const last = await agree()
   expect([last.purchases - after.purchases, last.cash - after.cash]).toEqual([9000, -5000])
 
-  // Of the month under way a salary has cost only its days so far.
+  // In the current month, a salary has only cost the days so far.
   const past = months.slice(0, -1)
   const reports = await Promise.all(past.map((month) => get(`/salary/report?month=${month}`)))
   const due = read().filter(

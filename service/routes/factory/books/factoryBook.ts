@@ -7,9 +7,9 @@ import { peopleToPay } from '../pay/payLines'
 import { wagesOf } from '../pay/statements'
 
 /**
- * All money that a factory earned, spent, got and paid in some days, as one list. Profit, cash flow and what is owed are
- * sums over it, so that they agree. Reversed documents never were; what comes back of a sale counts on that day; a month's
- * wages count on its last day, or today. Whoever needs only some kinds of documents names them.
+ * All money movements of a factory in a period, or only those of the given kinds of documents. Profit, cash
+ * flow and debts are sums of this list, so they always agree. Reversed documents are excluded, returns count
+ * on their own day, and wages count on the last day of their month, or today if that is earlier.
  */
 export function factoryBook(
   books: Books,
@@ -44,8 +44,8 @@ export function factoryBook(
 }
 
 /**
- * What a month costs in wages, person by person; an advance is a part that was paid before. While the month is under way, a
- * salary counts by the day.
+ * Wage costs of a month by person, including advances, which pay a part early. In the current month, salaries
+ * count up to today.
  */
 export function labourOf(books: Books, month: string) {
   if (month > monthOf(today())) return []
@@ -57,14 +57,14 @@ export function labourOf(books: Books, month: string) {
   })
 }
 
-/** The money that a month's wages move. */
+/** The money movements of a month's wages. */
 export const labourMoney = (salary_month: string, labour: ReturnType<typeof labourOf>) =>
   labour.flatMap(({ person, pay, ahead }) => {
     const net_amount = yuanOf(fenOf(pay.net_amount) - ahead)
     return moneyOf.wages({ ...pay, net_amount, user_id: person.id, name: person.nickname, salary_month })
   })
 
-/** What the months that end in these days cost in wages. */
+/** The wage movements whose date lies in this period. */
 const wages = (books: Books, from: string, until: string) =>
   monthsBetween(from, until)
     .flatMap((month) => labourMoney(month, labourOf(books, month)))
@@ -74,7 +74,10 @@ const CASH = /^10/
 const EXPENSE = /^66/
 const WAGES = '2211'
 
-/** Rent, electricity and the like, of which only a voucher tells. One about wages or a document would count these twice. */
+/**
+ * Expenses that only have a voucher, such as rent. Excludes vouchers for documents and wages, which would
+ * count twice.
+ */
 function expenses(books: Books, from: string, until: string) {
   const accounts = byId(ownRows(books, 'ledger_account'))
   const movements: Movement[] = []
@@ -93,12 +96,12 @@ function expenses(books: Books, from: string, until: string) {
   return movements
 }
 
-/** The documents that decide about profit. */
+/** The documents that affect the profit, except wages. */
 export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 
-/** Profit and what it is made of, in fen. What was paid without a purchase is an expense of another kind. */
+/** Profit and its parts, in fen. Money paid without a purchase counts as other costs. */
 export function profitOf(movements: Movement[]) {
   const sums = accountSums(movements)
   const unbought = accountSums(movements.filter(({ document }) => document !== 'purchase')).purchases ?? 0

@@ -20,7 +20,7 @@ import type { Side } from '../trade/sides'
 import { PAID_OUT_ADVANCES } from '../base/money'
 import { ledgerOf } from './ledger'
 
-/** The accounts of each part of the statements, by how their codes begin. */
+/** The accounts of each part of the statements, by the start of their codes. */
 const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
@@ -73,7 +73,7 @@ function incomeStatement(ledger: LedgerRow[]): AllFields<IncomeStatement> {
 }
 
 function balanceSheet(ledger: LedgerRow[]): AllFields<BalanceSheet> {
-  // What the year has earned so far belongs to the owner already.
+  // This year's profit is already part of the equity.
   const profit = ending(among(ledger, PROFIT))
   const whole = ledger.map((row) =>
     row.code === RUNNING_PROFIT ? { ...row, ending: row.ending + profit } : row,
@@ -97,7 +97,7 @@ function balanceSheet(ledger: LedgerRow[]): AllFields<BalanceSheet> {
   }
 }
 
-/** What came to the cash accounts and left them, by what stands against it in each voucher. */
+/** Changes to the cash accounts, classified by the other accounts of each voucher. */
 function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): AllFields<CashFlowStatement> {
   const codes = new Map(ledger.map(({ id, code }) => [id, code]))
   const flows = { operating: [0, 0], investing: [0, 0], financing: [0, 0] }
@@ -133,7 +133,7 @@ function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): AllFields<Cash
 const owed = (side: Side) => (books: Books) =>
   sum(openDebts(books, side), ({ unpaid_amount }) => fenOf(unpaid_amount))
 
-/** What is open of each kind of document, in fen, and the account that tells the same. */
+/** The open amount of each kind of document in fen, and the account whose balance must be equal. */
 const RECONCILED = {
   receivable: { account: '1122', sign: 1, openFen: owed('sale') },
   payable: { account: '2202', sign: -1, openFen: owed('purchase') },
@@ -156,7 +156,10 @@ const RECONCILED = {
   },
 }
 
-/** Whether the open documents come to what their account says. What was open in a past month is not known any more. */
+/**
+ * Compares open documents with the balance of their account. Unavailable for past months, because only
+ * current debts are known.
+ */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
   const { account, sign, openFen } =
     RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
@@ -177,7 +180,7 @@ export function answerFinancialStatements(api: Api) {
     api.get(`/factory/finance/reports/${name}`, (ask) => {
       const period = monthAsked({ month: ask.query.period ?? '' })
       const ledger = ledgerOf(ask, period)
-      // Zeros would read as if nothing had been sold.
+      // Zeros would look as if nothing had been sold.
       if (!ledger.length) refuse('财务数据暂不可用，请先初始化科目与期间')
       return { period, ...of(ledger, ask, period) }
     })

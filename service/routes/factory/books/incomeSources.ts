@@ -7,7 +7,9 @@ import { EARNED, SOLD, SPENT } from './financialStatements'
 import type { Movement, Source } from '../base/money'
 import type { Voucher } from '../base/posting'
 
-/** Wages are told apart from what was bought, though both are in one account. */
+/**
+ * The lines of the income statement. Wages and purchases are separate lines, although they share an account.
+ */
 const LINES = { revenue: '收入', cost: '成本', labor: '人工', expense: '期间费用' }
 function lineOf(code: string, document: Voucher['document']) {
   if (EARNED.test(code)) return 'revenue'
@@ -15,7 +17,7 @@ function lineOf(code: string, document: Voucher['document']) {
   return SPENT.test(code) ? 'expense' : undefined
 }
 
-/** The pages that show what a voucher was written for, and that very document where they can. */
+/** The page that shows the document of a voucher, with the document selected if the page supports it. */
 const DOCUMENT_PAGES: Partial<Record<Movement['document'], (id: number, month: string) => string>> = {
   sale: (id) => `/factory/sales?id=${id}`,
   sale_return: () => '/factory/sales',
@@ -27,7 +29,7 @@ const DOCUMENT_PAGES: Partial<Record<Movement['document'], (id: number, month: s
 export const pageOf = (document: Movement['document'] | null | undefined, id: number, month: string) =>
   (document && DOCUMENT_PAGES[document]?.(id, month)) ?? `/factory/finance/vouchers?period=${month}`
 
-/** The vouchers behind each line of a month's income statement: together they come to its figures. */
+/** The vouchers behind each line of a month's income statement. They add up to its amounts. */
 function incomeSources(ask: Ask) {
   const period = monthAsked({ month: ask.query.period ?? '' })
   const accounts = byId(ownRows(ask, 'ledger_account'))

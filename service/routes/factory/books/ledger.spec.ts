@@ -12,7 +12,7 @@ async function tryAccounts() {
   const boss = await service.as('13800000002')
   const get = async (path: string) => (await boss('GET', path)).data
   const report = (name: string) => get(`${finance}/reports/${name}?period=${period}`)
-  /** A month's income statement, which is what the documents behind it come to. */
+  /** A month's income statement. Checks that the documents behind it add up to the same amounts. */
   const income = async (month = period) => {
     const statement = await get(`${finance}/reports/income-statement?period=${month}`)
     const { lines } = await get(`/finance/reports/income-statement/sources?period=${month}`)
@@ -37,7 +37,7 @@ async function tryAccounts() {
   return { ...service, boss, get, report, income, draft }
 }
 
-/** The same "random" numbers in each run. */
+/** A random number generator that gives the same numbers in each run. */
 function dice(seed: number) {
   return (sides: number) => {
     seed = (seed * 48271) % 2147483647
@@ -133,7 +133,7 @@ it('a credit sale, its two equal returns and two receipts are in the accounts to
   await give()
   expect(await moved()).toEqual([101, 0, 101])
   await receive(0.5, 'first')
-  // Its answer got lost, and it comes again.
+  // Its response was lost, so the client sends it again.
   await receive(0.5, 'first')
   expect(await moved()).toEqual([101, 50, 51])
   await receive(0.51, 'second')
@@ -196,7 +196,7 @@ it('a voucher counts once it is posted, each step follows the one before, and a 
   expect(await step('post')).toBe(409)
   expect([await step('submit'), await step('reject'), await step('approve')]).toEqual([200, 400, 200])
   expect(await spent()).toBe(before)
-  // The second press of somebody who got no answer books nothing more.
+  // Repeating the step after a lost response books nothing more.
   expect([await step('post'), await step('post')]).toEqual([200, 200])
   expect(await spent()).toBe(before + 12_345)
   const reason = { reason: '重复入账' }
@@ -229,7 +229,7 @@ it('a sale that stands keeps its voucher; deleted, it takes the claim along', as
   })
   expect(await claim()).toMatchObject({ detailCents: before + 8000, status: 'balanced' })
 
-  // A receipt that was mistyped is deleted nowhere else, and goes with its voucher.
+  // A mistyped receipt is deleted with its voucher.
   await boss('POST', `/factory/sales-receivables/${id}/receive`, { amount: 80 })
   expect(await claim()).toMatchObject({ detailCents: before, status: 'balanced' })
   expect((await boss('DELETE', `/factory/sales/${id}`, {})).message).toContain('「会计凭证」')
@@ -237,7 +237,7 @@ it('a sale that stands keeps its voucher; deleted, it takes the claim along', as
   expect(await claim()).toMatchObject({ detailCents: before + 8000, status: 'balanced' })
 
   await boss('DELETE', `/factory/sales/${id}`, {})
-  // Nor can the claim be brought back by countering what took it away.
+  // Reversing that voucher can't restore the debt either.
   expect((await counter()).status).toBe(400)
   expect(await claim()).toMatchObject({ detailCents: before, status: 'balanced' })
   close()
@@ -267,7 +267,7 @@ it('takes no voucher that is unbalanced, in fractions, on a heading, or in a mon
   expect((await boss('POST', '/factory/sales', sale)).status).toBe(400)
   expect(await sales()).toBe(before)
 
-  // A year that is set up again stays closed.
+  // Initializing the year again doesn't reopen its months.
   await boss('POST', `${finance}/periods/init`, { year: Number(businessDate.slice(0, 4)) })
   expect((await boss('POST', '/factory/sales', sale)).status).toBe(400)
 

@@ -18,10 +18,10 @@ const CHART =
   4104 利润分配,5001 生产成本,6001 主营业务收入,6301 营业外收入,6401 主营业务成本,6601 销售费用,6602 管理费用,6603 财务费用`
     .split(',')
     .map((account) => account.trim().split(' ') as [code: string, name: string])
-/** It only heads the accounts whose codes begin with its own. */
+/** Accounts that only group those whose codes begin with theirs. */
 const HEADINGS = ['2221']
 
-/** The chart of accounts; when it is new, everything that the factory has traded and paid so far is booked. */
+/** Returns the chart of accounts. If there is none yet, creates it and books all earlier documents. */
 export function openAccounts(books: Books) {
   const { db, factoryId } = books
   const known = ownRows(books, 'ledger_account')
@@ -56,14 +56,17 @@ export function openAccounts(books: Books) {
   return ownRows(books, 'ledger_account')
 }
 
-/** The twelve months of a year; those that are there stay as they are. */
+/** Returns the twelve accounting months of a year, creating those that are missing. */
 export const openYear = (books: Books, year: number) =>
   monthsOfYear(year).map((month) => ledgerMonth(books, month))
 
 const PROFIT = /^6/
 const RETAINED = '4104'
 
-/** What stood in each account before a month, and what the month brought. The profit of former years is retained. */
+/**
+ * Opening balance, changes and closing balance of each account in a month. Profits of former years count as
+ * retained.
+ */
 export function ledgerOf(books: Books, period: string) {
   const accounts = ownRows(books, 'ledger_account').sort((one, other) => one.code.localeCompare(other.code))
   const byAccount = byId(accounts)

@@ -70,21 +70,24 @@ function draftVoucher(ask: Ask) {
   )
 }
 
-/** Where a document is taken back, and its voucher with it. */
+/** The page on which a document is deleted, which also reverses its voucher. */
 const UNDONE_AT: Partial<Record<string, string>> = {
   sale: '「销售管理」',
   sale_return: '「销售管理」',
   purchase: '「采购管理」',
 }
-/** What nobody can delete elsewhere goes with its voucher. */
+/** Documents that can only be deleted by reversing their voucher. */
 const UNDONE_HERE: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
   receipt: (ask, id) => takeBackPayment(ask, 'sale', id),
   payment: (ask, id) => takeBackPayment(ask, 'purchase', id),
-  // Earlier versions booked repairs.
+  // Earlier versions created vouchers for repairs.
   maintenance: (ask, id) => ask.db.change('maintenance', id, { cost: 0 }),
 }
 
-/** Countered here alone, a voucher would leave its document standing: the customer still owes, the books know nothing. */
+/**
+ * Refuses to reverse only the voucher of a document, because the document would still count, for example as a
+ * debt.
+ */
 function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   if (!document) return
   const place = document_id && UNDONE_AT[document]
