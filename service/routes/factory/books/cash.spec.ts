@@ -16,7 +16,7 @@ const category = async (name: string) =>
   (await read('categories')).find((each: Fields) => each.name === name).id as number
 const month = () => read(`stats?period=month&date=${today().slice(0, 7)}`)
 
-it('moves the balance and the month with each entry, its correction and its end', async () => {
+it('updates the balance and the month’s totals when an entry is added, changed or deleted', async () => {
   const [card, purse] = [await newAccount('测试卡', 100), await newAccount('零钱包', 20)]
   const before = await month()
   const bought = { type: 'expense', category_id: await category('购物'), account_id: card.id, note: '' }
@@ -34,7 +34,7 @@ it('moves the balance and the month with each entry, its correction and its end'
   expect(await month()).toEqual(before)
 })
 
-it('transfers whole or not at all, and neither earns nor spends by it', async () => {
+it('transfers the whole amount or nothing, and counts it neither as income nor as an expense', async () => {
   const [from, to, old] = [
     await newAccount('转出', 100),
     await newAccount('转入', 0),
@@ -57,7 +57,7 @@ it('transfers whole or not at all, and neither earns nor spends by it', async ()
   expect(await month()).toEqual(before)
 })
 
-it('keeps the balance when an account is renamed, and takes a counted one only in place of the one that was seen', async () => {
+it('keeps the balance when an account is renamed, and refuses a counted balance that is based on an outdated one', async () => {
   const account = await newAccount('工资卡', 100)
   const change = (body: Fields) => boss('PUT', `/bookkeeping/accounts/${account.id}`, body)
   await add('transactions', {
@@ -74,7 +74,7 @@ it('keeps the balance when an account is renamed, and takes a counted one only i
   expect(await balanceOf(account)).toBe(90)
 })
 
-it('counts what has waited on the phone for its own day, also on an account archived since', async () => {
+it('stores delayed entries on their own day, even if the account has been archived since', async () => {
   const account = await newAccount('备用金', 100)
   const yesterday = addDays(today(), -1)
   const entry = { type: 'expense', category_id: await category('购物'), account_id: account.id, amount: 5 }
@@ -91,7 +91,7 @@ it('counts what has waited on the phone for its own day, also on an account arch
   expect(await balanceOf(account)).toBe(95)
 })
 
-it('tells how far a budget is spent, and adds up days and categories to the same figures', async () => {
+it('shows how much of a budget is spent, with equal totals by day and by category', async () => {
   const [account, education] = [await newAccount('学费卡', 1000), await category('教育')]
   const budget = await add('budgets', { category_id: education, amount: 100, period: 'monthly' })
   expect(budget).toMatchObject({ category_name: '教育', spent: 0, is_over_budget: false })
@@ -112,7 +112,7 @@ it('tells how far a budget is spent, and adds up days and categories to the same
   }
 })
 
-it('is the boss’s alone', async () => {
+it('is only accessible to the boss', async () => {
   const finance = as('13800000005')
   for (const path of ['accounts', 'transactions', 'budgets', 'overview', 'stats?period=day'])
     expect((await finance('GET', `/bookkeeping/${path}`)).status).toBe(403)

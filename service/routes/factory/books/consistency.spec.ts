@@ -3,7 +3,7 @@ import { openDatabase } from '../../../database'
 import { createTestService } from '../../../testService'
 import { consistencyOf } from './consistency'
 
-it('finds nothing wrong in sound books, and names the stock and the debt that are off', async () => {
+it('finds nothing in correct data, and names a wrong stock and a wrong debt', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const credit = { payment_mode: 'credit', payment_days: 30 }

@@ -6,7 +6,7 @@ import { createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from './factoryBook'
 
-it('one list of money gives what every page says is earned, owed and paid', async () => {
+it('adds up to the revenue, debts and payments that every page shows', async () => {
   const service = createTestService()
   const boss = await service.as('13800000002')
   const months = lastMonths(4)

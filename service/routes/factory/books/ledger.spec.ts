@@ -45,7 +45,7 @@ function dice(seed: number) {
   }
 }
 
-it('the balance sheet balances after 1,000 random documents, and the accounts agree with what is owed', async () => {
+it('balances after 1,000 random documents, with accounts that equal the open debts', async () => {
   const { boss, get, report, draft, close } = await tryAccounts()
   const throwDice = dice(20270101)
   const open: { path: string; settle: string; debts: string; id: number }[] = []
@@ -108,7 +108,7 @@ it('the balance sheet balances after 1,000 random documents, and the accounts ag
   close()
 }, 120_000)
 
-it('a credit sale, its two equal returns and two receipts are in the accounts to the fen after each', async () => {
+it('books a credit sale, its returns and its receipts to the fen', async () => {
   const { boss, get, report, income, close } = await tryAccounts()
   const look = async () => {
     const [{ revenueCents }, flow, debt] = [
@@ -141,7 +141,7 @@ it('a credit sale, its two equal returns and two receipts are in the accounts to
   close()
 })
 
-it('wages and advances are in the accounts to the fen, whatever becomes of a statement', async () => {
+it('books wages and advances to the fen when statements are locked, unlocked, approved and paid', async () => {
   const { boss, as, get, report, income, close } = await tryAccounts()
   const month = addDays(`${period}-01`, -1).slice(0, 7)
   const statements = async (): Promise<Fields[]> =>
@@ -186,7 +186,7 @@ it('wages and advances are in the accounts to the fen, whatever becomes of a sta
   close()
 })
 
-it('a voucher counts once it is posted, each step follows the one before, and a reversal takes it back', async () => {
+it('counts a voucher once it is posted, requires its steps in order, and reverses it', async () => {
   const { boss, report, draft, close } = await tryAccounts()
   const spent = async () => (await report('income-statement')).periodExpenseCents
   const before = await spent()
@@ -207,7 +207,7 @@ it('a voucher counts once it is posted, each step follows the one before, and a 
   close()
 })
 
-it('a sale that stands keeps its voucher; deleted, it takes the claim along', async () => {
+it('refuses to reverse only the voucher of a sale, and removes the debt when the sale is deleted', async () => {
   const { boss, get, close } = await tryAccounts()
   const claim = async () => await get(`${finance}/reconciliation/receivable`)
   const before = (await claim()).detailCents
@@ -243,7 +243,7 @@ it('a sale that stands keeps its voucher; deleted, it takes the claim along', as
   close()
 })
 
-it('takes no voucher that is unbalanced, in fractions, on a heading, or in a month that is closed', async () => {
+it('refuses vouchers that are unbalanced, in fractions, on a heading or in a closed month', async () => {
   const { boss, as, get, draft, close } = await tryAccounts()
   const closed = ((await get(`${finance}/periods`)) as Fields[]).filter(({ status }) => status === 'closed')
   expect(closed).toHaveLength(12)
@@ -277,7 +277,7 @@ it('takes no voucher that is unbalanced, in fractions, on a heading, or in a mon
   close()
 })
 
-it('a factory without accounts hears so in place of zeros; once opened, they hold what was sold before', async () => {
+it('refuses statements without accounts, and books earlier sales when the accounts are created', async () => {
   const service = createTestService()
   const founder = '13800000001'
   await (
