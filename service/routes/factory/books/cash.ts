@@ -140,7 +140,7 @@ function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
 }
 
 /** Changes the balance of an account; does nothing if it was deleted. */
-function move(ask: Ask, accountId: number, fen: number) {
+function changeBalance(ask: Ask, accountId: number, fen: number) {
   const account = ask.db.get('boss_account', accountId)
   if (account) ask.db.change('boss_account', accountId, { fen: account.fen + fen })
 }
@@ -156,9 +156,9 @@ function transfer(ask: Ask) {
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
   const fen = amountAsked(amount, '请输入金额')
   if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ${fenText(from.fen)}`)
-  move(ask, from.id, -fen)
+  changeBalance(ask, from.id, -fen)
   ask.db.change('boss_account', from.id, { idempotency_key: ask.writeKey })
-  move(ask, to.id, fen)
+  changeBalance(ask, to.id, fen)
   const { id } = ask.db.insert('boss_transfer', {
     factory_id: ask.factoryId,
     from_account_id: from.id,
@@ -261,22 +261,22 @@ function answerEntries(api: Api) {
       ...checkedEntry(ask),
       idempotency_key: ask.writeKey,
     })
-    move(ask, entry.account_id, effectOf(entry))
+    changeBalance(ask, entry.account_id, effectOf(entry))
     return entryView(entry)
   })
   api.put('/bookkeeping/transactions/:id', (ask) => {
     const before = asked(ask)
     ask.needUnchanged(entryView(before))
     const entry = ask.db.change('boss_entry', before.id, checkedEntry(ask, before))
-    move(ask, before.account_id, -effectOf(before))
-    move(ask, entry.account_id, effectOf(entry))
+    changeBalance(ask, before.account_id, -effectOf(before))
+    changeBalance(ask, entry.account_id, effectOf(entry))
     return entryView(entry)
   })
   api.delete('/bookkeeping/transactions/:id', (ask) => {
     const entry = asked(ask)
     ask.needSeen(entry, entryView(entry))
     ask.db.remove('boss_entry', entry.id)
-    move(ask, entry.account_id, -effectOf(entry))
+    changeBalance(ask, entry.account_id, -effectOf(entry))
     return { id: entry.id }
   })
 }
