@@ -21,10 +21,10 @@ import { wagesByPerson } from './wages'
 
 const BEST_SHOWN = 10
 
-/** The months of a year that have begun. */
+/** The months of a year, up to the current one. */
 const monthsOf = (year: string) => monthsOfYear(year).filter((month) => month <= monthOf(today()))
 
-/** Without the months before anything was recorded. */
+/** Removes the months before the first one with data. */
 function fromTheFirst<Row extends { month: string }>(rows: Row[]) {
   const isRecorded = (row: Row) => Object.entries(row).some(([key, value]) => key !== 'month' && value)
   const first = rows.findIndex(isRecorded)
@@ -47,7 +47,7 @@ function business(books: Books, year: string, wages: Labour): AnnualDomains['bus
   }
 }
 
-/** Everybody's wages, month by month: what several parts of the year are sums of. */
+/** Everyone's wages by month, from which several parts of the report are calculated. */
 const labourIn = (books: Books, months: string[]) =>
   months.map((month) => {
     const labour = labourOf(books, month)
@@ -55,7 +55,7 @@ const labourIn = (books: Books, months: string[]) =>
   })
 type Labour = ReturnType<typeof labourIn>
 
-/** What was paid for work and time, by the way that was agreed for it; and what came or went beside it. */
+/** Wages by pay type, with other income and deductions as separate entries. */
 function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
   const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0 }
   const beside = { other_income: 0, deducted: 0, unknown: 0 }
@@ -76,7 +76,10 @@ function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
   return Object.fromEntries(told.map(([mode, amount]) => [mode, yuanOf(amount)]))
 }
 
-/** What each person earned and got in the year, the most first; only of those whose wages the asker may know. */
+/**
+ * What each person earned and received in the year, highest first. Contains only people whose wages the asker
+ * may see.
+ */
 function incomeByPerson(ask: Ask, wages: Labour) {
   const sight = peopleWithVisibleWages(ask)
   const people = groupBy(
@@ -141,7 +144,7 @@ function attendance(books: Books, year: string, wages: Labour): AnnualDomains['a
 
 const TRANSFERS = ['transfer_in', 'transfer_out']
 
-/** What came, went and was left, in the unit that most movements are counted in, and then in each of them. */
+/** Movements and closing stock of a year, in the most frequent unit and then in each unit. */
 function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inventory'] {
   const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
   const units = new Map(stock.map(({ id, unit }) => [id, unit]))
@@ -194,14 +197,17 @@ function trade(books: Books, period: Period): AnnualDomains['trade'] {
   return {
     purchase_amount: total(bought),
     sales_amount: total(sold),
-    /** Of the year's sales, what customers should have paid by now. */
+    /** The part of the year's sales that is overdue now. */
     overdue: creditOf(books, 'sale', period).overdue,
     top_suppliers: best(bought),
     top_customers: best(sold),
   }
 }
 
-/** The parts of a factory's year by their names. The wages are worked out once, for whichever needs them first. */
+/**
+ * Functions that calculate the parts of the report. The wages are calculated once, for the first part that
+ * needs them.
+ */
 function domainsOf(ask: Ask, year: string) {
   const months = monthsOf(year)
   let wages: Labour | undefined
@@ -227,7 +233,7 @@ export function annualReport(ask: Ask) {
   return { year: Number(year), domains: parts, meta: { degraded, generated_at: now() } }
 }
 
-/** The same figures as sheets. */
+/** The annual report as a spreadsheet file. */
 export function annualExport(ask: Ask) {
   const { domains, meta } = annualReport(ask)
   const year = yearAsked(ask.query)

@@ -29,7 +29,7 @@ declare module '../../../database' {
     anomaly: StoredForm<AnomalyStep, Handled>
   }
 }
-/** How far somebody has come with an anomaly. */
+/** How far an anomaly has been handled. */
 type Handled = {
   anomaly: string
   status: AnomalyStatus
@@ -37,9 +37,12 @@ type Handled = {
   handled_by: number
 }
 
-/** Not all have them. */
+/** Fields that only some anomalies have. */
 type Spare = 'owner_name' | 'due_at'
-/** An anomaly as the records tell it, with the fields of the record behind it in words. */
+/**
+ * An anomaly found in the factory's data. `fact` contains the fields of the record behind it, with readable
+ * names.
+ */
 interface Found
   extends AllFields<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
   occurred_at: string
@@ -79,7 +82,7 @@ function failedChecks(ask: Ask, month: string) {
     )
 }
 
-/** The movement by which an item fell below what should be there. Each such fall is an anomaly of its own. */
+/** The movement that took an item below its safety stock. Each such movement is a separate anomaly. */
 function fellBy({ db, factoryId: factory_id }: Ask, row: ReturnType<typeof lowStock>[number]) {
   const { material_id, warehouse_id, threshold } = row
   const moves = { factory_id, material_id, warehouse_id }
@@ -117,7 +120,7 @@ const shortItems = (ask: Ask) =>
     }
   })
 
-/** Months that are over and whose wages nobody has approved yet. */
+/** Past months whose wages haven't been approved. */
 function openPayrolls(ask: Ask) {
   const open = ownRows(ask, 'salary', { status: oneOf(UNSETTLED) }).filter(
     (row) => !isSettled(row) && row.salary_month < monthOf(today()),
@@ -181,7 +184,7 @@ function overdueDebts(ask: Ask, side: Side) {
 
 const DAYS_WITHOUT_WORD = 3
 
-/** Orders whose day has passed, and those of people who have told no work for days. */
+/** Orders that are overdue, and accepted orders whose worker has reported nothing for days. */
 function lateOrders(ask: Ask) {
   const people = namesOf(ask)
   const quietSince = addDays(today(), -DAYS_WITHOUT_WORD)
@@ -233,7 +236,7 @@ function lateOrders(ask: Ask) {
 
 const namesOf = (ask: Ask) => new Map(membersOf(ask).map(({ id, nickname }) => [id, nickname]))
 
-/** What is wrong as long as nobody puts it right, whenever it began. */
+/** Anomalies that exist until they are fixed, whenever they began. */
 const standing = (ask: Ask) => [
   ...shortItems(ask),
   ...openPayrolls(ask),
@@ -244,7 +247,7 @@ const standing = (ask: Ask) => [
 
 const PRIORITIES: AnomalyPriority[] = ['critical', 'high', 'normal', 'low']
 
-/** The month's anomalies, with what was done about them; what wants somebody most comes first. */
+/** The month's anomalies with their status: the most urgent first, resolved ones last. */
 function anomaliesOf(ask: Ask, month: string) {
   const { end } = monthSpan(month)
   const all = [
@@ -270,7 +273,7 @@ export const anomalies = (ask: Ask) => ({
   anomalies: anomaliesOf(ask, monthAsked(ask.query)).map((anomaly) => without(anomaly, 'fact')),
 })
 
-/** The one that the address names, as it stands now. */
+/** The requested anomaly in its current state. */
 function anomalyAsked(ask: Ask) {
   const id = ask.params.anomaly
   const [, check] = /^quality_check-(\d+)$/.exec(id ?? '') ?? []
@@ -299,7 +302,7 @@ export function handleAnomaly(ask: Ask) {
   return { id, ...step }
 }
 
-/** What the figures of the production reports are called and counted in. */
+/** Names and units of the figures in production reports. */
 export const productionMetrics = () => ({
   metrics: [
     { key: 'submission_count', label: '上报次数', unit: '次' },

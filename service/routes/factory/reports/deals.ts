@@ -10,7 +10,7 @@ import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 const PAID: Record<string, string> = { cash_settled: 'paid', paid: 'paid', partial: 'partial' }
 
-/** What was sold without a document that says so: it counts when the money comes in. */
+/** Payments for receivables that were entered by hand. They count as sales when the money is received. */
 function notedSales(books: Books, days: ReturnType<typeof between>) {
   const debts = byId(ownRows(books, 'noted_debt'))
   return ownRows(books, 'noted_payment', { type: 'receivable', paid_on: days }).map((row) => ({
@@ -28,7 +28,7 @@ function notedSales(books: Books, days: ReturnType<typeof between>) {
   }))
 }
 
-/** What came back in these days of sales, whenever those were made: it is no document of its own, and lowers the sum. */
+/** Goods returned in these days, as negative sales. The sales may be older. */
 function returns(books: Books, days: ReturnType<typeof between>) {
   const rows = ownRows(books, 'sale_return', { status: 'active', return_date: days })
   const sales = byId(ownRows(books, 'sale', { id: oneOf(rows.map(({ trade_id }) => trade_id)) }))
@@ -50,7 +50,9 @@ function returns(books: Books, days: ReturnType<typeof between>) {
   })
 }
 
-/** Sales or purchases of some days without reversed ones, and what came back. */
+/**
+ * Active sales or purchases of a period. Sales include returns, and payments for receivables entered by hand.
+ */
 export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const { party, date } = SIDES[side]
   const days = between(start, end)

@@ -16,7 +16,7 @@ import { stockOn } from './stock'
 import { wagesByPerson } from './wages'
 
 interface Table {
-  /** The fields that become columns. */
+  /** Field names of the columns, separated by spaces. */
   headers: string
   rows: object[]
 }
@@ -45,7 +45,7 @@ const deals = (side: 'sale' | 'purchase', party: string) => (ask: Ask, month: st
     .map((deal) => ({ ...deal, [`${side}_date`]: deal.work_date, [party]: deal.party_name })),
 })
 
-/** Costs stand below zero, so that what all come to is the profit. */
+/** Costs are negative, so that the rows add up to the profit. */
 function profit(ask: Ask, month: string): Table {
   const { revenue, material, labour, other } = profitOfMonth(ask, month)
   const row = (item: string, fen: number) => ({ item, amount: yuanOf(fen) })
@@ -53,7 +53,7 @@ function profit(ask: Ask, month: string): Table {
   return { headers: 'item amount', rows: [row('营收', revenue), ...costs] }
 }
 
-/** What went out stands below zero, so that all come to the net cash flow. */
+/** Expenses are negative, so that the rows add up to the net cash flow. */
 const finance = (ask: Ask, month: string): Table => ({
   headers: 'transaction_date type category amount description',
   rows: cashFlow(ask, monthSpan(month))
@@ -67,7 +67,7 @@ const finance = (ask: Ask, month: string): Table => ({
     })),
 })
 
-/** The stock of the month's last evening, or of now. */
+/** Stock at the end of the month, or now. */
 function inventory(ask: Ask, month: string): Table {
   const day = [monthSpan(month).end, today()].sort()[0]!
   return {
@@ -106,7 +106,7 @@ const TABLES: Record<ReportTopic, (ask: Ask, month: string) => Table> = {
   quality,
 }
 
-/** One report of a month as a table: which columns it has, and the plain values under them. */
+/** One report of a month as a table: the field names of its columns, and rows of plain values. */
 export function exportReport(ask: Ask) {
   const topic = (Object.keys(TABLES) as ReportTopic[]).find((each) => each === ask.query.type)
   if (!topic) return refuse('没有这种报表', 404)

@@ -12,7 +12,7 @@ import type { Trade } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
 import { type Period, periodAsked } from './reporting'
 
-/** What is open now, with and without a document behind it. */
+/** All open debts and the overdue part, including debts entered by hand. */
 export const openNow = (direction: 'receivable' | 'payable') => (ask: Ask) => {
   const { unpaid, overdue } = openBy(ask, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
@@ -30,12 +30,12 @@ const CATEGORIES: Record<Movement['document'], string> = {
   wages_paid: '发放工资',
   voucher: '费用',
 }
-/** All that moves cash; a month's wages do so only when they are paid. */
+/** Documents that move cash. Wages do so only when they are paid. */
 const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wages') as Movement['document'][]
 
 /**
- * Money that came in and went out, document by document, the newest first. What was paid to people whose wages the asker
- * may not know is one sum a day.
+ * Cash receipts and payments by document, newest first. Wages that the asker may not see are added up per
+ * day.
  */
 export function cashFlow(ask: Ask, { start, end }: Period) {
   const wages = peopleWithVisibleWages(ask)
@@ -71,7 +71,7 @@ export function incomeExpense(ask: Ask) {
   }
 }
 
-/** What was sold or bought in these days, paid at once or on credit, and what of that is still open now. */
+/** Sales or purchases of a period by kind of payment, and the part on credit that is still unpaid. */
 export function creditOf(books: Books, side: Side, { start, end }: Period) {
   const where = { status: 'active', [SIDES[side].date]: between(start, end) } as { status: string }
   const trades = ownRows(books, side, where)

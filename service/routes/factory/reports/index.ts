@@ -15,7 +15,7 @@ import { report } from './reporting'
 import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
 
-/** What only some rows have, or only other services. */
+/** Fields that only some rows have, or only other services send. */
 type Spare = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
 
 const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name], Spare> } = {
@@ -42,13 +42,13 @@ const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name],
   export: exportReport,
 }
 
-/** How a factory is doing. All figures add up the lists of its money, its wages, its output and its stock. */
+/** Endpoints for the factory's reports, calculated from its money, wages, output and stock. */
 export function answerReports(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
   api.get('/reports-v2/production/metrics', report(productionMetrics))
   api.get('/reports/result-sources', report(resultSources))
 
-  // Whoever may look at the factory's figures at all may look at its year.
+  // Everyone who may see factory reports may also see the annual one.
   api.get('/reports-v2/annual', report(annualReport))
   api.get('/reports-v2/annual/export', report(annualExport))
 
@@ -56,7 +56,7 @@ export function answerReports(api: Api) {
   api.get(`${anomaly}/source`, report(anomalySource))
   api.post(`${anomaly}/action`, handleAnomaly)
 
-  // What no page shows.
+  // Reports that no page shows.
   const unread = `finance/statement finance/ledger sales/customer-contribution sales/trend
     purchases/supplier-analysis purchases/trend production/stats production/ranking`
   for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, notAvailable('这个报表'))

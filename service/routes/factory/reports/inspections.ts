@@ -7,7 +7,7 @@ import { monthSpan, percentOf } from './reporting'
 
 const TREND_MONTHS = 6
 
-/** Inspected batches of some months; one without a result counts nowhere. */
+/** Inspected batches of a range of months. Excludes batches without a result. */
 export function checksOf(books: Books, from: string, until = from) {
   const created_at = between(monthSpan(from).start, `${monthSpan(until).end} 99`)
   return ownRows(books, 'quality_check', { created_at }).filter(({ result }) => result !== 'pending')

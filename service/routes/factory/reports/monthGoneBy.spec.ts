@@ -29,7 +29,7 @@ async function everyReport() {
     ...['profit', 'cost', 'labor'].map((type) => `/reports/result-sources?type=${type}&${MARCH}`),
   ]
   const answers = await Promise.all(asked.map(async (path) => [path, await get(path)] as const))
-  // What is still open of it follows each payment.
+  // Only the totals, because the unpaid part changes with each payment.
   const { sale } = await get(`/reports-v2/finance/trade-summary?${MARCH}`)
   const { domains } = await get('/reports-v2/annual?year=2027')
   const ofYear = Object.entries(domains as Record<string, { by_month?: Fields[] }>).map(
@@ -38,7 +38,10 @@ async function everyReport() {
   return Object.fromEntries<unknown>([...answers, ...ofYear, ['credit', [sale.cash, sale.credit]]])
 }
 
-/** A month of a small factory: steel is bought, punched and sold; some lay there before, and some is handed out. */
+/**
+ * A month of a small factory, which buys steel, makes hinges of it and sells them. Some steel was in stock
+ * before, and some is handed out.
+ */
 async function workInMarch() {
   const { id: steel } = await post('/factory/materials', {
     name: '钢板',
@@ -128,7 +131,7 @@ it('March is what lay, came, went and was used in March; before the factory ther
   at('2027-04-05 08:00')
   const of = (name: string, month: string) =>
     get(`/reports-v2/${name}${name.includes('?') ? '&' : '?'}month=${month}`)
-  // 100 at 12.50 and 100 at 10.00, of which 40 were punched and 20 handed out.
+  // 100 at 12.50 and 100 at 10.00, of which 40 were used and 20 handed out.
   const stock = async (month: string) => {
     const { rows } = await of('export?type=inventory', month)
     return (rows as Fields[]).filter(({ item_type }) => item_type === 'material')

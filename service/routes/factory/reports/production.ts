@@ -10,7 +10,7 @@ import { byDay, pagination, type Period, periodAsked } from './reporting'
 export const outputBetween = (ask: Ask, { start, end }: Period) =>
   ownRows(ask, 'output', { work_date: between(start, end), ...outputInSight(ask).rows() })
 
-/** Pieces and kilograms have no sum: how much was made in the unit that most reports use. */
+/** Total output in the most frequent unit, because pieces and kilograms can't be added up. */
 export function usualQuantity(records: OutputRecord[]) {
   const [usual] = [...groupBy(records, ({ unit }) => unit)].sort(
     ([, one], [, other]) => other.length - one.length,
@@ -19,7 +19,7 @@ export function usualQuantity(records: OutputRecord[]) {
   return { quantity: quantity ?? 0, unit }
 }
 
-/** What was counted has no weight; where the scales told only one, it is the net weight. */
+/** The weights of a record, null for counted goods. If only one weight is known, it is the net weight. */
 const weighed = ({ gross_weight, tare_weight, net_weight, quantity, unit }: OutputRecord) => ({
   gross_weight: gross_weight ?? null,
   tare_weight: tare_weight ?? null,
@@ -41,7 +41,7 @@ function figuresOf(records: OutputRecord[]) {
     tare_weight: weightOf(records, 'tare_weight'),
     net_weight: weightOf(records, 'net_weight'),
     total_amount: yuanOf(sum(records, ({ amount }) => fenOf(amount))),
-    // In the same order on each day.
+    // Sorted, so that the units have the same order on each day.
     quantity_totals: quantitiesOf(records).quantities.sort((one, other) =>
       one.unit.localeCompare(other.unit),
     ),
@@ -62,7 +62,7 @@ export function productionDaily(ask: Ask) {
   }
 }
 
-/** The reports of one day, each by itself. */
+/** The output records of one day. */
 export function productionDetail(ask: Ask) {
   const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
   const show = outputView(ask)

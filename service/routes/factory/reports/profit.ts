@@ -17,7 +17,7 @@ export const profitOfMonth = (books: Books, month: string) => {
   return profitOf(profitBook(books, start, end))
 }
 
-/** Everybody who worked here on some day of the month. */
+/** Number of people who were employed in the month. */
 function staffOf(books: Books, month: string) {
   const { start, end } = monthSpan(month)
   const isHere = ({ joined_at, created_at }: { joined_at?: unknown; created_at: string }) =>
@@ -31,7 +31,7 @@ function staffOf(books: Books, month: string) {
   ]).size
 }
 
-/** The month in five figures. */
+/** The key figures of a month. */
 export function overview(ask: Ask) {
   const month = monthAsked(ask.query)
   const { revenue, material, labour, profit } = profitOfMonth(ask, month)
@@ -50,7 +50,7 @@ export function overview(ask: Ask) {
   }
 }
 
-/** What a month had left over by that day of it. Its wages, which count on its last day, cost as much each day. */
+/** A month's profit up to a day of it. Its wages are spread evenly over the days. */
 function profitBy(ask: Ask, { month, labour }: { month: string; labour: number }, day: number) {
   const { start, end } = monthSpan(month)
   const days = Number(end.slice(8))
@@ -61,8 +61,8 @@ function profitBy(ask: Ask, { month, labour }: { month: string; labour: number }
 }
 
 /**
- * The last months, and how this one's profit stands against the one before: while it is under way, against the same days of
- * that.
+ * Profit of the last months, and the change from the previous month. The current month is compared with the
+ * same days of the previous one.
  */
 export function trend(ask: Ask) {
   const months = lastMonths(TREND_MONTHS, monthAsked(ask.query)).map((month) => ({
@@ -92,7 +92,7 @@ export function profitStatement(ask: Ask) {
     period: months.length === 1 ? months[0] : `${start} 至 ${end}`,
     revenue: yuanOf(revenue),
     materialCost: yuanOf(material),
-    /** To compare only: what was bought counts, whenever it is used. */
+    /** For comparison only: the costs contain purchases, whenever they are used. */
     materialConsumeCost: yuanOf(sum(materialsUsed(ask, { start, end }), ({ fen }) => fen)),
     laborCost: yuanOf(labour),
     laborFromOtherIncome: yuanOf(sum(months, (month) => incomeBesidePayroll(ask, month))),

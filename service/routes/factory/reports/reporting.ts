@@ -5,13 +5,13 @@ import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
 import { managedTeams } from '../base/managedPeople'
 
-/** These tell of the whole factory: whoever was put in charge of some teams doesn't read them. */
+/** Wraps the handlers of factory-wide reports: refuses managers of some teams only. */
 export const report =
   (answer: Handler): Handler =>
   (ask) =>
     managedTeams(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)
 
-/** First and last day, both included. */
+/** Both days are included. */
 export interface Period {
   start: string
   end: string
@@ -22,14 +22,14 @@ export const monthSpan = (month: string): Period => ({
   end: lastDayOf(month),
 })
 
-/** The days asked for; without any, those of the month asked for, or of this one. */
+/** The requested days; by default those of the requested month, or of the current one. */
 export function periodAsked({ query }: Ask): Period {
   const month = monthSpan(monthAsked(query))
   const [start, end] = [dayAsked(query.start, month.start), dayAsked(query.end, month.end)]
   return start <= end ? { start, end } : refuse('开始日期不能晚于结束日期')
 }
 
-/** What each day came to, the newest first. */
+/** The figures of each day, newest first. */
 export const byDay = <Row, Figures extends object>(
   rows: Row[],
   dayOf: (row: Row) => string,
@@ -39,11 +39,11 @@ export const byDay = <Row, Figures extends object>(
     .sort(([one], [other]) => other.localeCompare(one))
     .map(([work_date, ofDay]) => ({ work_date, ...figures(ofDay) }))
 
-/** One page of rows, in the words that day details are asked and answered in. */
+/** Page information in the format of the detail reports. */
 export const pagination = ({ query }: Ask, total: number) => ({
   pagination: { total, page: Number(query.page) || 1, page_size: Number(query.pageSize) || total },
 })
 
-/** How large a part is, in percent with two decimals; 0 of nothing. */
+/** A percentage with two decimals; 0 if the whole is 0. */
 export const percentOf = (part: number, whole: number) =>
   whole ? Math.round((part / whole) * 10_000) / 100 : 0

@@ -48,12 +48,12 @@ it.each([lastMonth, month])(
     )
     expect([profit.netProfit, trend.list.at(-1).profit]).toEqual(Array(2).fill(overview.net_profit))
     expect(fenOf(profit.revenue)).toBe(statement.revenueCents)
-    // Wages are no part of the formal accounts.
+    // The formal accounts contain wages only once they are approved.
     expect(fenOf(profit.totalCost) - fenOf(profit.laborCost)).toBe(
       statement.cogsCents + statement.periodExpenseCents,
     )
     expect(fen(salary.detail_list, 'total_salary')).toBe(fenOf(salary.total_salary))
-    // What people get is what the payroll says, without advances that they have got already.
+    // Net pay equals the payroll. It excludes advances, which have already been paid out.
     const payroll = await get(`/salary/report?${query}`)
     expect([
       fenOf(salary.paid) + fenOf(salary.unpaid),
@@ -150,13 +150,13 @@ it('a year is the sum of its months, part by part', async () => {
   expect(fenOf(trade.purchase_amount)).toBe(whole('cost_purchase'))
   const modes = sum(Object.values(salary.by_mode), fenOf)
   expect([fenOf(salary.total), modes, fen(staff, 'earned')]).toEqual(Array(3).fill(whole('cost_labor')))
-  // What came and went beside the wages has names of its own: nothing is left without one.
+  // Other income and deductions have their own entries, so nothing remains unknown.
   expect(salary.by_mode).toMatchObject({ other_income: expect.any(Number) })
   expect(salary.by_mode).not.toHaveProperty('unknown')
   expect(sum(staff, (person: Fields) => Number(person.work_days))).toBe(attendance.work_days)
   const last = business.by_month.at(-1)
   expect(last.profit).toBe(monthly.find((each) => each.month === last.month).net_profit)
-  // What is left is what was there, with all that came and without all that went.
+  // The closing stock equals the first month's plus all later movements.
   const [first, ...later] = inventory.by_month as Record<string, number>[]
   const rest = later.reduce((left, row) => left + row.inbound! - row.outbound!, first!.closing_stock!)
   expect(rest).toBeCloseTo(inventory.closing_stock, 6)
@@ -271,7 +271,7 @@ it('a month under way is compared with the same days of the one before', async (
   await sell(lastDay, 900)
   await sell(today(), 150)
   const { mom } = (await owner('GET', '/reports-v2/overview/trend')).data
-  // On its last days a month may have as many as the one before.
+  // At the end of a month, the same days may cover all of the previous one.
   const before = today().slice(8) >= lastDay.slice(8) ? 1000 : 100
   expect(mom.profit_pct).toBe(Math.round(((150 - before) / before) * 10_000) / 100)
 })

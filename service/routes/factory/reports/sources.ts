@@ -14,7 +14,7 @@ import { wagesByPerson } from './wages'
 const MOST = 200
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
-/** Who earned how much is told only to those who may know; what the others cost stands there as one sum. */
+/** Wages by person. Those that the asker may not see are added up in one row. */
 function wages(ask: Ask, month: string): Source[] {
   const known = peopleWithVisibleWages(ask)
   const page = pageOf('wages', 0, month)
@@ -25,7 +25,7 @@ function wages(ask: Ask, month: string): Source[] {
     .filter(({ id }) => known.has(id))
     .flatMap(({ id, name, fen, status, other_income, borrow_deduct, isStated }) => {
       const beside = isStated ? 0 : fenOf(other_income)
-      // Nobody is to get again what was handed out before.
+      // Advances have already been paid out.
       const advance = Math.max(0, Math.min(fenOf(borrow_deduct), fen - beside))
       const route = `${page}&name=${encodeURIComponent(name)}`
       const row = { source_id: id, label: name, date, status, route }
@@ -51,7 +51,7 @@ const typeOf = ({ account, document }: Movement) =>
 
 const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'expenses'])
 
-/** What was earned stands above zero and what it cost below, so that all come to the profit. */
+/** Income is positive and costs are negative, so that the rows add up to the profit. */
 function profit(ask: Ask, month: string): Source[] {
   const { start, end } = monthSpan(month)
   const decides = factoryBook(ask, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
@@ -77,7 +77,7 @@ function profit(ask: Ask, month: string): Source[] {
   ]
 }
 
-/** What production took, a line for each material: each report takes a handful, which nobody could read. */
+/** Materials used by production, one row per material, because single reports use very little. */
 const materials = (ask: Ask, month: string): Source[] =>
   [...groupBy(materialsUsed(ask, monthSpan(month)), ({ material_id }) => material_id)]
     .map(([source_id, rows]) => ({
@@ -96,7 +96,7 @@ const SOURCES: Record<string, (ask: Ask, month: string) => Source[]> = {
   cost: materials,
 }
 
-/** The documents behind a figure of a month, which they come to unless there are more than can be read. */
+/** The records behind a figure of a month. They add up to it, unless there are more than `MOST`. */
 export function resultSources(ask: Ask) {
   const { type = '' } = ask.query
   const sourcesOf = Object.hasOwn(SOURCES, type) ? SOURCES[type]! : refuse('没有这种数字来源', 404)

@@ -15,7 +15,7 @@ const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_i
   `${warehouse_id} ${material_id}`
 const worth = (quantity: number, price: number) => fenOf(timesPrice(quantity, price))
 
-/** Names and units of all that can lie in stock; kilograms are called the same, whatever they were chosen as. */
+/** Names and units of all items. Different names of a unit get the same label. */
 function itemsOf(books: Books) {
   const named = (type: string) => (row: { id: number; name: string; unit: string }) =>
     [row.id, { name: row.name, unit: unitLabel(row.unit), type }] as const
@@ -26,8 +26,7 @@ function itemsOf(books: Books) {
 }
 
 /**
- * What lay in stock in the evening of a day, at what it cost then: as the first movement since found it, or as it lies there
- * still.
+ * Stock at the end of a day with its value then, calculated back from the current stock and later movements.
  */
 export function stockOn(books: Books, day: string) {
   const items = itemsOf(books)
@@ -46,7 +45,7 @@ export function stockOn(books: Books, day: string) {
     const fen = sum(rows, (row) => row.fen)
     const { name = `物料#${id}`, unit = '', type = 'material' } = items.get(id) ?? {}
     const [cost = 0, ...others] = new Set(rows.map(({ unit_cost }) => unit_cost))
-    /** On average, where warehouses hold it at different prices. */
+    /** The average if warehouses have different prices. */
     const price = others.length && qty ? Math.round(fen / qty) / 100 : cost
     return { id, name, type, unit, qty, price, fen }
   })
@@ -64,10 +63,13 @@ export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
   }
 }
 
-/** By a recipe, or by hand. */
+/** Movements that take material for production, by recipe or by hand. */
 const TAKEN = ['production_consume', 'material_out', 'adjustment_out']
 
-/** Materials that production took, at what they cost then. What left with another document went back or was sold. */
+/**
+ * Materials used by production, at their cost then. Excludes manual movements that belong to a document, such
+ * as a cancelled purchase.
+ */
 export function materialsUsed(books: Books, { start, end }: Period) {
   const materials = byId(ownRows(books, 'material'))
   return ownRows(books, 'inventory_log', {
@@ -83,7 +85,7 @@ export function materialsUsed(books: Books, { start, end }: Period) {
     }))
 }
 
-/** How often the stock was used up in the last 30 days; once in two months counts as healthy. */
+/** How often the stock was used up in the last 30 days. Once in two months counts as healthy. */
 export function turnover(ask: Ask) {
   const start = addDays(today(), -DAYS_SHOWN)
   const average = (valueOf(stockOn(ask, start)) + valueOf(stockOn(ask, today()))) / 2

@@ -12,7 +12,7 @@ import { READS_WAGES } from '../../../permissions'
 import { teamsWithin, peopleWithVisibleWages } from '../base/managedPeople'
 import { monthSpan, percentOf } from './reporting'
 
-/** Other income of people whom no statement of the month pays yet. */
+/** Extra income of people who have no statement for the month yet, in fen. */
 export function incomeBesidePayroll(books: Books, month: string) {
   const paid = new Set(ownRows(books, 'salary', { salary_month: month }).map(({ user_id }) => user_id))
   const waiting = ownRows(books, 'other_income', { month }).filter(({ user_id }) => !paid.has(user_id))
@@ -21,7 +21,7 @@ export function incomeBesidePayroll(books: Books, month: string) {
 
 const NO_TEAM = '未分组'
 
-/** What other teams bear of a month's wage, because somebody was lent to them at their cost. */
+/** The part of a person's monthly wages that other teams bear because of secondments, by team. */
 function borneByOthers(books: Books, month: string, person: Account) {
   const lent = ownRows(books, 'secondment', { user_id: person.id })
   const teams = new Map<number, number>()
@@ -29,7 +29,7 @@ function borneByOthers(books: Books, month: string, person: Account) {
   const calendar = daysOfMonth(month)
   for (const { kind, day: earned, from = '', fen, ahead = 0 } of linesPaid(books, person)(month)) {
     if (!EARNED.includes(kind)) continue
-    // A salary is earned by the day, whichever line of the month it stands in.
+    // A salary is earned evenly over its days.
     const days =
       kind === 'month' ? calendar.filter((day) => from <= day && day <= earned && day <= today()) : [earned]
     for (const day of days) {
@@ -42,8 +42,7 @@ function borneByOthers(books: Books, month: string, person: Account) {
 }
 
 /**
- * Who cost how much in wages, and what each of them gets, the most first. An advance is a part of the cost that was paid
- * before, so nobody gets it again.
+ * Wage costs and net pay by person, highest first. Costs include advances, which have already been paid out.
  */
 export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
   const statements = new Map(
@@ -56,7 +55,7 @@ export function wagesByPerson(books: Books, month: string, labour = labourOf(boo
     .map(({ person, pay, ahead, fen }) => ({
       fen,
       netFen: fenOf(pay.net_amount),
-      /** What of it is for days that are still to come, and cost nothing so far. */
+      /** The part of `netFen` for days still to come. `fen` doesn't contain it. */
       ahead,
       id: person.id,
       name: person.nickname,
@@ -68,12 +67,12 @@ export function wagesByPerson(books: Books, month: string, labour = labourOf(boo
       other_income: pay.other_income,
       salary_month: month,
       status: statements.get(person.id)?.status === 'paid' ? 'paid' : 'unpaid',
-      /** A statement holds all of it; until then its parts are told apart. */
+      /** Whether the person has a statement, which covers all parts of his pay. */
       isStated: statements.has(person.id),
     }))
 }
 
-/** What each team costs: those who belong to it, and what it bears of others who were lent to it. */
+/** Wage costs by team. Teams that bear the wages of seconded people are charged for them. */
 function costByTeam(
   books: Books,
   month: string,
@@ -97,12 +96,12 @@ function costByTeam(
     .sort((one, other) => other.total_salary - one.total_salary)
 }
 
-/** What the month's work costs in wages, and who gets them. */
+/** Wage costs of a month, by team and by person. */
 export function salaryReport(ask: Ask) {
   const month = monthAsked(ask.query)
   const { start, end } = monthSpan(month)
   const wages = peopleWithVisibleWages(ask)
-  // Whoever may look into the wages of some teams learns what these cost, and not what the factory takes in.
+  // People who may see the wages of some teams get the costs of those teams, but not the factory's revenue.
   const teams = ask.may('reports-center.view') ? undefined : teamsWithin(ask, READS_WAGES)
   const everybody = wagesByPerson(ask, month)
   const people = everybody.filter(({ id }) => !teams || wages.has(id))
@@ -120,7 +119,7 @@ export function salaryReport(ask: Ask) {
     total_revenue: teams ? undefined : yuanOf(revenue),
     salary_ratio: teams ? undefined : percentOf(cost, revenue),
     by_group: costByTeam(ask, month, everybody, teams),
-    /** Who earned how much is told only to those who may know. */
+    /** Only people whose wages the asker may see. */
     detail_list: people
       .filter(({ id }) => wages.has(id))
       .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
