@@ -15,7 +15,7 @@ const oneOf = async (type: string, of?: string) =>
   (await listed(of)).find((anomaly) => anomaly.source?.type === type && anomaly.status === 'open')!
 const begin = { status: 'in_progress', next_action: '继续核对原始质检记录' }
 
-it('keeps what was done about an anomaly, and lets only those decide whose matter it is', async () => {
+it('keeps the status of an anomaly, and lets only those responsible change it', async () => {
   const check = await oneOf('quality_check', lastMonth)
   const debt = await oneOf('purchase_payable_overdue')
   const [finance, director, inspector, stranger] = (await Promise.all(
@@ -36,7 +36,7 @@ it('keeps what was done about an anomaly, and lets only those decide whose matte
   expect((await boss('GET', `${base}/quality_check-1/source`)).status).toBe(404)
 })
 
-it('what was paid is no anomaly any more, and what runs short once more is a new one', async () => {
+it('removes a debt from the anomalies when it is paid, and lists a repeated shortage as a new one', async () => {
   const debt = await oneOf('sales_receivable_overdue')
   const id = Number(debt.source!.id)
   const { list } = (await boss('GET', `/factory/sales-receivables?id=${id}`)).data
@@ -61,13 +61,13 @@ it('what was paid is no anomaly any more, and what runs short once more is a new
   expect(await ofItem()).toMatchObject([{ status: 'open' }])
 })
 
-describe('an order on which nothing comes any more', () => {
+describe('an order without recent reports', () => {
   const factory = useTestFactory(beforeEach, '2027-03-01 07:00')
 
   it.each([
     [0, '合页 接单后没有报工', '计划 20个，完成 0个'],
     [12, '合页 已有 3 天没有报工', '计划 20个，完成 12个'],
-  ])('with %d of 20 reported is told as "%s"', async (quantity, title, description) => {
+  ])('with %d of 20 completed is listed as "%s"', async (quantity, title, description) => {
     const { id: product_id } = await ok(
       factory.boss('POST', '/factory/products', { name: '合页', unit: '个', unit_price: 1 }),
     )

@@ -80,7 +80,7 @@ async function workInMarch() {
   return { steel, hinge, place, sale, steelAt, worker }
 }
 
-it('what is typed on the first of a month leaves the month before as it was, in stock, consumption and every report', async () => {
+it('keeps stock, consumption and all reports of a month unchanged by entries in the next one', async () => {
   const { steel, hinge, place, sale, steelAt, worker } = await workInMarch()
   const stock = `/reports-v2/export?type=inventory&${MARCH}`
   at('2027-03-31 23:00')
@@ -126,7 +126,7 @@ it('what is typed on the first of a month leaves the month before as it was, in 
   }
 })
 
-it('March is what lay, came, went and was used in March; before the factory there was nothing', async () => {
+it('shows stock, deliveries and consumption of a month, and nothing before the factory existed', async () => {
   const { hinge } = await workInMarch()
   at('2027-04-05 08:00')
   const of = (name: string, month: string) =>
@@ -147,7 +147,7 @@ it('March is what lay, came, went and was used in March; before the factory ther
   expect((await get('/reports-v2/inventory/turnover')).turnover).toBeGreaterThan(0)
 })
 
-it('what comes in without a price lies there at the one that is known, also what a customer sends back', async () => {
+it('values goods without a price at their known cost, including returned ones', async () => {
   const { hinge, worker } = await workInMarch()
   const { id: default_warehouse_id } = await post('/factory/warehouses', { name: '展厅', type: 'other' })
   const { id: handle } = await post('/factory/products', {

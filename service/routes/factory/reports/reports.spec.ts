@@ -23,7 +23,7 @@ const exported = async (type: string, asked: string) =>
   (await of('export', `type=${type}&month=${asked}`)).rows
 
 it.each([lastMonth, month])(
-  'revenue, wages and profit of %s are the same wherever they stand',
+  'shows the same revenue, wages and profit of %s in every report',
   async (asked) => {
     const query = `month=${asked}`
     const [overview, profit, trend, salary, sales, purchases, statement] = await Promise.all([
@@ -75,7 +75,7 @@ it.each([lastMonth, month])(
   },
 )
 
-it('a sale, its return, a purchase and a report are in the day, the month and the profit', async () => {
+it('counts a sale, its return, a purchase and an output record in the day, the month and the profit', async () => {
   const look = async () => ({
     sold: (await of('sales/daily')).totals.total_amount,
     bought: (await of('purchases/daily')).totals.total_amount,
@@ -101,7 +101,7 @@ it('a sale, its return, a purchase and a report are in the day, the month and th
   expect(detail.pagination).toMatchObject({ total: detail.records.length, page: 1, page_size: 50 })
 })
 
-it('rent that only a voucher tells of is a cost, until the voucher is taken back', async () => {
+it('counts rent that only has a voucher as a cost, until the voucher is reversed', async () => {
   const cost = async () => (await of('profit/statement')).otherCost
   const before = await cost()
   const accounts = (await get('/factory/finance/accounts')) as Fields[]
@@ -122,7 +122,7 @@ it('rent that only a voucher tells of is a cost, until the voucher is taken back
   expect(await cost()).toBe(before)
 })
 
-it('what a repair cost is listed with its machine and changes neither profit nor accounts', async () => {
+it('lists the costs of a repair with its machine, but not in profit or accounts', async () => {
   const costs = async () => [
     (await of('profit/statement')).totalCost,
     (await get(`/factory/finance/reports/income-statement?period=${month}`)).periodExpenseCents,
@@ -135,7 +135,7 @@ it('what a repair cost is listed with its machine and changes neither profit nor
   expect(await costs()).toEqual(before)
 })
 
-it('a year is the sum of its months, part by part', async () => {
+it('shows a year whose parts equal the sums of its months', async () => {
   const year = lastMonth.slice(0, 4)
   const { domains, meta } = await of('annual', `year=${year}`)
   const { business, salary, attendance, inventory, trade, staff } = domains
@@ -163,14 +163,14 @@ it('a year is the sum of its months, part by part', async () => {
   expect((await of('annual', `year=${year}&domain=trade`)).domains).toEqual({ trade })
 })
 
-it('the profit of a month is that of its income statement, once its wages are approved', async () => {
+it('shows the same profit as the income statement once the wages are approved', async () => {
   const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
   await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
   const { preTaxProfitCents } = await get(`/factory/finance/reports/income-statement?period=${lastMonth}`)
   expect(fenOf((await of('overview', `month=${lastMonth}`)).net_profit)).toBe(preTaxProfitCents)
 })
 
-it('a day of output adds up the reports behind it, each unit by itself', async () => {
+it('adds up the records of a day, with a separate total for each unit', async () => {
   const { days, totals } = await of('production/daily', `month=${lastMonth}`)
   expect(sum(days, (day: Fields) => Number(day.submission_count))).toBe(totals.submission_count)
   const [day] = days
@@ -184,7 +184,7 @@ it('a day of output adds up the reports behind it, each unit by itself', async (
   expect(totals.quantity_totals.map(({ unit }: Fields) => unit)).toContain('千克')
 })
 
-it('the stock of a past day is what lay there then', async () => {
+it('shows the stock of a past day', async () => {
   const materials = (await of('inventory/materials')).list as Fields[]
   const now = (await exported('inventory', month)) as Fields[]
   const steel = now.find(({ item }) => item === '冷轧钢板')!
@@ -198,7 +198,7 @@ it('the stock of a past day is what lay there then', async () => {
   )
 })
 
-it('what costs less than a fen apiece is worth what was paid for it', async () => {
+it('values items that cost less than a fen at the price paid', async () => {
   const rivets = async () =>
     ((await of('inventory/materials')).list as { id: number; name: string; value: number }[]).find(
       ({ name }) => name === '铆钉',
@@ -209,7 +209,7 @@ it('what costs less than a fen apiece is worth what was paid for it', async () =
   expect(Math.abs((await rivets()).value - value - 150)).toBeLessThan(2)
 })
 
-it('is open to those who run the factory, tells wages to those who may know them, and gives files to whoever may', async () => {
+it('shows reports only to managers, wages to those who may see them, and exports to those with the right', async () => {
   const [worker, admin, finance] = await Promise.all(['13800000003', '13800000011', '13800000005'].map(as))
   const salary = `/reports-v2/production/salary?month=${lastMonth}`
   const file = `/reports-v2/export?type=salary&month=${lastMonth}`
@@ -252,7 +252,7 @@ it('is open to those who run the factory, tells wages to those who may know them
   ]).toEqual([400, 404])
 })
 
-it('a month under way is compared with the same days of the one before', async () => {
+it('compares the current month with the same days of the previous one', async () => {
   const phone = '13912340001'
   const sms_code = await service().smsCode(phone, 'register')
   await service().request('POST', '/independent/register', {
@@ -276,7 +276,7 @@ it('a month under way is compared with the same days of the one before', async (
   expect(mom.profit_pct).toBe(Math.round(((150 - before) / before) * 10_000) / 100)
 })
 
-it('the wages of a month stay with the team of its statements when somebody moves on', async () => {
+it('keeps a month’s wages with the team on the statement when a person moves', async () => {
   const statements = (await get(`/factory/salaries?month=${lastMonth}&pageSize=100`)).list as Fields[]
   await boss('POST', '/salary/report/approve', { ids: statements.map(({ id }) => id) })
   const groups = (await get('/factory/groups')).list as Fields[]
