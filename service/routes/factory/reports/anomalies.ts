@@ -237,7 +237,7 @@ function lateOrders(ask: Ask) {
 const namesOf = (ask: Ask) => new Map(membersOf(ask).map(({ id, nickname }) => [id, nickname]))
 
 /** Anomalies that exist until they are fixed, whenever they began. */
-const standing = (ask: Ask) => [
+const unfixedAnomalies = (ask: Ask) => [
   ...shortItems(ask),
   ...openPayrolls(ask),
   ...overdueDebts(ask, 'purchase'),
@@ -252,7 +252,7 @@ function anomaliesOf(ask: Ask, month: string) {
   const { end } = monthSpan(month)
   const all = [
     ...failedChecks(ask, month),
-    ...(month <= monthOf(today()) ? standing(ask) : []).filter(
+    ...(month <= monthOf(today()) ? unfixedAnomalies(ask) : []).filter(
       ({ occurred_at }) => occurred_at.slice(0, 10) <= end,
     ),
   ]
