@@ -60,7 +60,7 @@ import { answerTools } from './stock/tools'
 import { answerTraceability } from './stock/traceability'
 import { answerTrade } from './trade/trade'
 
-/** Everything a factory asks for. */
+/** Registers all endpoints for members of a factory. */
 export function answerFactory(api: Api, secrets: Secrets) {
   answerMembership(api, secrets)
   const families = [
