@@ -19,7 +19,7 @@ import { removeAbsences } from '../people/attendance'
 import { teamOn } from '../people/secondments'
 import { needManagedTeam } from '../base/managedPeople'
 
-/** So far back anybody tells his own work: it was begun before midnight, or put off over a weekend. */
+/** How many days back workers may report their own output, to cover night shifts and weekends. */
 const DAYS_OF_WORKERS = 3
 
 const FAULTY = ['defective', 'returned']
@@ -35,7 +35,7 @@ const mayEnterPast = (ask: Ask) =>
 
 const COUNTED: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
 
-/** The measured part of a report: a count, or the net of two weights in kilograms. */
+/** Parses the quantity of a report: a count, or the net weight in kilograms. */
 export function measured(product: Product, body: Fields, quantity: unknown): Weights & { quantity: number } {
   if (!isWeighed(product)) {
     const { name, unit } = product
@@ -52,20 +52,22 @@ export function measured(product: Product, body: Fields, quantity: unknown): Wei
 
 const dayEntered = ({ enteredAt }: Ask) => enteredAt.slice(0, 10)
 
-/** Who enters a day further back needs the right to it. */
+/** Parses the day of the work. Days further back than `daysBack` need a permission. */
 export function reportedDay(
   ask: Ask,
   asked: unknown = ask.body.work_date || dayEntered(ask),
   daysBack = DAYS_OF_WORKERS,
 ) {
   const day = workDay(asked)
-  // A price that held when it was entered holds for no work after that.
+  // Prices are those of the time of entry, so they can't apply to later work.
   if (day > dayEntered(ask)) refuse('不能选择未来时间')
   if (day < addDays(dayEntered(ask), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
   return day
 }
 
-/** The boss hears of work that somebody tells of a day gone by, for himself or his team, and whose wages it changes. */
+/**
+ * Notifies the bosses of output that a person enters for a past day, with the months whose wages it changes.
+ */
 export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]) {
   if (!records[0]?.is_retroactive) return
   const months = [...new Set(records.map(({ salary_month }) => monthText(salary_month)))].join('、')
@@ -73,7 +75,10 @@ export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]
   sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content })
 }
 
-/** When the work was done, by the worker's own clock; night work may pay more, so it can't lie ahead. */
+/**
+ * Parses the time of the work, by the worker's own clock. Ignores future times, because night work may pay
+ * more.
+ */
 function momentTold(value: unknown) {
   const moment = plain(value).slice(0, 16)
   const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
@@ -83,8 +88,8 @@ function momentTold(value: unknown) {
 type Made = Partial<OutputRecord> & { quantity: number }
 
 /**
- * When the work was done: as it was told, or when its own people reported it. The office's entries tell no time; one that
- * replaces a deleted record takes over its time, since an allowance may depend on it.
+ * The time of the work: as reported, or the time of entry if the worker or his team reports it on the same
+ * day. Otherwise that of a deleted record that this one may replace, because an allowance may depend on it.
  */
 function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, work_date: string) {
   const { body, user, enteredAt } = ask
@@ -96,13 +101,16 @@ function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, 
   return deleted.at(-1)?.work_time ?? null
 }
 
-/** Work changes the wages that pay for it, and those of its own month: being there, or there at night, may pay by itself. */
+/**
+ * Updates the wages that pay for these records, and those of the month of the work, where attendance may
+ * count.
+ */
 export function noteWork(ask: Ask, ...records: OutputRecord[]) {
   const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
   for (const month of new Set(months)) updateWages(ask, records[0]!.user_id, month)
 }
 
-/** Writes down what a worker made, and what it pays; a dispatch order has a price of its own. */
+/** Creates an output record with its pay. `agreed` is the price of a work order, if it has its own. */
 export function bookOutput(
   ask: Ask,
   worker: Account,

@@ -11,8 +11,8 @@ import { byproductsOf, moveMade } from '../products/recipes'
 import { noteWork, bookOutput } from './booking'
 
 /**
- * By-products that pay are credited to a worker by what his records of a report say, at the price that they had. What a
- * settled month has paid of them stands: only more than that is credited beside it.
+ * Credits a worker with the paid by-products of a report, at the price of earlier credits. Credits in closed
+ * months stay, and only additional by-products are credited.
  */
 function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
   const before = ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id })
@@ -43,7 +43,10 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
   }
 }
 
-/** What its goods and by-products are known by: the team's report, or the record that a part was split off from. */
+/**
+ * The id that links the goods and by-products of a report: of the team report, or of the record that was
+ * split.
+ */
 const reportOf = ({ id, group_report_id, split_from }: Row<OutputRecord>) =>
   group_report_id ?? split_from ?? id
 
@@ -54,7 +57,10 @@ export function reportedWith(ask: Ask, record: Row<OutputRecord>) {
   return [...ownRows(ask, 'output', { id: report }), ...ownRows(ask, 'output', { split_from: report })]
 }
 
-/** A team made its goods once, however many are paid for them. */
+/**
+ * The goods of a report with the wages per unit. A team's goods count once, although each member is paid for
+ * them.
+ */
 function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
   const goods = withoutTeamDuplicates(records).map(({ product_id, quantity, quality }) => {
     const product = ownProduct(ask, product_id)
@@ -66,8 +72,8 @@ function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
 }
 
 /**
- * Has the stock, and what these workers are credited with, follow a report from what its records said before to what they
- * say now. Without workers, the goods were only judged.
+ * Updates the stock and the workers' by-product credits after a report was created or changed. `before`
+ * contains its former records. Without workers, only the quality has changed.
  */
 export function updateStockAndCredits(
   ask: Ask,

@@ -35,16 +35,16 @@ type Order = {
   unit: string
   target_quantity: number
   completed_quantity: number
-  /** Written off when the order was closed short. */
+  /** The missing quantity when the order was closed early. */
   shortfall_quantity: number
   unit_price: number
   assignee_id: number | null
   status: DispatchOrder['status']
-  /** Who has turned down an order that anybody may take. */
+  /** People who declined an order that is open to everyone. */
   declined_by?: number[]
-  /** The order that somebody else took meanwhile: this one is for the work done on it all the same. */
+  /** If this order replaces one that a colleague had taken meanwhile: the id of that order. */
   taken_with?: number
-  /** Of an order that was closed before all was done. */
+  /** Set if the order was closed before it was completed. */
   close_reason: string | null
   completed_at: string | null
   deadline: string | null
@@ -54,11 +54,11 @@ type Order = {
   idempotency_key: string
   factory_id?: number
 }
-/** States in which somebody works on an order. */
+/** States in which a worker has accepted the order. */
 const TAKEN = ['accepted', 'in_progress']
 const OPEN = ['pending', ...TAKEN]
 
-/** What was said of an order, field by field. */
+/** Parses the body of each kind of change. */
 const said: { [Change in keyof OrderChange]: (body: Fields) => AllFields<OrderChange[Change]> } = {
   done: ({ quantity }) => ({ quantity: positive(quantity, '请填写完成数量') }),
   plan: ({ target_quantity, reason }) => ({
@@ -81,7 +81,7 @@ function shown(ask: Ask, { list, total }: { list: Row<Order>[]; total: number })
   return { list: list.map(named), total }
 }
 
-/** The asker's orders, and those that anybody may take. */
+/** The asker's orders, and pending ones that are open to everyone. */
 function ownOrders(ask: Ask) {
   const ofMine = ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, ...statesAsked(ask) })
   const forAnybody = ownRows(ask, 'dispatch_order', { assignee_id: null, ...statesAsked(ask) }).filter(
@@ -119,7 +119,7 @@ function createOrder(ask: Ask) {
 
 const orderAsked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
 
-/** One that the asker may work on, in one of these states. */
+/** Returns the order if the asker may work on it and it is in one of these states. */
 function mine(ask: Ask, order: Row<Order>, ...states: string[]) {
   if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
   return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
@@ -128,13 +128,14 @@ function mine(ask: Ask, order: Row<Order>, ...states: string[]) {
 const changeOrder = (ask: Ask, id: number, fields: Partial<Order>) =>
   ask.db.change('dispatch_order', id, fields)
 
-/** The asker's own order beside one that was no longer to be had. */
+/** The asker's replacement for an order that was no longer available. */
 const replacementOrderOf = (ask: Ask, { id }: Row<Order>) =>
   ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, taken_with: id })[0]
 
 /**
- * Whoever took an order without a connection may have worked on it for hours by the time the service hears of it. If a
- * colleague has taken it since, or it was closed, he gets one of his own, and the boss decides what becomes of the rest.
+ * Creates a replacement for an order that the asker accepted offline, but that a colleague has taken or the
+ * boss has closed meanwhile. The asker may have worked on it for hours. The bosses are notified, and decide
+ * about the surplus.
  */
 function createReplacementOrder(ask: Ask, order: Row<Order>, then: Row<Order>) {
   const known = replacementOrderOf(ask, order)
@@ -181,7 +182,7 @@ function accept(ask: Ask) {
 function reject(ask: Ask) {
   const order = mine(ask, orderAsked(ask), 'pending', 'rejected')
   if (order.assignee_id) return changeOrder(ask, order.id, { status: 'rejected' })
-  // It stays open for the others.
+  // The order stays open for the others.
   const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
   return changeOrder(ask, order.id, { declined_by })
 }
@@ -190,12 +191,12 @@ function complete(ask: Ask) {
   const named = orderAsked(ask)
   const present = replacementOrderOf(ask, named) ?? named
   const then = ask.asEntered('dispatch_order', present)
-  // Whoever had no connection may have accepted it before, which the service heard only later.
+  // If the worker accepted the order offline, its state at that time counts.
   const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
   const { quantity } = said.done(ask.body)
   const rest = roundQuantity(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
-  // What was handed out is paid, also when its product has been put away since.
+  // Work on an order is paid even if its product has been deactivated.
   const product = { ...ownProduct(ask, order.product_id), status: 'active' }
   const agreed = priceOfOrder(product, order)
   const made = isWeighed(product)
@@ -213,7 +214,7 @@ function complete(ask: Ask) {
   return countDone(ask, present, quantity)
 }
 
-/** What is still missing is written off, with the reason; what was reported stays as it is. */
+/** Fields of an order that is closed early: the missing quantity and the reason. */
 const closing = (order: Row<Order>, ask: Ask) => ({
   close_reason: said.end(ask.body).reason,
   completed_at: now(),
@@ -228,11 +229,11 @@ function changePlan(ask: Ask) {
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
   const planned = changeOrder(ask, order.id, { target_quantity })
-  // Lowered to what is done already, it is finished: nobody could report on it any more.
+  // If the new target is already reached, the order is completed.
   return planned.completed_quantity ? countDone(ask, planned, 0) : planned
 }
 
-/** An order has one price: a slip in it is put right for all that was done on it, as far as nobody has approved it. */
+/** Changes the price of an order. It also applies to earlier output of the order, except in closed months. */
 function changePrice(ask: Ask) {
   needBoss(ask)
   const before = orderAsked(ask)
@@ -265,7 +266,7 @@ function closeAll(ask: Ask) {
   return { message: `已结清 ${open.length} 张工单`, count: open.length }
 }
 
-/** What a product's or an order's label says to whoever scans it. */
+/** Resolves the scanned label of a product or a work order. */
 function readCode(ask: Ask): ScanResolution {
   const [, kind, id] =
     /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
@@ -275,7 +276,7 @@ function readCode(ask: Ask): ScanResolution {
     return { code_type: 'product', product: productAtWork(ask)(product), hint: `产品：${product.name}` }
   }
   const order = own(ask, 'dispatch_order', id, '工单不存在')
-  // What the order pays is told to whoever works on it, not to everybody who holds its label.
+  // Only the worker of an order sees its price, not everyone who scans the label.
   return {
     code_type: 'dispatch_order',
     order: { id: order.id, status: order.status },
@@ -283,7 +284,7 @@ function readCode(ask: Ask): ScanResolution {
   }
 }
 
-/** Work orders: given by the boss, done by a worker, told by their labels. */
+/** Endpoints for work orders and scanned labels. */
 export function answerDispatch(api: Api) {
   const path = '/factory/dispatch-orders'
   api.get(`${path}/my`, ownOrders)

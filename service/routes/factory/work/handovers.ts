@@ -19,7 +19,7 @@ declare module '../../../database' {
 
 type Handover = StoredForm<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
-/** What one shift hands over to the next. */
+/** Endpoints for shift handover notes. */
 export function answerPapers(api: Api) {
   api.get('/factory/shift-handovers/today', (ask): HandoversToday => {
     const rows = ownRows(ask, 'shift_handover', { handover_date: today() })

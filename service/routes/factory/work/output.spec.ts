@@ -58,7 +58,7 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   const { id, amount, unit_price } = (await worker('POST', '/factory/records', report)).data
   expect([unit_price, amount]).toEqual([2.5, 25])
   expect(await goods()).toEqual([60, 10, 2])
-  // Ten benches, and two kilograms of sawdust that pay half a yuan each.
+  // Ten benches, and two kilograms of sawdust at half a yuan each.
   expect((await ownRecords()).total_amount).toBeCloseTo(before.total_amount + 26, 2)
 
   const changes = { quantity: 5 }
@@ -199,7 +199,7 @@ it('what a line makes is told by its team only: one of them would be paid for it
     })
     expect(message).toContain('集体上报')
   }
-  // What was told before stays, and can be put right.
+  // Earlier records stay and can be corrected.
   expect((await boss('PUT', `/factory/records/${own.id}`, { quantity: 2 })).status).toBe(200)
   await boss('PUT', `/factory/products/${list[0].id}`, { wage_mode: 'individual' })
   await worker('DELETE', `/factory/records/${own.id}`, { reason: '试' })
@@ -227,7 +227,7 @@ it('credits a whole team with what it made once', async () => {
   const strangers = { ...report, worker_ids: [...report.worker_ids, dust.id] }
   expect((await worker('POST', '/factory/records/group-report', strangers)).status).toBe(400)
 
-  // One came late; then the count turns out wrong for all of them, and what they are credited with beside it.
+  // One member came late. Then the count is corrected for all others, which changes their by-products too.
   const [late, ...others] = records as (Fields & { id: number; user_id: number })[]
   await boss('PUT', `/factory/records/${late!.id}`, { quantity: 2 })
   expect(await goods()).toEqual([80, 5, 1])
@@ -258,7 +258,7 @@ it('refuses a team report until its sender knows what others have reported of th
       },
       key ? { 'Idempotency-Key': key } : undefined,
     )
-  /** What the product has earned the whole team. */
+  /** What the product has earned on average per member. */
   const owed = async () => {
     const { list } = (await boss('GET', `/factory/records?product_id=${product_id}&pageSize=200`)).data
     return list.reduce((sum: number, { amount }: { amount: number }) => sum + amount, 0) / roster.length
@@ -268,7 +268,7 @@ it('refuses a team report until its sender knows what others have reported of th
   const refused = await tell(boss, 0)
   expect(refused).toMatchObject({ status: 409, data: { code: 'CONFLICT', server: { reports: 1 } } })
   expect(refused.message).toMatch(/已为全组报过「滑轨」，每人10副$/)
-  // The response to the first was lost; the worker's own reports are no others.
+  // The first response was lost. The worker's own reports don't count as reports of others.
   expect((await tell(worker, 0, 'first')).status).toBe(200)
   expect(await owed()).toBe(30)
 
@@ -276,7 +276,7 @@ it('refuses a team report until its sender knows what others have reported of th
   expect((await tell(worker, 0)).status).toBe(409)
   expect((await tell(worker, 1)).status).toBe(200)
   expect(await owed()).toBe(90)
-  // A client that doesn't send what it knows.
+  // Clients that don't send the number aren't refused.
   expect((await tell(boss)).status).toBe(200)
 })
 

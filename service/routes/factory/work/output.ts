@@ -32,10 +32,10 @@ declare module '../../../database' {
   }
 }
 
-/** Whoever runs the factory sees what everybody made, a worker only his own. */
+/** People whose output the asker may see: only himself without the right to factory reports. */
 export const outputInSight = (ask: Ask) => visiblePeople(ask, 'factory.reports.view')
 
-/** A price is a wage: others see quantities only, unless they may read wages. */
+/** Returns a function that removes the price from a record unless the asker may see the worker's wages. */
 export function outputView(ask: Ask) {
   const wages = peopleWithVisibleWages(ask)
   return (record: Row<OutputRecord>) => {
@@ -48,12 +48,14 @@ export function outputView(ask: Ask) {
   }
 }
 
-/** What a settled month was paid by must stay as it is. */
+/** Refuses changes to output that a closed month has paid. */
 function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
   if (isClosed(ask, user_id, salary_month)) refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
 }
 
-/** A worker who has mistyped deletes the record, with a reason, and reports anew. */
+/**
+ * Returns the requested record if the asker may correct it. Workers can't; they delete it and report again.
+ */
 function changeable(ask: Ask) {
   const record = own(ask, 'output', ask.id)
   if (!ask.may('member_mgmt')) refuse('已报的产量不能修改，请删除后重新报工', 403)
@@ -62,7 +64,7 @@ function changeable(ask: Ask) {
   return record
 }
 
-/** Whose record it is, also after he has left. */
+/** The worker of a record, even if he has left the factory. */
 const workerOf = (ask: Ask, { user_id }: OutputRecord) =>
   ask.db.get('account', user_id) ?? refuse('员工不存在', 404)
 
@@ -82,13 +84,13 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
   const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
     (field) => changed[field] === record[field],
   )
-  // By-products came with the goods of another record.
+  // By-products depend on another record, which the stock already follows.
   if (!record.byproduct_of)
     updateStockAndCredits(ask, changed, isJudged ? [] : [workerOf(ask, record)], before)
   return outputView(ask)(changed)
 }
 
-/** A record that the asker may judge. */
+/** Returns the requested record if the asker may judge its quality. */
 function inspected(ask: Ask) {
   const record = own(ask, 'output', ask.id)
   needSuperior(ask, record.user_id, '产品质量')
@@ -96,7 +98,7 @@ function inspected(ask: Ask) {
   return record
 }
 
-/** What whoever makes it is told of a product, at his own price. */
+/** Returns a function that formats a product for the asker, with the price that he is paid. */
 export function productAtWork(ask: Ask) {
   const price = pricesFor(ask, ask.user.id)
   return (product: Row<Product>): FactoryProduct => ({
@@ -130,7 +132,10 @@ function myToday(ask: Ask): OutputToday {
   }
 }
 
-/** A month lists what its wages pay, so that its rows add up to the statement. */
+/**
+ * Lists output records. A month contains the records that its wages pay, so that they add up to the
+ * statement.
+ */
 function listRecords(ask: Ask) {
   const { user_id, product_id, group_id, work_date, year, month } = ask.query
   const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month || year
@@ -154,26 +159,29 @@ const QUALITY_NAMES: Record<string, string> = { good: '好品', defective: '次�
 const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
-/** Work that arrives from somebody who has left since is paid like any other, and looked at by the boss. */
+/** Notifies the bosses of output that arrives after its worker has left. It is paid like any other. */
 export function reportLeaverOutput(ask: Ask, record: OutputRecord) {
   if (ask.db.get('account', ask.user.id)?.factory_id === ask.factoryId) return
   const content = `${ask.user.nickname}离职前在手机上报、刚刚上传：${told(record)}`
   sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
 }
 
-/** The product that was chosen, or the one whose name somebody has typed. */
+/** The selected product, or the one whose name was entered. */
 function productTold(ask: Ask) {
   const { product_id, product_name } = ask.body
   const name = text(product_name)
   if (product_id || !name) return ownProduct(ask, product_id)
   const [product, other] = ownRows(ask, 'product', { name, status: 'active' })
   if (!product) return refuse(`没有找到产品「${name}」，请核对名称，或请老板先添加`)
-  // A name tells neither two weights nor which of two prices is meant.
+  // A name isn't enough for weighed goods, or if two products have it.
   if (other || isWeighed(product)) refuse(`「${name}」请在首页点「报 工」，选好产品再填写`)
   return product
 }
 
-/** What a line makes counts for all of its people: told by one for himself and by his team, it would be paid twice. */
+/**
+ * Refuses individual reports of products that a line makes together, because team reports already pay for
+ * them.
+ */
 function needIndividualProduct(ask: Ask, product: Row<Product>) {
   if (ask.asEntered('product', product).wage_mode === 'pipeline')
     refuse(`「${product.name}」是流水线共享产量，请用「集体上报」，全组一起记`)
@@ -195,15 +203,15 @@ function report(ask: Ask) {
   return outputView(ask)(record)
 }
 
-/** How much of its order a record stands for, once it says another quantity. */
+/** The quantity of the work order that a record covers after its own quantity has changed. */
 const shareOfOrder = ({ order_quantity, quantity }: OutputRecord, next: number) =>
   order_quantity ? roundQuantity((order_quantity * next) / quantity) : undefined
 
-/** So much more, or less, of an order is done; by its plan of today that ends it, or opens it again. */
+/** Changes the completed quantity of an order by `more`, which may complete or reopen it. */
 export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: number) {
   const completed_quantity = roundQuantity(Math.max(0, order.completed_quantity + more))
   const missing = roundQuantity(Math.max(0, order.target_quantity - completed_quantity))
-  // Closed short, it stays closed, with more or less missing.
+  // An order that was closed early stays closed; only its missing quantity changes.
   const state: Partial<Kinds['dispatch_order']> = order.close_reason
     ? { shortfall_quantity: missing }
     : missing
@@ -212,13 +220,13 @@ export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: n
   return ask.db.change('dispatch_order', order.id, { completed_quantity, ...state })
 }
 
-/** The order that a record was done for follows what is corrected or taken back. */
+/** Updates the work order of a record that was corrected or deleted. */
 function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
   const [order] = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })
   if (order && next !== order_quantity) countDone(ask, order, next - order_quantity)
 }
 
-/** How good it is decides what it pays. */
+/** Sets the quality of a record, on which its pay depends. */
 function judge(ask: Ask, changes: { quality: string; status?: string }) {
   const record = inspected(ask)
   audit(ask, '品质', `${told(record)} 判为${QUALITY_NAMES[changes.quality]}`)
@@ -257,14 +265,14 @@ function correct(ask: Ask) {
   return changed
 }
 
-/** A deleted record is put away, so that it can be brought back; deleting it again changes nothing. */
+/** Deletes a record, but keeps a copy. Deleting it again changes nothing. */
 function remove(ask: Ask) {
   const { db, factoryId, id, user } = ask
   const gone = db.first('deleted_output', { factory_id: factoryId, record_id: id })
   if (gone) return { id }
   const record = own(ask, 'output', id)
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
-  // Told anew, all of it would count as good.
+  // If the worker reported it again, all of it would count as good.
   if (record.judged_by && !isBoss(ask)) refuse('质检已判定的产量不能自己删除，请联系老板', 403)
   ask.needSeen(record, outputView(ask)(record))
   needOpenMonth(ask, record)
@@ -282,7 +290,7 @@ function remove(ask: Ask) {
   return { id }
 }
 
-/** Takes the defective part out of a record, as a record of its own. */
+/** Splits a record into a good and a defective one. */
 function splitOffDefective(ask: Ask) {
   const record = inspected(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
@@ -311,7 +319,7 @@ function splitOffDefective(ask: Ask) {
   return { good: outputView(ask)(good), defective: outputView(ask)(bad) }
 }
 
-/** What workers make, day by day, and what it pays. */
+/** Endpoints for output records. */
 export function answerOutput(api: Api) {
   api.get('/worker/products', myProducts)
   api.post('/factory/price-preview', (ask): PricePreview =>

@@ -24,18 +24,18 @@ const STAGES: Record<ChainStage, string> = {
   production: '生产',
   business: '经营',
 }
-/** The worst first. */
+/** From worst to best. */
 const STATES: ChainState[] = ['blocked', 'pending', 'needs_review', 'verified']
 
 type Gap = string | false | undefined
 interface Check extends Pick<ProductionChainNode, 'key' | 'stage' | 'title' | 'facts' | 'source_records'> {
-  /** Without it nothing can be made. */
+  /** Problems that make production impossible. */
   blocked?: Gap[]
-  /** Not done yet. */
+  /** Steps that haven't been done yet. */
   pending?: Gap[]
-  /** Done, but something about it is odd. */
+  /** Steps that were done, but look wrong. */
   needs_review?: Gap[]
-  /** Where all that can be put right, and what the way there is called. */
+  /** The page on which the problems can be fixed, and the label of the link to it. */
   repair: [route: string, name: string]
 }
 
@@ -82,13 +82,13 @@ function organization(ask: Ask): Check[] {
   ]
 }
 
-/** The recipe by which a product is made batch by batch, if it has one. */
+/** The active batch template that produces the product, if there is one. */
 const templateOf = (ask: Ask, { id }: Row<Product>) =>
   ownRows(ask, 'bom_template', { status: 'active' }).find(({ items }) =>
     items.some((item) => item.product_id === id),
   )
 
-/** What its recipes take lies there, or can't be had. */
+/** Checks the stock of everything that the recipes contain. */
 function ingredients(ask: Ask, product: Row<Product>): Check[] {
   const taken = new Set([
     ...ownRows(ask, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
@@ -244,7 +244,7 @@ function business(ask: Ask, { id }: Row<Product>): Check[] {
   ]
 }
 
-/** Whether everything is in place to make and sell a product, from what the factory has written down. */
+/** Checks whether everything needed to make and sell a product is in place. */
 function chainStatus(ask: Ask): ProductionChainStatus {
   needBoss(ask)
   const product = ownProduct(ask, ask.query.product_id)

@@ -19,7 +19,7 @@ it('sets the month’s output, a team’s goods once, against what the orders du
   const made = { group_id: group.id, product_id, total_quantity: 90_000 }
   expect(await boss('POST', '/factory/records/group-report', made)).toMatchObject({ status: 200 })
 
-  // Kilograms and pieces make no sum.
+  // Kilograms and pieces can't be added up.
   const { data: rod } = await boss('POST', '/factory/products', { name: '铜棒', unit: '千克', unit_price: 1 })
   await boss('POST', '/factory/records', { product_id: rod.id, quantity: 7 })
 
@@ -33,7 +33,7 @@ it('sets the month’s output, a team’s goods once, against what the orders du
   expect(after.trend![6]!.qty).toBe(before.trend![6]!.qty + 90_000)
   expect((await (await as('13800000003'))('GET', '/factory/progress/dashboard')).status).toBe(403)
 
-  // Whoever runs one team reads its board.
+  // A manager of one team sees its figures only.
   const { list: staff } = (await boss('GET', '/factory/staff?pageSize=100')).data
   const { id } = staff.find(({ factory_role }: { factory_role: string }) => factory_role === 'manager')
   await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [group.id] })

@@ -7,10 +7,12 @@ import { managedPeople } from '../base/managedPeople'
 import { groupBy, ownRows } from '../base/shared'
 import { withoutTeamDuplicates, type OutputRecord, usualUnit } from '../base/output'
 
-/** How long before its month an order may have been given out. */
+/** How many days before its month an order may have been created. */
 const DAYS_AHEAD = 100
 
-/** No target is set anywhere: it is what the orders ask for that are due in the month. */
+/**
+ * Orders due in the month. Their quantities make up the month's target, because there is no setting for it.
+ */
 function ordersDue(ask: Ask, month: string) {
   const days = daysOfMonth(month)
   const orders = ownRows(ask, 'dispatch_order', {
@@ -26,7 +28,7 @@ function ordersDue(ask: Ask, month: string) {
 
 const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
-/** Who or what has most, each beside the first. */
+/** Quantities by product or worker, largest first, each with its percentage of the largest. */
 function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'product_name' | 'user_name') {
   const rows = [...groupBy(records, (record) => record[by]).values()]
     .map((own) => ({ name: own.at(-1)![name], qty: madeIn(own) }))
@@ -36,7 +38,7 @@ function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'pr
 
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 1000) / 10 : 0)
 
-/** The month's output against its target and the time that has passed; whoever runs some teams reads theirs. */
+/** The month's output compared with the target and the time passed. Managers of some teams see only those. */
 function board(ask: Ask): ProgressBoard {
   const month = monthAsked(ask.query)
   const people = managedPeople(ask).rows()

@@ -59,7 +59,7 @@ function pieces(value: unknown, least: number, demand: string) {
 const averageRate = (checks: Check[]) =>
   checks.length ? oneDecimal(sum(checks, rateOf) / checks.length) : null
 
-/** This month's figures, and the rate of the last months; a batch without a result counts nowhere. */
+/** Figures of this month and pass rates of the last months, without batches that have no result yet. */
 function statistics(ask: Ask): AllFields<QualityStats> {
   const month = today().slice(0, 7)
   const first = lastMonths(TREND_MONTHS)[0]!
@@ -87,7 +87,7 @@ function statistics(ask: Ask): AllFields<QualityStats> {
   }
 }
 
-/** Inspection batches: opened for a product, given their result once, and then the defects that were found. */
+/** Endpoints for quality inspections. A batch gets one result, and then its defects. */
 export function answerQuality(api: Api) {
   api.get('/quality/stats', (ask) => {
     return statistics(ask)

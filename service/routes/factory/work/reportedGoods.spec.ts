@@ -4,7 +4,7 @@ import type { Fields } from '../../../database'
 import { serveTests } from '../../../testService'
 
 const boss = serveTests(beforeAll).as('13800000001')
-/** A factory that has nothing yet. */
+/** A new factory without any data. */
 beforeAll(async () => {
   await boss('POST', '/factory/create', { factory_name: '新开木器厂' })
 })
@@ -41,7 +41,7 @@ it('a warehouse for everything takes what has no other', async () => {
   })
   await add('/factory/records', { product_id: stool, quantity: 3 })
   expect(await lies(stool)).toEqual([['大仓', 3]])
-  // Where its warehouse was closed, nothing is lost either.
+  // If that warehouse was closed, another one is created.
   await add('/factory/multi-warehouse/transfer', {
     from_warehouse_id: goods,
     to_warehouse_id: (await add('/factory/warehouses', { name: '外仓', type: 'finished_product' })).id,
@@ -113,7 +113,7 @@ describe('a report that took 20 kg where the books knew 5, before a count found 
   it('ten defective ones leave the good ones, and use nothing more', async () => {
     await add(`/factory/records/${report}/quality-split`, { defective_qty: 10 })
     expect(await held()).toEqual([30, 90])
-    // Taken back whole, it gives back what it really took.
+    // Deleting all of it returns only what was actually taken.
     const { list } = await send('GET', `/factory/records?product_id=${hook}`)
     for (const { id } of list as Fields[])
       await send('DELETE', `/factory/records/${String(id)}`, { reason: '报错' })

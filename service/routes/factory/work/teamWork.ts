@@ -26,7 +26,7 @@ declare module '../../../database' {
   }
 }
 
-/** What a team made together; the output of each of its people names it. */
+/** Output that a team reported together. Each member's output record refers to it. */
 type GroupReport = Weights & {
   group_id: number
   group_name: string
@@ -37,14 +37,14 @@ type GroupReport = Weights & {
   work_date: string
   worker_count: number
   total_quantity: number
-  /** As it was measured: weighed goods in kilograms. */
+  /** As measured: weighed goods in kilograms. */
   quantity: number
 }
 
 export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
   membersOf(ask).filter(({ group_id }) => group_id === id)
 
-/** Who worked in the team when its report was entered, also whoever has been moved or let go since. */
+/** The team's members when the report was entered, including people who have moved or left since. */
 function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
   const people = byId([...membersOf(ask), ...named.flatMap((each) => ask.db.get('account', each) ?? [])])
   return [...people.values()]
@@ -53,8 +53,8 @@ function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
 }
 
 /**
- * Two members may report the same output, and the team would be paid twice. A sender says how many reports of others are
- * known to him; of a further one he has to hear first.
+ * Refuses a team report with a conflict if others have reported the same output and the sender doesn't know
+ * it, because the team would be paid twice. The request contains the number of reports that he knows of.
  */
 function needKnownReports(ask: Ask, { id }: Row<Group>, product_id: number, work_date: string) {
   const { reports: known } = Object(ask.body.expected_snapshot) as { reports?: unknown }
@@ -69,7 +69,7 @@ function needKnownReports(ask: Ask, { id }: Row<Group>, product_id: number, work
   conflict({ reports }, { reports: known }, message)
 }
 
-/** One report for a whole team: everybody on it gets the same quantity, at his own price. */
+/** Creates one report for a team. Each member is credited with the full quantity, at his own price. */
 function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
   const group = visibleTeam(ask, body.group_id)
@@ -122,7 +122,7 @@ function teamRoster(ask: Ask) {
   return { group_id: group.id, group_name: group.name, roster }
 }
 
-/** What a team does together. */
+/** Endpoints for team reports. */
 export function answerTeamWork(api: Api) {
   api.post('/factory/records/group-report', (ask) => reportForTeam(ask.inTime))
   api.get('/factory/group-roster/:id', teamRoster)

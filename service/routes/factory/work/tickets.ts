@@ -9,14 +9,14 @@ import type { OutputRecord } from '../base/output'
 
 const isTicket = { ticket_no: not(null) }
 
-/** By the hours that shifts have where nobody has set others. */
+/** Day or night shift, by the default hours. */
 function shiftOf(moment: string) {
   const time = moment.slice(11, 16)
   if (!time) return ''
   return time >= '07:00' && time < '19:00' ? '白班' : '夜班'
 }
 
-/** What makes a ticket of a record. */
+/** The fields that turn an output record into a work ticket. */
 export const newTicket = ({ id, work_date }: Row<OutputRecord>): Partial<OutputRecord> => ({
   ticket_no: `GP${work_date.replaceAll('-', '')}-${id}`,
   ticket_status: 'pending',
@@ -35,7 +35,7 @@ const ticketOf = (record: Row<OutputRecord>): AllFields<WorkTicket> => ({
   shift: shiftOf(plain(record.work_time)),
 })
 
-/** The days asked for; either end may be open. */
+/** A query condition for the requested days. Either end may be missing. */
 function daysAsked(dateFrom: unknown, dateTo: unknown) {
   const [from, to] = [dayAsked(dateFrom, ''), dayAsked(dateTo, '')]
   if (from && to) return between(from, to)
@@ -49,8 +49,8 @@ function mark(ask: Ask, ids: number[]) {
 }
 
 /**
- * Work tickets. A ticket is a record of output that was given a number: it tells what the record pays, also when that is
- * corrected, and no record has two.
+ * Endpoints for work tickets. A ticket is an output record with a ticket number, so it always shows the
+ * current pay, and no record has two.
  */
 export function answerTickets(api: Api) {
   const path = '/factory/tickets'
