@@ -44,7 +44,7 @@ beforeAll(async () => {
   ).data
 })
 
-it('keeps nothing of a product whose recipe is refused', async () => {
+it('stores nothing of a product whose recipe is refused', async () => {
   const wrong = { name: '方凳', unit: '个', bom_items: [{ material_id: 1, quantity: 1, unit: '个' }] }
   expect((await boss('POST', '/factory/product-wizard', wrong)).status).toBe(404)
   expect((await boss('GET', '/factory/products?keyword=方凳')).data.total).toBe(0)
@@ -52,7 +52,7 @@ it('keeps nothing of a product whose recipe is refused', async () => {
   expect(twin.message).toContain('已存在')
 })
 
-it('a report pays its worker, uses the materials and brings in what was made, until it is deleted', async () => {
+it('pays the worker, uses the materials and adds the goods, and reverses this when the report is deleted', async () => {
   const before = await ownRecords()
   const report = { product_id: bench.id, quantity: 10, unit_price: 99, amount: 9999 }
   const { id, amount, unit_price } = (await worker('POST', '/factory/records', report)).data
@@ -80,7 +80,7 @@ it('a report pays its worker, uses the materials and brings in what was made, un
   expect(message.title).toBe('产量记录已删除')
 })
 
-it('judging the goods takes no more material, though the recipe was corrected since', async () => {
+it('uses no further material when only the quality changes, even if the recipe was corrected', async () => {
   const held = async () => [await stockOf(board.id), await stockOf(stool.id)]
   const of = { name: '脚凳', unit: '个', unit_price: 1, default_warehouse_id: store.id }
   const bom_items = [{ material_id: board.id, quantity: 1, unit: '千克' }]
@@ -100,7 +100,7 @@ it('judging the goods takes no more material, though the recipe was corrected si
   expect(await held()).toEqual([100, 0])
 })
 
-it('a corrected report brings nothing in twice that was sold or carried elsewhere since', async () => {
+it('doesn’t add goods again when a report is corrected after they were sold or moved', async () => {
   const step = { name: '踏板', unit: '个', unit_price: 1, default_warehouse_id: store.id }
   const { id: material_id } = (await boss('POST', '/factory/products', step)).data
   const held = async () => {
@@ -121,7 +121,7 @@ it('a corrected report brings nothing in twice that was sold or carried elsewher
   expect(await held()).toEqual([0, 0])
 })
 
-describe('a day gone by', () => {
+describe('output of a past day', () => {
   const daysAgo = (days: number) => addDays(today(), -days)
   const newest = async () => (await boss('GET', '/notifications')).data.list[0] as Fields
   const allow = (enabled: boolean) => boss('PUT', `/factory/staff/${me.id}/retro-permission`, { enabled })
@@ -132,7 +132,7 @@ describe('a day gone by', () => {
     await allow(false)
   })
 
-  it('that was told after midnight, and then waited on the phone for days, still counts', async () => {
+  it('counts if it was entered soon after midnight and arrived days later', async () => {
     const work_date = daysAgo(12)
     const report = { product_id: bench.id, quantity: 1, work_date, work_time: `${work_date}T23:50` }
     const midnight = { entered_at: String(Date.parse(`${daysAgo(11)}T00:05`)) }
@@ -142,7 +142,7 @@ describe('a day gone by', () => {
     await worker('DELETE', `/factory/records/${data.id}`, { reason: '试' })
   })
 
-  it('is told for a team as for oneself: with the right to it, and the boss hears whose wages it changes', async () => {
+  it('can be reported for a team with the permission, and notifies the boss of the wages that change', async () => {
     const tell = (work_date: string) =>
       worker('POST', '/factory/records/group-report', {
         group_id: me.group_id,
@@ -163,7 +163,7 @@ describe('a day gone by', () => {
   })
 })
 
-it('what others found faulty when they entered it is not deleted by its worker and told anew as good', async () => {
+it('doesn’t let workers delete output whose quality others have judged', async () => {
   const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data as { list: Fields[] }
   const user_id = list.find(({ phone }) => phone === '13800000003')!.id
   const enter = async (quality: string) => {
@@ -187,7 +187,7 @@ it('what others found faulty when they entered it is not deleted by its worker a
     expect([await remove(worker, part.id), await remove(boss, part.id)]).toEqual([403, 200])
 })
 
-it('what a line makes is told by its team only: one of them would be paid for it twice', async () => {
+it('accepts output of a production line only as a team report', async () => {
   const { list } = (await boss('GET', '/factory/products?keyword=长凳')).data
   const own = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1 })).data
   await boss('PUT', `/factory/products/${list[0].id}`, { wage_mode: 'pipeline' })
@@ -205,7 +205,7 @@ it('what a line makes is told by its team only: one of them would be paid for it
   await worker('DELETE', `/factory/records/${own.id}`, { reason: '试' })
 })
 
-it('credits a whole team with what it made once', async () => {
+it('credits each member of a team with the full quantity, but adds the goods once', async () => {
   const { group_id } = (await worker('GET', '/factory/groups/leader-check')).data
   const { roster } = (await worker('GET', `/factory/group-roster/${group_id}`)).data
   const report = {
@@ -240,7 +240,7 @@ it('credits a whole team with what it made once', async () => {
   await worker('POST', '/factory/records/group-report', report)
 })
 
-it('refuses a team report until its sender knows what others have reported of the same output', async () => {
+it('refuses a team report until its sender knows of other reports of the same output', async () => {
   const { group_id } = (await worker('GET', '/factory/groups/leader-check')).data
   const { id: product_id } = (
     await boss('POST', '/factory/products', { name: '滑轨', unit: '副', unit_price: 3 })
@@ -280,7 +280,7 @@ it('refuses a team report until its sender knows what others have reported of th
   expect((await tell(boss)).status).toBe(200)
 })
 
-it('a wage does not wait for the stock', async () => {
+it('pays output in full even if the materials are missing in stock', async () => {
   const { amount } = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1000 })).data
   expect(amount).toBe(2500)
   expect(await stockOf(board.id)).toBe(0)
@@ -307,7 +307,7 @@ it('weighs in kilograms and pays by the ton', async () => {
     expect((await weigh(gross, tare)).status).toBe(400)
 })
 
-it('shows down to the raw materials what a product takes', async () => {
+it('shows the materials of a product down to the raw ones', async () => {
   const set = (
     await boss('POST', '/factory/product-wizard', {
       name: '桌凳套装',
@@ -326,7 +326,7 @@ it('shows down to the raw materials what a product takes', async () => {
   expect(users).toEqual({ count: 1, products: [{ id: set.id, name: '桌凳套装' }] })
 })
 
-it('a manager in charge of one team books and changes output only there', async () => {
+it('lets a manager of one team enter and change output only there', async () => {
   const manager = as('13800000004')
   const { list } = (await boss('GET', '/factory/staff')).data as { list: (Fields & { id: number })[] }
   const workers = list.filter((person) => person.factory_role === 'worker' && person.group_id)

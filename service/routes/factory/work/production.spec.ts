@@ -10,7 +10,7 @@ const stockOf = async (id: number) => {
   return list.find((row: Fields) => row.material_id === id).quantity
 }
 
-it('a batch moves the stock once, however often its answer is lost', async () => {
+it('moves the stock once per batch, even if the response is lost', async () => {
   const [template] = (await boss('GET', '/bom/templates?keyword=角码')).data.list
   const ids = [template.material_id, template.items[0].product_id] as const
   const held = () => Promise.all(ids.map(stockOf))
@@ -27,7 +27,7 @@ it('a batch moves the stock once, however often its answer is lost', async () =>
   expect((await worker('GET', '/bom/templates')).status).toBe(403)
 })
 
-it('a recipe is corrected by what was really used', async () => {
+it('corrects a recipe by the actual consumption', async () => {
   const products = (await boss('GET', '/factory/products')).data.list as (Fields & { id: number })[]
   const hinge = products.find(({ name }) => name === '不锈钢合页 4寸')!
   const other = products.find(({ name }) => name === '加厚角码 30×30')!
@@ -53,7 +53,7 @@ it('a recipe is corrected by what was really used', async () => {
   })
 })
 
-it('the boss sees who is paid differently for the same work, and what was done in the factory', async () => {
+it('shows the boss unequal pay for the same work, and the audit log', async () => {
   const { list } = (await boss('GET', '/factory/staff/pay-equity')).data
   expect(list.length).toBeGreaterThan(3)
   for (const { price_spread, min_price, max_price, workers } of list) {
@@ -69,7 +69,7 @@ it('the boss sees who is paid differently for the same work, and what was done i
   expect((await worker('GET', '/factory/audit-logs')).status).toBe(403)
 })
 
-it('each report gets one work ticket, which tells what it pays also when that is corrected', async () => {
+it('creates one work ticket per report, which shows the corrected pay', async () => {
   const [product] = (await boss('GET', '/factory/products')).data.list
   const made = (await worker('POST', '/factory/records', { product_id: product.id, quantity: 7 })).data
   const days = { dateFrom: made.work_date, dateTo: made.work_date }

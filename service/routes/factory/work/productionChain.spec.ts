@@ -6,7 +6,7 @@ import { useTestFactory, ok } from '../../../testService'
 const { boss } = useTestFactory(beforeEach, '2027-03-01 07:00')
 const post = (path: string, fields: Fields) => ok(boss('POST', path, fields))
 
-it('knows the materials of a product that is made batch by batch', async () => {
+it('checks the materials of a product that a batch template produces', async () => {
   const { id: material_id } = await post('/factory/materials', { name: '钢管', unit: '米' })
   const { id: product_id } = await post('/factory/products', { name: '短管', unit: '根' })
   const items = [{ product_id, output_quantity: 4, unit: '根' }]

@@ -3,7 +3,7 @@ import type { ProgressBoard } from '../../../../src/core/model/work/progress'
 import { addDays, today } from '../../../clock'
 import { createTestService } from '../../../testService'
 
-it('sets the month’s output, a team’s goods once, against what the orders due in it ask for', async () => {
+it('compares the month’s output with the orders due, and counts a team’s goods once', async () => {
   const { as, close } = createTestService()
   const boss = await as('13800000002')
   const board = async (): Promise<ProgressBoard> => (await boss('GET', '/factory/progress/dashboard')).data

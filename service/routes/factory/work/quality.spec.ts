@@ -4,7 +4,7 @@ import { serveTests } from '../../../testService'
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 
-it('a batch takes one result, whose counts add up, and then its defects; the figures follow', async () => {
+it('accepts one result per batch with matching counts, and defects only after it', async () => {
   const [product] = (await boss('GET', '/factory/products')).data.list
   const before = (await boss('GET', '/quality/stats')).data
   const opened = {

@@ -21,7 +21,7 @@ const lies = async (id: number) => {
   return rows.map(({ warehouse_name, quantity }) => [warehouse_name, quantity])
 }
 
-it('a new factory’s first purchase and first output find a warehouse, and what was made can be sold', async () => {
+it('creates missing warehouses for the first purchase and output of a new factory', async () => {
   const { id: board } = await add('/factory/materials', { name: '松木板', unit: '张' })
   const bought = { material_id: board, product_name: '松木板', quantity: 10, unit: '张', unit_price: 30 }
   await add('/factory/purchases', bought)
@@ -32,7 +32,7 @@ it('a new factory’s first purchase and first output find a warehouse, and what
   expect(await lies(box)).toEqual([['成品仓', 0]])
 })
 
-it('a warehouse for everything takes what has no other', async () => {
+it('stores goods in a general warehouse if there is none for their kind', async () => {
   const { id: goods } = await add('/factory/warehouses', { name: '大仓', type: 'general' })
   const { id: stool } = await add('/factory/products', {
     name: '半成品凳面',
@@ -56,7 +56,7 @@ it('a warehouse for everything takes what has no other', async () => {
   ])
 })
 
-it('what was made is worth its material and wage, to the fen also by the ton', async () => {
+it('values products by their material and wages, precisely even if the material is very cheap', async () => {
   const { id: sand } = await add('/factory/materials', { name: '石英砂', unit: '千克' })
   const bought = { material_id: sand, product_name: '石英砂', unit: '千克', unit_price: 0.0123456 }
   await add('/factory/purchases', { ...bought, quantity: 100_000 })
@@ -76,7 +76,7 @@ it('what was made is worth its material and wage, to the fen also by the ton', a
   expect(await worth('products', '砂袋')).toBe(128.46)
 })
 
-describe('a report that took 20 kg where the books knew 5, before a count found 30', () => {
+describe('a report that needed 20 kg with 5 in stock, before stocktaking found 30', () => {
   let steel: number
   let hook: number
   let report: number
@@ -105,12 +105,12 @@ describe('a report that took 20 kg where the books knew 5, before a count found 
     ['one piece less', { quantity: 99 }, [30.2, 99]],
     ['ten pieces more', { quantity: 110 }, [28, 110]],
     ['another day', { work_date: addDays(today(), -1) }, [30, 100]],
-  ])('%s moves only the difference', async (_, changes, left) => {
+  ])('moves only the difference after a correction: %s', async (_, changes, left) => {
     await send('PUT', `/factory/records/${report}`, changes)
     expect(await held()).toEqual(left)
   })
 
-  it('ten defective ones leave the good ones, and use nothing more', async () => {
+  it('takes defective goods out of stock without using more material', async () => {
     await add(`/factory/records/${report}/quality-split`, { defective_qty: 10 })
     expect(await held()).toEqual([30, 90])
     // Deleting all of it returns only what was actually taken.
