@@ -79,7 +79,7 @@ export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]
  * Parses the time of the work, by the worker's own clock. Ignores future times, because night work may pay
  * more.
  */
-function momentTold(value: unknown) {
+function workMoment(value: unknown) {
   const moment = plain(value).slice(0, 16)
   const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
   return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
@@ -94,7 +94,7 @@ type Made = Partial<OutputRecord> & { quantity: number }
 function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, work_date: string) {
   const { body, user, enteredAt } = ask
   const isOwn = worker.id === user.id || (made.group_report_id && worker.group_id === user.group_id)
-  const told = momentTold(body.work_time)
+  const told = workMoment(body.work_time)
   if (told) return told
   if (isOwn && enteredAt.startsWith(work_date)) return enteredAt.slice(0, 16).replace(' ', 'T')
   const deleted = ownRows(ask, 'deleted_output', { user_id: worker.id, product_id: product.id, work_date })

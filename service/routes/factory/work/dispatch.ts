@@ -59,7 +59,7 @@ const TAKEN = ['accepted', 'in_progress']
 const OPEN = ['pending', ...TAKEN]
 
 /** Parses the body of each kind of change. */
-const said: { [Change in keyof OrderChange]: (body: Fields) => AllFields<OrderChange[Change]> } = {
+const parseChange: { [Change in keyof OrderChange]: (body: Fields) => AllFields<OrderChange[Change]> } = {
   done: ({ quantity }) => ({ quantity: positive(quantity, '请填写完成数量') }),
   plan: ({ target_quantity, reason }) => ({
     target_quantity: positive(target_quantity, '请填写计划数量'),
@@ -193,7 +193,7 @@ function complete(ask: Ask) {
   const then = ask.asEntered('dispatch_order', present)
   // If the worker accepted the order offline, its state at that time counts.
   const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
-  const { quantity } = said.done(ask.body)
+  const { quantity } = parseChange.done(ask.body)
   const rest = roundQuantity(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
   // Work on an order is paid even if its product has been deactivated.
@@ -216,7 +216,7 @@ function complete(ask: Ask) {
 
 /** Fields of an order that is closed early: the missing quantity and the reason. */
 const closing = (order: Row<Order>, ask: Ask) => ({
-  close_reason: said.end(ask.body).reason,
+  close_reason: parseChange.end(ask.body).reason,
   completed_at: now(),
   shortfall_quantity: Math.max(0, roundQuantity(order.target_quantity - order.completed_quantity)),
 })
@@ -225,7 +225,7 @@ function changePlan(ask: Ask) {
   needBoss(ask)
   const order = orderAsked(ask)
   if (!OPEN.includes(order.status)) refuse('工单已结束')
-  const { target_quantity, reason } = said.plan(ask.body)
+  const { target_quantity, reason } = parseChange.plan(ask.body)
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
   const planned = changeOrder(ask, order.id, { target_quantity })
@@ -237,7 +237,7 @@ function changePlan(ask: Ask) {
 function changePrice(ask: Ask) {
   needBoss(ask)
   const before = orderAsked(ask)
-  const { unit_price } = said.price(ask.body)
+  const { unit_price } = parseChange.price(ask.body)
   if (unit_price === before.unit_price) return before
   const order = changeOrder(ask, before.id, { unit_price })
   ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
