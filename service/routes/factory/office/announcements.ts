@@ -34,7 +34,10 @@ export type Announcement = {
 
 const me = ({ user }: Ask) => ({ role: user.factory_role, teamId: user.group_id ?? null })
 
-/** Whoever works in a team sees what is meant for all or for that team; other roles see everything. */
+/**
+ * Returns a filter for the announcements that a person may see. On the shop floor, these are the ones for
+ * everyone or for his team.
+ */
 export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
   const ofTeam = new Set(
     ownRows(ask, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
@@ -56,7 +59,7 @@ export function announcementView(ask: Ask) {
   const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
   return (row: Row<Announcement>): AllFields<Notice, 'read_users'> & Row<Announcement> => {
     const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
-    // A workshop speaks for its teams.
+    // If a whole workshop was selected, its teams aren't listed.
     const named = teams.filter((id) => !teams.includes(groups.get(id)?.parent_id ?? 0))
     const readers = new Set((reads.get(row.id) ?? []).map((read) => read.user_id))
     return {
@@ -75,7 +78,7 @@ export function announcementView(ask: Ask) {
   }
 }
 
-/** The teams that the asker may speak to, as a tree. */
+/** The teams to which the asker may send announcements, as a tree. */
 function sendTargets(ask: Ask) {
   const teams = managedTeams(ask)
   const groups = ownRows(ask, 'group').filter(({ id }) => !teams || teams.has(id))

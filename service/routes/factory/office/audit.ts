@@ -9,14 +9,17 @@ import type { OutputRecord } from '../base/output'
 import { isWeighed, type Product, unitsPerKilogram } from '../base/products'
 import { byId, groupBy, needBoss, ownPage, ownRows, yuanOf } from '../base/shared'
 
-/** What one of the product's own units paid, so that prices for different units compare. */
+/** Pay for one of the product's own units, so that prices for different units can be compared. */
 function rateOf(record: OutputRecord, product: Product) {
   if (!isWeighed(product)) return record.unit_price
   const units = unitsPerKilogram(product)
   return units ? rounded(units.pow(-1).times(record.weight_factor).times(record.unit_price)) : 0
 }
 
-/** Teams in which the same work is paid differently, since the start of last month; the widest gap first. */
+/**
+ * Teams in which the same work has had different prices since the start of last month, largest difference
+ * first.
+ */
 function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   needBoss(ask)
   const lastMonth = lastMonths(2)[0]!
@@ -56,7 +59,7 @@ function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
   return { list: list.sort((a, b) => b.price_spread - a.price_spread), total: list.length }
 }
 
-/** The tabs of 审计中心. */
+/** Endpoints for the tabs of 审计中心. */
 export function answerAudit(api: Api) {
   api.get('/factory/audit-logs', (ask) => {
     needBoss(ask)

@@ -29,7 +29,7 @@ it('the dashboard, the list of records and the worker tell the same day', async 
     2,
   )
   const { list } = await get('finance', `/factory/records?work_date=${today()}&pageSize=1000`)
-  // Packers are paid for being there, however much they pack.
+  // Packers are paid by the day, however much they pack.
   const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
   const wages = list.map(({ amount }: Fields) => amount)
   for (const { phone } of staff.filter(({ salary_type }) => salary_type === 'daily'))

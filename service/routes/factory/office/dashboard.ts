@@ -25,7 +25,7 @@ const READS = 'factory.reports.view'
 
 const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
-/** What the boss sees first in the morning: the day's work, and what waits for him. */
+/** Figures for the factory's start page: today's work and everything that needs a decision. */
 function dashboard(ask: Ask): AllFields<DashboardSummary> {
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
@@ -43,14 +43,20 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
     ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
   )
   const punches = configOf(ask).values.attendance_enabled === '1' && isWorkDay(rulesOf(ask).work_days, day)
-  /** Whoever is paid for his time has told it with his punch; a monthly salary runs without where nobody punches. */
+  /**
+   * Whether no report is expected today: the person is paid by time and has punched in, or has a monthly
+   * salary and nobody has to punch in.
+   */
   function hasNothingToTell(member: Account) {
     const { salary_type } = memberTerms(ask, member)(day)
     if (salary_type === 'piece') return false
     return punched.has(member.id) || (salary_type === 'monthly' && !punches)
   }
 
-  /** No team has customers of its own. */
+  /**
+   * Undefined if the asker may see only some teams, because customers and suppliers belong to the whole
+   * factory.
+   */
   const overdue = (direction: 'receivable' | 'payable') =>
     teamsWithin(ask, READS) ? undefined : yuanOf(openBy(ask, direction).overdue)
 
@@ -77,7 +83,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
     }),
     trend14_unit: usual ?? null,
     unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
-    // Somebody may have two months to get.
+    // Counts people, since one person may have several unpaid months.
     unpaid_salary_count: new Set(
       ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,

@@ -82,7 +82,7 @@ it('keeps an imported price once work was paid at it', async () => {
   const worker = as('13800000003')
   const report = async () =>
     (await worker('POST', '/factory/records', { product_id: product.id, quantity: 10 })).data
-  // Work that an import left without a price is paid by the former one.
+  // Output that the import left without a price is paid at the former one.
   const withoutPrice = await reprice(0)
   expect((await report()).amount).toBe(0)
   expect(await rollBack(withoutPrice)).toBe('ok')

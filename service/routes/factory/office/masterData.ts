@@ -32,11 +32,11 @@ declare module '../../../database' {
 
 interface ImportType<T extends Type> {
   label: string
-  /** Each field with the names that it may be written under. */
+  /** Each field with the column names that are accepted for it. */
   fields: Record<string, string[]>
-  /** Makes a row of what was written, or refuses it. */
+  /** Converts the imported fields to a row, or refuses them. */
   check: (fields: Fields, ask: Ask, before?: Row<Kinds[T]>) => Kinds[T]
-  /** What may still point at a row: the kind that does, and the field it does so with. */
+  /** Where other rows may refer to an imported one: their kind and the field. */
   usedBy: [kind: Kind, field: string][]
 }
 const NAMES = ['名称', '姓名', '单位名称']
@@ -79,7 +79,7 @@ const TYPES: { [T in Type]: ImportType<T> } = {
     usedBy: [['purchase', 'supplier_id']],
   },
 }
-/** A number from another program may come in wide digits, or with a comma for each thousand: it counts as if it was typed. */
+/** Converts numbers from other programs, which may have full-width digits or thousands separators. */
 const asTyped = (value: unknown) =>
   typeof value === 'string' && /^[\d０-９．，.,\s-]+$/.test(value) ? plainNumber(value) : value
 
@@ -107,14 +107,14 @@ interface CheckedLine<T extends Type = Type> {
   row: number
   action: Action
   errors: string[]
-  /** What was written, under the fields' own names. */
+  /** The imported values by field name. */
   fields: Fields
-  /** What would be stored. */
+  /** The row to be stored. */
   values?: Kinds[T]
   before?: Row<Kinds[T]>
 }
 
-/** Judges all lines together, as they would be stored one after another. */
+/** Checks all lines as if they were stored one after another. */
 function checkLines<T extends Type>(
   ask: Ask,
   { type, rows, duplicateStrategy: strategy }: ImportBatch & { type: T },
@@ -170,11 +170,11 @@ type ImportRun = {
   type: Type
   status: string
   counts: ReturnType<typeof countsOf>
-  /** What each row was before, and as the import left it. */
+  /** Each row before the import, and after it. */
   entries: { before?: Row<Kinds[Type]>; after: Row<Kinds[Type]> }[]
 }
 
-/** All lines are stored, or none; what they changed is remembered. */
+/** Stores all lines or none, and remembers the changes for a rollback. */
 function applyImport(ask: Ask): AppliedImport {
   needBoss(ask)
   const batch = batchAsked(ask)
@@ -198,7 +198,7 @@ function applyImport(ask: Ask): AppliedImport {
   return { batchId: String(run.id), counts }
 }
 
-/** Whether output has been paid at the price that an import gave a product. */
+/** Whether output has been paid at the price that the import set. */
 function hasPaid(ask: Ask, { before, after }: ImportRun['entries'][number]) {
   if (!before || !('unit_price' in before && 'unit_price' in after)) return false
   const { id, unit_price, updated_at = '' } = after
@@ -208,7 +208,7 @@ function hasPaid(ask: Ask, { before, after }: ImportRun['entries'][number]) {
   )
 }
 
-/** Takes an import back, unless it has been used or changed since. */
+/** Undoes an import, unless its rows have been used or changed since. */
 function rollBack(ask: Ask) {
   needBoss(ask)
   const { db } = ask
@@ -230,7 +230,7 @@ function rollBack(ask: Ask) {
   for (const { before, after } of run.entries)
     if (before) db.change(anyKind(run.type), after.id, before)
     else db.remove(run.type, after.id)
-  // An import may have taken a price away.
+  // The import may have removed a price, so some output may still be unpaid.
   if (run.type === 'product')
     for (const { before } of run.entries) if (before) payUnpriced(ask, { product_id: before.id })
   db.change('import_run', run.id, { status: 'rolled_back' })
@@ -238,7 +238,7 @@ function rollBack(ask: Ask) {
   return { message: `批次 ${run.id} 已回滚` }
 }
 
-/** Many products, customers or suppliers at once. */
+/** Endpoints for importing products, customers and suppliers. */
 export function answerMasterData(api: Api) {
   const path = '/factory/master-data/import'
   api.get(`${path}/template/:type`, (ask): ImportTemplate => {

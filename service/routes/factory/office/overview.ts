@@ -7,7 +7,7 @@ import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { isBoss, ownRows } from '../base/shared'
 
-/** Finds what bears the word, as far as the asker may open the page that shows it. */
+/** Searches everything whose page the asker may open. */
 function search(ask: Ask) {
   const { q = '' } = ask.query
   const word = q.trim()

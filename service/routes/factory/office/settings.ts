@@ -28,10 +28,11 @@ type FactoryFields = {
   contact_person?: string | null
 }
 
-/** Nobody but the boss sets what he is paid by himself: here what coming every day pays, and below what a shift does. */
+/** Refuses changes to the full-attendance bonus by a person who can receive it, unless he is the boss. */
 function needOthersSalary(ask: Ask) {
   if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needSuperior(ask, ask.user.id, '满勤奖')
 }
+/** Refuses changes to shift allowances by a person who can receive them, unless he is the boss. */
 function needOthersShifts(ask: Ask) {
   if (reportsWork(ask, ask.user)) needSuperior(ask, ask.user.id, '津贴')
 }
@@ -41,7 +42,7 @@ function timeOfDay(value: unknown) {
   return /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? time : refuse('请填写津贴时段')
 }
 
-/** What nothing is said about stays. */
+/** Missing fields stay undefined, so that they aren't changed. */
 const said = (value: unknown) => (value === undefined ? undefined : text(value))
 const profileAsked = ({ body }: Ask) =>
   ({
@@ -67,7 +68,7 @@ function profile(ask: Ask): AllFields<FactoryProfile> & { id: number } {
   }
 }
 
-/** All settings in one flat record; each allowance has its switch among them. */
+/** All settings as one flat record, including a switch for each allowance. */
 function settings(ask: Ask) {
   const { values, revision } = configOf(ask)
   const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
@@ -84,7 +85,7 @@ const NAMES: Record<string, string> = {
   full_attendance_bonus: '满勤奖',
 }
 
-/** What somebody has changed, in the words of the settings page. */
+/** Describes a changed setting for the audit log, with its name on the settings page. */
 function changeText(ask: Ask, key: string, value: string) {
   if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
   const name = key.startsWith('allowance_')

@@ -6,7 +6,7 @@ import { ownRows } from '../base/shared'
 import { rosterOf } from '../work/teamWork'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 
-/** Who of a team has reported today, and what it was told. */
+/** A team's members, whether they have reported today, and the team's announcements. */
 function teamBoard(ask: Ask): TeamWorkbench {
   const group = visibleTeam(ask, ask.id)
   const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
