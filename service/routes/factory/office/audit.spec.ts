@@ -6,7 +6,7 @@ import { ok, serveTests } from '../../../testService'
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 
-it('whatever moves money or changes pay stands in the audit log, with who did it', async () => {
+it('logs everything that moves money or changes pay, with the person who did it', async () => {
   const rows = async (path: string) => (await ok(boss('GET', path))).list as (Fields & { id: number })[]
   const newest = async () => (await rows('/factory/audit-logs'))[0]!
   const [product] = await rows('/factory/products')

@@ -15,7 +15,7 @@ const as = {
 
 const get = async (who: keyof typeof as, path: string) => (await as[who]('GET', path)).data
 
-it('the dashboard, the list of records and the worker tell the same day', async () => {
+it('shows the same output on the dashboard, in the list of records and to the worker', async () => {
   const before = await get('boss', '/factory/dashboard')
   const own = await get('worker', '/factory/records/today')
   const [product] = (await get('worker', '/worker/products')).list.filter(({ unit }: Fields) => unit === '个')
@@ -40,7 +40,7 @@ it('the dashboard, the list of records and the worker tell the same day', async 
   expect(now.trend14[0].date).toBe(addDays(today(), -13))
 })
 
-it('work that pays nothing for want of a price is told to the boss until there is one', async () => {
+it('counts output without a price until the price is set', async () => {
   const count = async () => (await get('boss', '/factory/dashboard')).unpriced_work_count
   const before = await count()
   const product = { name: '试制支架', unit: '个', product_type: 'finished' }
@@ -51,7 +51,7 @@ it('work that pays nothing for want of a price is told to the boss until there i
   expect(await count()).toBe(before)
 })
 
-it('whoever is paid for his time has told it with his punch; whoever is paid by the piece has not', async () => {
+it('expects no report from a worker who is paid by time and has punched in', async () => {
   const missing = async () => (await get('boss', '/factory/dashboard')).unrecorded_count
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today()}T12:00`) })
   const packer = await hire(as.boss, { daily_salary: 200 })
@@ -64,7 +64,7 @@ it('whoever is paid for his time has told it with his punch; whoever is paid by 
   vi.useRealTimers()
 })
 
-it('whoever waits for an answer stands on the dashboard until it is given, and hears of it', async () => {
+it('counts requests until they are decided, and notifies the worker of the decision', async () => {
   const waiting = async () => {
     const { pending_advance_count, pending_leave_count, pending_report_count } = await get(
       'boss',
@@ -99,7 +99,7 @@ it('whoever waits for an answer stands on the dashboard until it is given, and h
   ])
 })
 
-it('an announcement reaches the teams it was meant for, and tells who has read it', async () => {
+it('shows an announcement only to the selected teams, and who has read it', async () => {
   const workshops = await get('boss', '/factory/announce/send-targets')
   const { group_id } = await get('worker', '/factory/groups/leader-check')
   const workshop = workshops.find(({ children }: { children: Fields[] }) =>
@@ -129,7 +129,7 @@ it('an announcement reaches the teams it was meant for, and tells who has read i
   expect(members.filter(({ has_reported }: Fields) => has_reported)).toHaveLength(counts.reported_count)
 })
 
-it('the search finds only what the asker may open', async () => {
+it('finds only what the asker may open', async () => {
   const types = async (who: keyof typeof as, word: string) => {
     const { results } = await get(who, `/factory/search?q=${encodeURIComponent(word)}`)
     return [...new Set(results.map(({ type }: Fields) => type))]
@@ -146,7 +146,7 @@ it('the search finds only what the asker may open', async () => {
   expect(await addresses('manager')).toEqual(['/factory/staff?q=陈阿秀'])
 })
 
-it("an industry's template adds what is missing, once", async () => {
+it('adds what is missing from an industry template, once', async () => {
   const names = async () => (await get('boss', '/factory/products')).list.map(({ name }: Fields) => name)
   const apply = () => as.boss('POST', '/apply-template', { template_id: 'metal' })
   expect((await apply()).data).toEqual({ template: '五金工厂' })

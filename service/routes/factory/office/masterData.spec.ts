@@ -15,7 +15,7 @@ const lines = Array.from({ length: 500 }, (_, index) => ({
 const send = (what: string, rows: unknown[], duplicateStrategy = 'reject', type = 'product') =>
   boss('POST', `${path}/${what}`, { type, rows, duplicateStrategy })
 
-it('stores all lines or none, and takes them back without a trace', async () => {
+it('imports all lines or none, and undoes an import completely', async () => {
   const before = await products()
   const broken: unknown[] = [...lines]
   broken[7] = { 名称: '', 单位: '件' }
@@ -41,7 +41,7 @@ it('stores all lines or none, and takes them back without a trace', async () => 
   expect((await boss('GET', `${path}/runs`)).data[0]).toMatchObject({ batchId, status: 'rolled_back' })
 })
 
-it('keeps a product that comes off beside another since: whoever makes that one could not report it', async () => {
+it('keeps an imported product that has been added to a recipe as a by-product', async () => {
   const { batchId } = (await send('apply', [{ 名称: '导入边料', 单位: '件' }])).data
   const product_id = (await products()).find(({ name }) => name === '导入边料')!.id
   const [warehouse] = (await boss('GET', '/factory/warehouses')).data.list
@@ -55,7 +55,7 @@ it('keeps a product that comes off beside another since: whoever makes that one 
   expect((await boss('POST', `${path}/rollback`, { batchId })).message).toContain('已被使用')
 })
 
-it('gives updated rows their former values back, unless somebody went on from there', async () => {
+it('restores the former values, unless the rows were changed after the import', async () => {
   const [first] = (await boss('GET', '/factory/customers')).data.list
   const rows = [
     { 名称: first.name, 电话: '0757-1' },
@@ -73,7 +73,7 @@ it('gives updated rows their former values back, unless somebody went on from th
   expect(await phone()).toBe(first.phone)
 })
 
-it('keeps an imported price once work was paid at it', async () => {
+it('keeps an imported price at which output has been paid', async () => {
   const product = (await boss('POST', '/factory/products', { name: '改价件', unit: '件', unit_price: 0.5 }))
     .data
   const reprice = async (price: number) =>
@@ -94,7 +94,7 @@ it('keeps an imported price once work was paid at it', async () => {
   expect((await boss('GET', `/factory/products/${product.id}`)).data.unit_price).toBe(5)
 })
 
-it('what another program has written counts as if it was typed, and its category stands among the others', async () => {
+it('accepts full-width digits from other programs, and adds the category of an imported product', async () => {
   await send('apply', [{ 名称: '宽字件', 单价: '１，２００．５', 分类: '导入类' }])
   expect((await products()).find(({ name }) => name === '宽字件')).toMatchObject({ unit_price: 1200.5 })
   const categories: Fields[] = (await boss('GET', '/factory/product-categories')).data.list
@@ -105,7 +105,7 @@ it('what another program has written counts as if it was typed, and its category
   expect(tooLong.data).toMatchObject({ counts: { create: 1, error: 1 } })
 })
 
-it('an imported supplier has its contact and its state where its page looks for them', async () => {
+it('stores the contact and status of an imported supplier in the supplier’s own fields', async () => {
   await send('apply', [{ 名称: '新供货商', 联系人: '老谢' }], 'reject', 'supplier')
   const suppliers: Fields[] = (await boss('GET', '/factory/suppliers')).data.list
   expect(suppliers.find(({ name }) => name === '新供货商')).toMatchObject({

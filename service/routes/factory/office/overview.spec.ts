@@ -5,7 +5,7 @@ import { serveTests } from '../../../testService'
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 
-it('only what somebody works on for nothing lacks a price: no waste, and nothing with a price of its own', async () => {
+it('lists only products with unpaid work as unpriced, not waste or products with their own price', async () => {
   const add = async (fields: Fields) =>
     (await boss('POST', '/factory/products', { unit: '千克', ...fields })).data.id as number
   const [scrap, unpriced, priced] = [
