@@ -47,7 +47,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
    * Whether no report is expected today: the person is paid by time and has punched in, or has a monthly
    * salary and nobody has to punch in.
    */
-  function hasNothingToTell(member: Account) {
+  function needsNoReport(member: Account) {
     const { salary_type } = memberTerms(ask, member)(day)
     if (salary_type === 'piece') return false
     return punched.has(member.id) || (salary_type === 'monthly' && !punches)
@@ -67,8 +67,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
     factory_name: ask.db.get('factory', ask.factoryId)?.name,
     today_workers: members.filter(({ id }) => reported.has(id)).length,
     total_staff: members.length,
-    unrecorded_count: workers.filter((member) => !reported.has(member.id) && !hasNothingToTell(member))
-      .length,
+    unrecorded_count: workers.filter((member) => !reported.has(member.id) && !needsNoReport(member)).length,
     today_quantity: quantity,
     today_unit: unit,
     today_quantities: quantities,

@@ -43,15 +43,15 @@ function timeOfDay(value: unknown) {
 }
 
 /** Missing fields stay undefined, so that they aren't changed. */
-const said = (value: unknown) => (value === undefined ? undefined : text(value))
+const optionalText = (value: unknown) => (value === undefined ? undefined : text(value))
 const profileAsked = ({ body }: Ask) =>
   ({
-    name: said(body.name),
-    industry: said(body.industry),
-    scale: said(body.scale),
-    address: said(body.address),
-    phone: said(body.phone),
-    contact_person: said(body.contactPerson ?? body.contact_person),
+    name: optionalText(body.name),
+    industry: optionalText(body.industry),
+    scale: optionalText(body.scale),
+    address: optionalText(body.address),
+    phone: optionalText(body.phone),
+    contact_person: optionalText(body.contactPerson ?? body.contact_person),
   }) satisfies AllFields<FactoryProfile & Omit<FactoryProfileChanges, 'contactPerson'>>
 
 function profile(ask: Ask): AllFields<FactoryProfile> & { id: number } {
