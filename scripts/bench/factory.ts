@@ -12,7 +12,7 @@ const DAILY = { output: 137, moves: 68, sales: 7, orders: 5, ownWork: 10 }
 const DAYS_OWED = 60
 
 /**
- * Returns a database with the demonstration factory, enlarged to the numbers above and with this many days of
+ * Returns a database with the demonstration factory, enlarged to 150 people and with this many days of
  * history.
  */
 export function factoryAfter(days: number): Database {

@@ -4,7 +4,7 @@ import type { NewAccount, NewFactoryAccount, SalaryType } from '@/core/model/use
 
 export type RegisterMode = 'personal' | 'factory'
 
-/** Returns the fields of an empty form. Both modes share phone, code and password. */
+/** Returns an empty registration form. Both modes share phone, code and password. */
 export const newRegistration = () => ({
   phone: '',
   code: '',
@@ -51,10 +51,10 @@ function passwordFault(password: string) {
   return !(/[a-z]/i.test(password) && /\d/.test(password)) && '密码必须包含字母和数字'
 }
 
-/** Whether a password was typed that doesn't meet the rules. */
+/** Whether the typed password doesn't meet the rules. False while it is empty. */
 export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** Returns what is wrong with the form's fields. */
+/** Returns what is wrong with the fields of the registration form. */
 export function registrationFaults(mode: RegisterMode, entry: Registration): Faults<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'

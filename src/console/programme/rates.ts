@@ -17,8 +17,8 @@ export const inputMoment = (stored?: string | null) => (stored ?? '').replace(' 
 type Window = Pick<PromoterProgrammeSettings, 'activity_active' | 'activity_start_at' | 'activity_end_at'>
 
 /**
- * Whether the programme is switched off, not started yet, over, or running. Moments in the same format are
- * compared as texts.
+ * The state of the promoter programme: switched off, not started yet, over, or running. Moments in the same
+ * format are compared as texts.
  */
 export function programmeState(
   { activity_active, activity_start_at: start, activity_end_at: end }: Window,

@@ -14,7 +14,7 @@ export const stepLabel = (key: string): string =>
   lookUp(ROLE_FOLLOW_UPS, key)?.title ??
   '教学步骤'
 
-/** The hint shown with a step. */
+/** The hint shown with a step of a tutorial. */
 export function stepHint(
   { status, action, prerequisites }: TutorialStep & { status?: string },
   role?: string,

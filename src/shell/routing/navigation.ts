@@ -115,11 +115,11 @@ export function recordNavigationOrigin(target: Place, current: Place) {
   if (origin) sessionStore.setJson(ORIGINS, { ...origins, [to]: origin })
 }
 
-/** The page from which this one was opened. */
+/** The page from which this one was opened, or `fallback` if unknown. */
 export const peekNavigationOrigin = (fullPath: string, fallback: string) =>
   readOrigins()[fullPath] ?? fallback
 
-/** Returns the page from which this one was opened, and forgets it. */
+/** Returns the page from which this one was opened, and forgets it. Returns `fallback` if it is unknown. */
 export function popNavigationOrigin(fullPath: string, fallback: string): string {
   const { [fullPath]: origin, ...others } = readOrigins()
   if (!origin || origin === fullPath) return fallback
@@ -130,7 +130,7 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
 
 /** Pages outside the factory that open a factory page for a single task, after which users return. */
 const TASK_PAGES = ['/tutorials', '/notifications', '/help']
-/** Whether one of these pages has opened the current one. */
+/** Whether a page such as a tutorial has opened the current one for a single task. */
 export const isSentByPage = (router: Router) =>
   TASK_PAGES.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
 

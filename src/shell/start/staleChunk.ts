@@ -52,8 +52,8 @@ const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input
 let handledAt = 0
 
 /**
- * Reloads the page if the error is caused by a missing file of an earlier release. Otherwise it returns
- * "ignored".
+ * Handles errors caused by a missing file of an earlier release: reloads the page, or tells the user if a
+ * reload wouldn't help. Returns "ignored" for other errors.
  */
 export function staleChunkReloadGuard(
   error: unknown,
