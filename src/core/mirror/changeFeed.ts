@@ -9,13 +9,15 @@ import { localRows, type LocalRows, type Row } from './localDatabase'
 import { storedScope } from './scope'
 import { isSettlementUnlocked, markSettlementUnlocked, readSyncMeta, writeSyncMeta } from './syncMeta'
 
-/** The change feed keeps the mirror current: what others change, and what was written here. */
+/**
+ * Keeps the mirror, this device's copy of the factory's tables, up to date through the service's change feed.
+ */
 
 export type Http = Pick<HttpClient, 'get' | 'post'>
 
 export const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
 
-/** An answer that arrives after somebody else signed in belongs to nobody's mirror. */
+/** Throws if another account has signed in since the work began: its mirror must not receive these rows. */
 export function assertSameAccount({ scope }: LocalRows) {
   if (storedScope().database !== scope.database) throw new Error('account changed during sync')
 }
@@ -25,7 +27,7 @@ const PAGE_OF_CHANGES = 500
 interface ChangeOptions {
   cursor?: number
   limit?: number
-  /** Only where the feed stands, for a copy that begins now: all that led here comes with its snapshots. */
+  /** Returns only the current cursor. For a new mirror, because earlier changes are in its snapshots. */
   from?: 'now'
   http?: Http
 }
@@ -58,7 +60,10 @@ function normalizeChange(change: Row) {
   return { table, pk, isDelete: change?.op === 'delete', payload: payloadOf(change?.payload) }
 }
 
-/** Snapshots on their way, each with the rows that the change feed told of meanwhile: those are newer. */
+/**
+ * Snapshots that are being loaded. `told` holds the keys of rows that the change feed has changed meanwhile,
+ * which the snapshot must not overwrite.
+ */
 export const runningSnapshots = new Set<{ database: string; table: string; told: Set<string> }>()
 
 const fillingsOf = ({ scope }: LocalRows) =>
@@ -66,7 +71,7 @@ const fillingsOf = ({ scope }: LocalRows) =>
 
 async function applyChanges(changes: Row[], db: LocalRows) {
   const counts = { applied: 0, skipped: 0, upserts: 0, deletes: 0, tables: [] as string[] }
-  /** The last word on each row, by table; nothing for one that is gone. */
+  /** The latest version of each row, by table; undefined for a deleted row. */
   const tables = new Map<string, Map<string, Row | undefined>>()
   for (const change of changes) {
     const { table, pk, isDelete, payload } = normalizeChange(change)
@@ -90,7 +95,10 @@ async function applyChanges(changes: Row[], db: LocalRows) {
   return counts
 }
 
-/** Who may read less than before must not keep the rest, and who may read more needs all of it. */
+/**
+ * Clears the mirror when the user's rights have changed. Rows that he may no longer read must be deleted, and
+ * newly permitted ones loaded.
+ */
 async function startAnew(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
   for (const filling of fillingsOf(db)) runningSnapshots.delete(filling)
@@ -98,7 +106,7 @@ async function startAnew(db: LocalRows) {
   await markSettlementUnlocked(unlocked, { db })
 }
 
-/** Brings one page of changes into the mirror and remembers how far it came. */
+/** Loads one page of changes into the mirror and stores the new cursor. */
 export async function pullChanges({
   cursor,
   limit,
@@ -121,7 +129,10 @@ export async function pullChanges({
 
 let lastCatchUp: Promise<unknown> = Promise.resolve()
 
-/** One after another: an older answer that arrives last would bring back older rows. */
+/**
+ * Loads all new changes into the mirror. Calls run one after another, because an older response that arrives
+ * last would restore old rows.
+ */
 export function catchUp(options: { http?: Http; db: LocalRows }) {
   const mine = lastCatchUp.then(async () => {
     const { seen } = changes
@@ -135,7 +146,7 @@ export function catchUp(options: { http?: Http; db: LocalRows }) {
   return mine
 }
 
-/** A device that lay in a drawer for weeks has more to hear than one page holds. */
+/** Loads changes page by page until there are no more. */
 async function pullAll(options: { http?: Http; db: LocalRows }) {
   const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
   const tables = new Set<string>()
@@ -152,11 +163,15 @@ async function pullAll(options: { http?: Http; db: LocalRows }) {
   return { ...sum, tables: [...tables], isAnew }
 }
 
+/** Whether this mirror has read the change feed before. */
 export const hasBegun = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
 
-/** Changes that this page made or heard of, and how many of them the mirror holds. */
+/** The number of data changes that this page knows of, and how many of them the mirror contains. */
 const changes = { seen: 0, held: 0 }
-/** The copy that lacks something which was written here, also when the app is closed before it has come. */
+/**
+ * Storage key for the name of a mirror that lacks a write of this device. It is stored so that this is still
+ * known after a restart.
+ */
 const LACKING = 'tlx_mirror_lacks'
 let isOwnNews = false
 onDataChanged(() => {
@@ -168,13 +183,13 @@ onDataChanged(() => {
 const isLacking = ({ scope }: LocalRows) =>
   changes.held < changes.seen || localStore.get(LACKING) === scope.database
 
-/** Whoever waits for a list waits no longer: the service itself may answer sooner. */
+/** Longest wait for the change feed before a list is read from the service instead. */
 const PATIENCE_MS = 3000
 let bringing: Promise<boolean> | undefined
 
 /**
- * Whether the copy holds what was written on this device. Whoever misses what they just saved saves it again, so the
- * change feed is asked for it before a list is read from here.
+ * Whether the mirror contains everything that was written on this device; loads missing changes first. A user
+ * who doesn't find a saved entry in the list would enter it again.
  */
 export async function holdsOwnWrites(): Promise<boolean> {
   const db = localRows()
@@ -189,7 +204,7 @@ export async function holdsOwnWrites(): Promise<boolean> {
   return true
 }
 
-/** What to call a change of a mirrored table that a list shows. */
+/** The kind of data-changed event to raise when a mirrored table has changed. */
 const SHOWN_AS: Record<string, DataChangedType> = {
   factory_users: 'staff',
   work_groups: 'staff',
@@ -210,29 +225,29 @@ const SHOWN_AS: Record<string, DataChangedType> = {
   announcements: 'announcement',
 }
 
-/** Between two looks for changes. */
+/** Shortest time between two checks for changes. */
 export const PAUSE_MS = 5000
 
 let lastLook = -Infinity
-/** The service could not be asked for changes: what the mirror holds is as old as its last word. */
+/** The last check for changes failed, so the mirror may be outdated. */
 let isCutOff = false
-/** Lists that were shown as old ask again, whoever has reached the service first. */
+/** Makes lists that were shown as old copies reload, once the service has responded. */
 function noteHeard() {
   if (!isCutOff) return
   isCutOff = false
   window.dispatchEvent(new Event('late-answer'))
 }
-/** Who has shown a list since the look for changes that is underway began. */
+/** The listeners of lists that were shown since the current check for changes began. */
 const listening = new Set<TellCopy>()
 
 /**
- * A list from here shows at once; what others have changed meanwhile follows as soon as the service has told it. While it
- * can't be asked, the list is an old copy, and `tell` hears of that.
+ * Checks for changes after a list was shown from the mirror; lists with changes then reload. If the service
+ * can't be reached, `tell` receives the list's age as an old copy.
  */
 export async function lookForChanges(tell: TellCopy) {
   if (isCutOff) tell(await lastSync())
   const isUnderWay = listening.size > 0
-  // Whoever presses the button above an old list wants it to be asked now.
+  // No pause after a failure, because the user may have pressed the reload button above an old list.
   const isPaused = !isCutOff && Date.now() - lastLook < PAUSE_MS
   if (isUnderWay || !isPaused) listening.add(tell)
   if (isUnderWay || isPaused) return
@@ -248,7 +263,7 @@ export async function lookForChanges(tell: TellCopy) {
   for (const tell of waiting) tell(copy)
 }
 
-/** Of when the copy is. */
+/** When the mirror was last updated, and whether it lacks a write of this device. */
 export async function lastSync(): Promise<OldCopy> {
   const db = localRows()
   const heard = await db.get('_sync_meta', 'changes_cursor')

@@ -53,7 +53,10 @@ async function openIfClosed(database: SQLiteDBConnection) {
   if (!(await database.isDBOpen()).result) await database.open()
 }
 
-/** The plugin opens a file before it deletes it, which this one refuses. An import takes its place unseen. */
+/**
+ * Replaces an unreadable database with an empty one. The plugin can't delete it, because it would have to
+ * open it first. An import overwrites the file without opening it.
+ */
 const replaceUnreadable = (sqlite: SQLiteConnection, name: string) =>
   sqlite.importFromJson(
     JSON.stringify({
@@ -67,6 +70,9 @@ const replaceUnreadable = (sqlite: SQLiteConnection, name: string) =>
     }),
   )
 
+/**
+ * Opens an encrypted database. Creates it if it doesn't exist, and replaces it if it can't be read any more.
+ */
 export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnection> {
   const sqlite = await connections()
   await sqlite.checkConnectionsConsistency()
@@ -75,7 +81,7 @@ export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnecti
   try {
     await openIfClosed(database)
   } catch (failure) {
-    // Written under a secret that is gone: nobody can read that file again.
+    // The secret for this file is lost, so it can't be decrypted any more.
     unless(/file is not a database|file is encrypted|not a database|SQLITE_NOTADB/i)(failure)
     await replaceUnreadable(sqlite, name)
     await openIfClosed(database)
@@ -95,7 +101,7 @@ export async function closeSqliteDatabase(name: string): Promise<void> {
   await sqlite.closeConnection(name, false)
 }
 
-/** Only while its secret is still there. */
+/** Deletes a database, which is only possible while its secret exists. */
 export async function deleteSqliteDatabase(name: string): Promise<void> {
   const sqlite = await connections()
   await (await sqlite.retrieveConnection(name, false)).delete()

@@ -35,7 +35,7 @@ it.each([
   const copy = await ask(reply)
   expect(dataOf(copy)).toBe('wages')
   expect(Number(copy.headers?.get('X-Kept-Copy'))).toBeGreaterThan(0)
-  // Another question has no copy, and a refusal is an answer.
+  // Another request has no copy, and a refusal is returned as it is.
   expect(await ask(lost, `${ADDRESS}&page=2`)).toMatchObject({ status: 0 })
   expect(await ask(async () => ({ status: 403, data: { code: 403 } }))).toMatchObject({ status: 403 })
 })

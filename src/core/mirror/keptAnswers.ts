@@ -7,9 +7,9 @@ import { isStoredSignIn, storedScope } from './scope'
 import { isSeeded } from './syncMeta'
 
 /**
- * The native app has no page cache. What the service last said to each question is kept in the encrypted database
- * instead, and stands in when no answer comes: a worker who starts the app without a signal finds his products, his
- * records and his wage. Where there is no database either, page storage has room for what his day needs.
+ * Without a page cache, the last response to each request is kept here, and returned when no new one arrives.
+ * The native app stores all responses in its encrypted database. Elsewhere they are in local storage, which
+ * only has room for these requests, the ones that a worker needs every day.
  */
 const WORKDAY = new RegExp(
   [
@@ -21,7 +21,10 @@ const WORKDAY = new RegExp(
     'attendance/(today|rules|records)',
   ].join('|'),
 )
-/** In characters, of the five million that a page may store. */
+/**
+ * The longest response that is kept in local storage, in characters. The browser allows about five million in
+ * total.
+ */
 const LONGEST = 250_000
 
 interface KeptAnswer {
@@ -30,10 +33,16 @@ interface KeptAnswer {
   data: unknown
 }
 
-/** The copy of the tables has its own way of being kept, and a health check that a copy answers is worth nothing. */
+/**
+ * Requests whose responses aren't kept: the mirror stores its own data, and a health check must reach the
+ * service.
+ */
 const NOT_KEPT = /\/(sync|health|logs)(\/|\?|$)/
 
-/** On a weak signal people wait so long for what is new; longer where the copy lacks what they have just entered. */
+/**
+ * How long to wait for a new response before the copy is shown. Longer if the copy lacks the user's latest
+ * entry.
+ */
 const PATIENCE_MS = 3000
 const LONGER_MS = 5000
 
@@ -48,20 +57,23 @@ function noteWrite() {
 
 const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
 
-/** Anything else, such as the page of a Wi-Fi portal or an apology, is worth less than a copy. */
+/** Whether a response is worth more than a copy: the service itself responded, and wasn't busy. */
 const isBetter = (answer: Answer) => isFromService(answer) && !isBusyStatus(statusOf(answer))
 const isWorthKeeping = (answer: Answer) =>
   answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
-/** Whoever may not see something any more doesn't find it on his phone either. */
+/** Whether the user may no longer see this data, so that the copy must be deleted. */
 const isWithdrawn = (answer: Answer) => isBetter(answer) && [403, 404].includes(statusOf(answer))
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
-/** Answers that came after a copy had been shown: whoever asks again gets them without another wait. */
+/** Responses that arrived after a copy had been shown. The next identical request gets them at once. */
 const late = new Map<string, Answer>()
 const LATE_LIFE_MS = 20_000
 
-/** One that was asked for before the last entry would hide it: the page then has to ask anew. */
+/**
+ * Keeps a late response and makes the page reload. A response from before the latest write isn't kept,
+ * because it would hide that write.
+ */
 function handLater(question: string, answer: Answer, isOld: boolean) {
   if (!isBetter(answer)) return
   if (!isOld) {
@@ -71,13 +83,15 @@ function handLater(question: string, answer: Answer, isOld: boolean) {
   window.dispatchEvent(new Event('late-answer'))
 }
 
-/** The service's answer to a question, or the last one that it gave. */
+/**
+ * Returns the service's response or, if none arrives within a few seconds, the last one to the same request.
+ */
 export const answerOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
     noteWrite()
     const answer = await ask()
-    // What was asked for meanwhile may lack it as well.
+    // Again, because reads that were sent during the write may lack it as well.
     noteWrite()
     if (isWorthKeeping(answer)) await takeIn(address, answer).catch(() => undefined)
     return answer
@@ -113,7 +127,7 @@ function copyAsAnswer(copy: KeptAnswer): Answer {
 
 let tidied: Promise<unknown> | undefined
 
-/** Whoever has signed out meanwhile leaves nothing behind. */
+/** Stores a response, unless the user has signed out meanwhile. */
 async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
   if (!isNativeApp()) {
     if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > LONGEST) return
@@ -123,7 +137,7 @@ async function keep(db: LocalRows, address: string, token: string, answer: KeptA
     await db.upsert(TABLE, address, answer).catch(() => undefined)
 }
 
-/** Where rows are mirrored that are written to these addresses. */
+/** The mirrored table that a write to each URL changes. */
 const TABLES: Record<string, string> = {
   '/factory/records': 'factory_records',
   '/factory/products': 'factory_products',
@@ -133,8 +147,8 @@ const TABLES: Record<string, string> = {
 }
 
 /**
- * What the service has accepted stands in this device's own lists at once, also when the line is gone right afterwards:
- * whoever misses it enters it again. The change feed brings the row itself.
+ * Puts a row that the service has just accepted into the mirror, so that lists show it at once, even without
+ * a connection. Otherwise the user might enter it again. The change feed updates the row later.
  */
 async function takeIn(address: string, { data }: Answer) {
   const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?(?:\?|$)/.exec(address) ?? []
@@ -142,12 +156,14 @@ async function takeIn(address: string, { data }: Answer) {
   const row = Object((data as { data?: unknown }).data) as { id?: number | string }
   const db = localRows()
   if (!table || row.id == null || !(await isSeeded(table, db))) return
-  // A deletion is answered with the number alone.
+  // The response to a deletion holds nothing but the id.
   if (id && Object.keys(row).length === 1) await db.delete(table, id)
   else await db.upsert(table, row.id, { ...(await db.get(table, row.id)), ...row })
 }
 
 const LIFE_MS = 40 * 86_400_000
 
-/** Each day brings new questions; nobody asks the old ones again. */
+/**
+ * Deletes responses that are older than 40 days. Most requests contain a date, so old ones aren't repeated.
+ */
 export const forgetOldAnswers = (db = localRows()) => db.clear(TABLE, Date.now() - LIFE_MS)

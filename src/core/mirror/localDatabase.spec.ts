@@ -20,7 +20,7 @@ describe('in the native app', () => {
   })
   afterEach(() => world.end())
 
-  /** The page anew, with its local database. */
+  /** Reloads the page and returns its local database. */
   async function openPage() {
     await world.openPage()
     return import('./localDatabase')

@@ -8,17 +8,23 @@ import { storedScope, type StoreScope } from './scope'
 export type { Row }
 
 export const OUTBOX_TABLE = 'sync_outbox'
-/** What the service last said to each question. */
+/** The last response to each request. */
 export const ANSWERS_TABLE = '_answers'
 
-/** Databases made on this device. All share one secret, so it may go only when none of them holds unsent writes. */
+/**
+ * Storage key for the names of all databases on this device. They share one secret, which may be deleted only
+ * when none of them holds unsent writes.
+ */
 const KNOWN_DATABASES = 'tlx_databases'
 const knownDatabases = () => localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
 
-/** To look into a database makes it; false for one that was never made here. */
+/**
+ * Whether the scope's database exists. Check this before reading another scope, because opening a database
+ * creates it.
+ */
 export const mayHoldRows = ({ database }: StoreScope) => !isNativeApp() || knownDatabases().includes(database)
 
-/** Only the native app has it, and finds its code on the device. */
+/** Loaded on demand, because only the native app needs this code. */
 const encrypted = () => import('./encryptedDatabase')
 
 // ---- one database at a time, one step after another
@@ -50,7 +56,7 @@ async function connect(name: string): Promise<SQLiteDBConnection> {
   return database
 }
 
-/** The encrypted database of the scope, or nothing where page memory has to do. */
+/** The scope's encrypted database; undefined if page memory has to be used instead. */
 async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undefined> {
   if (!isNativeApp()) return undefined
   const wasOpen = open?.name === scope.database
@@ -64,14 +70,17 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
   }
 }
 
-/** Whether a row in page storage is of this database: a person's factory and his own book may share that storage. */
+/**
+ * Whether a row in page storage belongs to this database. A user's factory and personal ledger may share that
+ * storage.
+ */
 const isOf = ({ database }: StoreScope, row: KeyedRow) =>
   [undefined, database].includes((row.scope as StoreScope | undefined)?.database)
 const isNewer = (row: KeyedRow, other?: KeyedRow) => !(Number(other?.updatedAt) >= Number(row.updatedAt))
 
 /**
- * Unsent writes lie in page storage as well: nobody can read the database any more once its secret is gone. Each side
- * takes what it lacks, such as what was entered while the database could not be opened.
+ * Copies unsent writes in both directions between the database and page storage. Both hold them, because the
+ * database can't be read without its secret, and can't always be opened when a write is made.
  */
 async function joinUnsent(scope: StoreScope, database: SQLiteDBConnection) {
   const outside = pageTableOf(scope, OUTBOX_TABLE)
@@ -88,10 +97,10 @@ interface StoredRow {
   row_json: string
 }
 
-/** As many as one statement may hold on old phones: four values a row, 999 in all. */
+/** Rows per statement: each has four values, and old phones allow 999 in all. */
 const ROWS_AT_ONCE = 200
 
-/** A call of the shell costs far more than a row in it. */
+/** Writes many rows with each statement, because every call to the native plugin is slow. */
 async function upsertRows(database: SQLiteDBConnection, table: string, rows: KeyedRow[]) {
   for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
     const some = rows.slice(start, start + ROWS_AT_ONCE)
@@ -114,11 +123,11 @@ async function listRows(database: SQLiteDBConnection, table: string): Promise<Ke
 const deleteRow = (database: SQLiteDBConnection, table: string, key: string) =>
   database.run('DELETE FROM local_rows WHERE table_name = ? AND pk = ?', [table, key])
 
-/** All rows but the unsent writes. */
+/** Deletes all rows except unsent writes. */
 const deleteCopies = (database: SQLiteDBConnection) =>
   database.run('DELETE FROM local_rows WHERE table_name <> ?', [OUTBOX_TABLE])
 
-/** A damaged row costs only itself. */
+/** A list with the parsed row, or an empty one if the row is damaged. */
 function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
   try {
     const row = JSON.parse(row_json) as KeyedRow
@@ -133,7 +142,7 @@ function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
 
 const pageTables = new Map<string, PageTable>()
 
-/** What outlives the page also where there is no database. */
+/** Tables that are kept in local storage if there is no database, with their keys there. */
 const STORED: Record<string, string | undefined> = {
   [OUTBOX_TABLE]: 'tlx-outbox-v1',
   [ANSWERS_TABLE]: STORED_ANSWERS,
@@ -152,7 +161,7 @@ function pageTableOf(scope: StoreScope, table: string): PageTable {
 
 // ---- the store
 
-/** The row operations of one scope. Long work keeps to the scope it began with, whoever signs in meanwhile. */
+/** Reads and writes the rows of one scope. Keeps to that scope even if another user signs in meanwhile. */
 export function localRows(scope: StoreScope = storedScope()) {
   const at = <T>(
     table: string,
@@ -165,7 +174,7 @@ export function localRows(scope: StoreScope = storedScope()) {
       try {
         return await inDatabase(database)
       } catch (failure) {
-        // The shell may have closed it behind the page's back, and a full phone takes no row more.
+        // The app may have closed the database in the background, or the phone may be full.
         console.warn('[local-db] opened anew after:', String(failure))
         await closeCurrent()
       }
@@ -173,10 +182,13 @@ export function localRows(scope: StoreScope = storedScope()) {
       return anew ? inDatabase(anew) : inPage(pageTableOf(scope, table))
     })
 
-  /** Where the rows lie besides, as long as the database has them. */
+  /** The second copy of unsent writes in page storage; other tables have none. */
   const outsideOf = (table: string) => (table === OUTBOX_TABLE ? pageTableOf(scope, table) : undefined)
 
-  /** Many rows at once, each under the key that stands before it; false when one that should can't outlive the page. */
+  /**
+   * Inserts or replaces rows, each under its key. Returns false if a row that should outlive the page
+   * couldn't be stored.
+   */
   const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
     const outside = outsideOf(table)
     const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))
@@ -232,7 +244,7 @@ export function localRows(scope: StoreScope = storedScope()) {
       )
     },
 
-    /** Empties a table; with a moment, only of what was written before it. */
+    /** Deletes the rows of a table or, with `before`, only those written before that time. */
     clear: (table: string, before = Number.MAX_SAFE_INTEGER): Promise<unknown> =>
       at<unknown>(
         table,
@@ -245,7 +257,7 @@ export function localRows(scope: StoreScope = storedScope()) {
             .forEach(({ _pk }) => rows.delete(_pk)),
       ),
 
-    /** Leaves nothing but the unsent writes. */
+    /** Deletes everything from the database except unsent writes. */
     clearMirror: () =>
       inTurn(async () => {
         const database = await databaseOf(scope)
@@ -263,15 +275,16 @@ export const localGet = <T extends object = Row>(table: string, key: string | nu
 export const localList = <T extends object = Row>(table: string) => localRows().list<T>(table)
 export const localDelete = (table: string, key: string | number) => localRows().delete(table, key)
 
-/** True when the encrypted database serves the store, false when page memory does. */
+/** Opens the scope's database. Returns false if page memory is used instead. */
 export const openLocalStore = (scope = storedScope()) => inTurn(async () => Boolean(await databaseOf(scope)))
 
+/** Whether the mirror is switched off, so that all lists come from the service. */
 export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_force_online') === '1'
 
 /** Whether lists may be read from this device. */
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 
-/** Opens the database of the account that local storage names, and closes the one before. */
+/** Opens the database of the account in local storage, and closes the previous one. */
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
   const changed = open?.name !== scope.database
@@ -279,8 +292,8 @@ export async function switchLocalDbScopeFromStorage() {
 }
 
 /**
- * Takes the mirrored data of everybody off this device. Unsent writes are somebody's wage: while any database holds one,
- * they stay, and with them the secret that makes them readable.
+ * Deletes the mirrored data of all users from this device. Unsent writes are kept, because they decide wages,
+ * and so is the secret that is needed to read them.
  */
 export function clearLocalDatabase(): Promise<void> {
   return inTurn(async () => {
@@ -292,14 +305,14 @@ export function clearLocalDatabase(): Promise<void> {
 async function clearMirrors() {
   const left: string[] = []
   for (const name of knownDatabases()) {
-    // One that can't be opened now must not keep the others from being cleared.
+    // A database that can't be opened now must not prevent the others from being cleared.
     if (await clearMirror(name).catch(() => true)) left.push(name)
   }
   localStore.setJson(KNOWN_DATABASES, left)
   if (!left.length) await (await encrypted()).forgetEncryptionSecret()
 }
 
-/** Answers whether unsent writes stay in it. */
+/** Deletes a database, or all but its unsent writes if it has any. Returns whether it has. */
 async function clearMirror(name: string): Promise<boolean> {
   const database = await connect(name)
   await deleteCopies(database)

@@ -3,9 +3,9 @@ import { forgetStoredAnswers, STORED_ANSWERS } from '@/platform/device/storage'
 export type Row = Record<string, unknown>
 export type KeyedRow = Row & { _pk: string }
 
-/** Rows in page memory; under a storage key they stand in local storage and survive the page. */
+/** Rows in page memory or, with a storage key, in local storage, where they outlive the page. */
 export interface PageTable {
-  /** False when a new row was refused by local storage, and lives as long as the page. */
+  /** Returns false if local storage refused the row, so that it is lost when the page closes. */
   upsert(row: KeyedRow): boolean
   get(key: string): KeyedRow | undefined
   list(): KeyedRow[]
@@ -24,7 +24,7 @@ function memoryTable(): PageTable {
   }
 }
 
-/** Local storage may be forbidden, or go while the page lives. */
+/** Returns undefined if local storage can't be used, which may change while the page is open. */
 function attempt<T>(step: (storage: Storage) => T): T | undefined {
   try {
     return step(window.localStorage)
@@ -41,9 +41,9 @@ function parse<T>(text?: string | null): T | undefined {
   }
 }
 
-/** Each row stands under a key of its own: windows that write at once must not overwrite each other's rows. */
+/** Stores each row under its own key, so that windows don't overwrite each other's rows. */
 function storedTable(table: string): PageTable {
-  /** Refused by the storage because it was full or forbidden. */
+  /** Rows that local storage refused because it was full or forbidden. */
   const refused = new Map<string, KeyedRow>()
   const place = (key: string) => `${table}:${key}`
   const stored = (key: string) => parse<KeyedRow>(attempt((storage) => storage.getItem(place(key))))
@@ -59,7 +59,10 @@ function storedTable(table: string): PageTable {
     }
   }
 
-  /** Clients used to keep all rows in one text. Those that find no room of their own yet stay in it. */
+  /**
+   * Earlier versions stored all rows in one text. Moves each row to its own key. Rows for which there is no
+   * room stay in that text, except for `gone`, which is being deleted.
+   */
   function moveOldRows(gone?: string) {
     const text = attempt((storage) => storage.getItem(table))
     if (!text) return

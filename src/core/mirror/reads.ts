@@ -5,8 +5,8 @@ type Lists = typeof import('./lists')
 type Read = (...args: unknown[]) => Promise<unknown>
 
 /**
- * A list that the native app reads from itself first. Nobody else has anything to read there, so a browser asks the service
- * and never loads the code.
+ * Wraps a list so that the native app reads it from its mirror first. A browser has no mirror: it asks the
+ * service and never loads that code.
  */
 function inApp<Name extends keyof Lists>(name: Name): Lists[Name] {
   const read: Read = (...args) => {

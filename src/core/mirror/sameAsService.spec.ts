@@ -7,8 +7,8 @@ import type { StaffMember } from '../model/people/staff'
 import { testWorld } from '../outbox/testWorld'
 
 /**
- * Puts the same questions to a phone's copy and to the service, while others write beside it. A list that shows another
- * person's wages, hides a day's work or has a row on no page is found here, whichever list it is.
+ * Compares all lists of a phone's mirror with those of the service, while other users make changes. Finds
+ * lists that show another person's wages, lack a day's work or have a row on no page.
  */
 
 const PEOPLE = { boss: '13800000002', manager: '13800000004', finance: '13800000005', worker: '13800000003' }
@@ -18,7 +18,7 @@ const service = createTestService()
 afterAll(() => service.close())
 
 let world: ReturnType<typeof testWorld>
-/** Addresses that get no answer. */
+/** URLs whose requests get lost. */
 let lost = /^$/
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
@@ -32,7 +32,7 @@ beforeEach(() => {
 })
 afterEach(() => world.end())
 
-/** What the lists of the application ask for. */
+/** The application's lists, each with the function that loads it. */
 async function questionsOfPage() {
   const { factoryApi } = await import('../api/factory')
   const { attendanceApi, staffApi } = await import('../api/factory/people')
@@ -85,7 +85,7 @@ async function questionsOfPage() {
 
 const sessions: Partial<Record<Who, { token: string; user: Record<string, unknown> }>> = {}
 
-/** Starts the application on the phone of this person, which keeps its copy from one start to the next. */
+/** Starts the application on this user's phone, which keeps its mirror from one start to the next. */
 async function startAs(who: Who) {
   const signIn = () =>
     service.request('POST', '/independent/login-by-id', { id: PEOPLE[who], password: demoPassword() })
@@ -104,10 +104,10 @@ type Rows = Record<string, unknown>[]
 const rowsOf = (answer: unknown): Rows =>
   Array.isArray(answer) ? answer : ((Object(answer) as { list?: Rows }).list ?? [])
 
-/** Who has read an announcement is counted when it is opened, and asked for here beside the list. */
+/** Fields that aren't compared in lists. The readers of an announcement are compared separately. */
 const NOT_SHOWN = ['source', 'is_read', 'read_count', 'total_target_count']
 
-/** A list from the phone may leave fields out that its screens don't show; those that it has are the service's. */
+/** The differences between two lists. Rows of the phone may lack fields that its screens don't show. */
 function differences(here: unknown, there: unknown): unknown[] {
   const [own, others] = [rowsOf(here), rowsOf(there)]
   const ids = (rows: Rows) => rows.map(({ id }) => id)
@@ -125,7 +125,10 @@ function sumsOf(answer: unknown): unknown {
   return Array.isArray(pages) ? pages.map(sumsOf) : [total, stats]
 }
 
-/** What this person's phone shows otherwise than the service would; and how many lists it answered by itself. */
+/**
+ * Expects all lists on this user's phone to equal those of the service. Returns how many came from the
+ * mirror.
+ */
 async function compareAll(who: Who) {
   const questions = await startAs(who)
   const faults: unknown[] = []
@@ -149,7 +152,7 @@ async function compareAll(who: Who) {
 
 it('a phone’s lists are those of the service, whoever has it and whatever others do meanwhile', async () => {
   const asks = { boss: await service.as(PEOPLE.boss), worker: await service.as(PEOPLE.worker) }
-  /** Another device at work: whatever it does has to be accepted, or nothing would be tried here. */
+  /** Makes a change on another device. It must succeed, otherwise nothing would be tested. */
   async function does(who: keyof typeof asks, method: string, path: string, body: Fields = {}) {
     const { status, message, data } = await asks[who](method, path, method === 'GET' ? undefined : body)
     expect([method, path, status, message]).toEqual([method, path, 200, 'ok'])
@@ -226,7 +229,7 @@ it('what was just saved is in its list, whatever is lost right afterwards, also 
   const { save, quantities } = await start()
   expect(await quantities()).toContain(4321)
 
-  // Nothing but the entry itself gets through: the phone says that its lists may lack something.
+  // Only the entry itself reaches the service, so the list must be marked as incomplete.
   lost = /^(?!.*factory\/records$)/
   await save(4322)
   lost = /./
@@ -244,7 +247,7 @@ it('a list is no old copy any more once anything has reached the service again',
   const start = Date.now()
   const clock = vi.spyOn(Date, 'now')
   lost = /./
-  // The last look for changes is too near for another one.
+  // Past the pause between two checks for changes.
   clock.mockReturnValue(start + 10_000)
   await followCopies(told, products)
   await vi.waitFor(() =>
@@ -259,7 +262,7 @@ it('a list is no old copy any more once anything has reached the service again',
   await followCopies(told, products)
   expect(told).not.toHaveBeenCalled()
 
-  // Whoever asks again right after a failure isn't put off.
+  // After a failed check, the next one has no pause.
   lost = /./
   clock.mockReturnValue(start + 20_000)
   await followCopies(told, products)

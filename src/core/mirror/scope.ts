@@ -1,10 +1,10 @@
 import { localStore } from '@/platform/device/storage'
 
-/** Whose rows, and in which factory: nobody reads or sends what was stored for somebody else. */
+/** The user and factory to which stored rows belong. Rows of another scope are neither shown nor sent. */
 export interface StoreScope {
-  /** The encrypted database that holds them. */
+  /** The name of the encrypted database. */
   database: string
-  /** What the outbox's copy in local storage is named after. */
+  /** The name of the scope in local storage, where the outbox has a copy. */
   copy: string
 }
 
@@ -24,6 +24,7 @@ interface StoredRecord {
 const given = (id: unknown) => (id == null || id === '' ? undefined : String(id))
 const factoryOf = (id: unknown) => (given(id) === '0' ? undefined : given(id))
 
+/** The name of the database for a user's factory or personal ledger. */
 export function resolveLocalDbScope({ userId, factoryId, context }: Person): string {
   const user = given(userId)
   const factory = context === 'personal' ? undefined : factoryOf(factoryId)
@@ -32,18 +33,18 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
 }
 
 /**
- * All pages of this device share one sign-in. False when another window has signed out or let somebody else in: local
- * storage then tells of that person, and not of whoever this page still shows.
+ * Whether this token is still the one in local storage. If not, another window has signed out or signed in
+ * another user, and local storage describes that user.
  */
 export const isStoredSignIn = (token: string) => token === (localStore.get('token') ?? '')
 
 const storedUser = () => localStore.getJson<StoredRecord | null>('userInfo') ?? {}
 const idOf = (user: StoredRecord) => given(user.id) ?? given(user.user_id)
 
-/** Until then the service refuses this person everything else. */
+/** Whether the user must choose a new password. Until then, the service refuses all other requests. */
 export const mustChangePassword = () => Boolean(storedUser().need_change_password)
 
-/** The scope of the account that this device's local storage names now. */
+/** The scope of the account that is in local storage now. */
 export function storedScope(): StoreScope {
   const user = storedUser()
   const factory = localStore.getJson<StoredRecord | null>('factoryInfo')
@@ -58,7 +59,7 @@ export function storedScope(): StoreScope {
   return { database, copy }
 }
 
-/** Where writes were stored on this device, by the name of their copy. */
+/** Storage key for the scopes in which writes were stored on this device. */
 const KNOWN_BOOKS = 'outbox_books'
 const knownScopes = () => localStore.getJson<StoreScope[]>(KNOWN_BOOKS) ?? []
 
@@ -68,7 +69,7 @@ export function rememberScope({ database, copy }: StoreScope) {
     localStore.setJson(KNOWN_BOOKS, [...known, { database, copy }])
 }
 
-/** Where the same person has written before: outside of every factory, and in those that he has left. */
+/** The user's other scopes: the personal one, and those of former factories. */
 export function otherScopes({ copy: here }: StoreScope): StoreScope[] {
   const userId = idOf(storedUser())
   if (!userId) return []
@@ -77,5 +78,5 @@ export function otherScopes({ copy: here }: StoreScope): StoreScope[] {
   return books.filter(({ copy }) => copy !== here)
 }
 
-/** The factory whose book this is; none for a book of one's own. */
+/** The id of a scope's factory; undefined for a personal scope. */
 export const factoryOfScope = ({ copy }: StoreScope) => /_f(.+)$/.exec(copy)?.[1]

@@ -12,9 +12,9 @@ import {
   writeSyncMeta,
 } from './syncMeta'
 
-/** The first copy of each mirrored table, taken page by page when somebody first looks at it. */
+/** Loads the first copy of each mirrored table, page by page, when the table is first needed. */
 
-/** Which layer of the service's sync a mirrored table belongs to. */
+/** The mirrored tables by layer, as the service's sync interface groups them. */
 const LAYERS = {
   L1: ['factory_users', 'work_groups', 'group_members', 'factory_roles'],
   L2: ['factory_products', 'warehouses', 'materials'],
@@ -39,12 +39,15 @@ interface SnapshotOptions {
   table: string
   afterId?: string
   limit?: number
-  /** The first day that the device wants of a table which grows with every working day. */
+  /** The first day to load, for tables that grow every day. */
   sinceDay?: string
   http?: Http
 }
 
-/** A phone holds this month and at least the last two of them; for what lies before, the service is asked. */
+/**
+ * Tables that grow every day. The device holds this month and at least the two before it; older rows come
+ * from the service.
+ */
 const HISTORIES: string[] = [
   'factory_records',
   'attendance_records',
@@ -74,7 +77,7 @@ export async function fetchSnapshotPage({
     schema_version: Number(answer.schema_version) || 1,
     factory_id: answer.factory_id,
     error: answer.error ? String(answer.error) : undefined,
-    /** Nothing lies before the rows of this snapshot, unless it names a day. */
+    /** The first day of the snapshot; empty if it holds all days. */
     since_day: String(answer.since_day ?? ''),
     server_time: answer.server_time,
   }
@@ -118,7 +121,7 @@ export async function pullSnapshot({
       counts.skipped += page.rows.length - keyed.length
       afterId = page.next_after_id
       sinceDay = page.since_day
-      // What is asked for lies before: the rest would be fetched for nothing.
+      // The snapshot begins after the requested day, so the remaining pages would be of no use.
       if (from !== undefined && page.since_day > from) break
     } while (page.has_more && page.rows.length && counts.pages < maxPages)
     await writeSyncMeta(`snapshot_${table}_after_id`, afterId, db)
@@ -135,20 +138,25 @@ export async function pullSnapshot({
 export interface SeedOptions {
   force?: boolean
   verify?: boolean
-  /** The first day that somebody asks about; nothing is filled for a question that this device can't hold. */
+  /** The first day that is needed. If the device can't hold the table from that day on, nothing is loaded. */
   from?: string
   http?: Http
   db?: LocalRows
 }
 
 const sinceFlag = (table: string) => `snapshot_since_${table}`
-/** There is more than a device can hold of a table that can't be cut by days: the service is always asked for it. */
+/**
+ * Stored in place of a first day when a table is too large for the device and can't be limited by days. It is
+ * then always read from the service.
+ */
 const ENDLESS = 'endless'
 
-/** It has grown beyond that since it was filled: then it begins anew with a later day. */
+/** A mirrored table with more rows than this is loaded again, from a later day on. */
 const MOST_ROWS = 12_000
 
-/** The rows of a table as the service gave them, oldest first. They were read for this caller alone, so none is copied. */
+/**
+ * The mirrored rows of a table, oldest first. The caller may change them, since they are read anew each time.
+ */
 export async function rowsIn(table: string, db: LocalRows): Promise<Row[]> {
   const rows = await db.list(table)
   rows.sort((one, other) => Number(one._pk) - Number(other._pk))
@@ -164,7 +172,7 @@ interface Seeding {
   applied: number
   pages?: number
   rows?: Row[]
-  /** The first day that is held whole; empty: all of them. */
+  /** The first day that is complete; empty if all days are. */
   since?: string
   verify?: Row
   settlement_unlocked?: boolean
@@ -197,7 +205,7 @@ async function seedOnce({
   http = httpClient,
   db = localRows(),
 }: SeedOptions & { layer: string; table: string }): Promise<Seeding> {
-  // A copy that doesn't say since when it is whole was made by an earlier release, from the oldest rows on.
+  // Copies of earlier versions lack this value. They began with the oldest rows, so they are loaded again.
   const since = await readSyncMeta(sinceFlag(table), db)
   if (!force && typeof since === 'string' && since > from)
     return { skipped: true, reason: 'not_held', table, layer, applied: 0, since }
@@ -206,8 +214,8 @@ async function seedOnce({
     if (rows.length <= MOST_ROWS)
       return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows, since }
   }
-  // What changes from now on comes with the feed, and all that was before with the snapshot. An older copy is given up
-  // only while the service answers.
+  // The change feed is read first, so that no change is missed between snapshot and feed. It also throws if
+  // the service can't be reached, before an older copy is deleted.
   if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
   await markSeeded(table, false, db)
   await db.clear(table)
@@ -254,6 +262,7 @@ async function verifySnapshot(
   }
 }
 
+/** Returns a function that loads this table into the mirror. */
 export const seederOf =
   (table: SnapshotTable) =>
   (options: SeedOptions = {}) =>
@@ -265,8 +274,9 @@ export const seedWorkGroups = seederOf('work_groups')
 export const seedFactorySales = seederOf('factory_sales')
 
 /**
- * Wages are paid from a device once the service has confirmed its copy. That answer may have been lost, or somebody was
- * taken on while it was counted: so it is asked for again whenever somebody wants to pay, and when the line returns.
+ * Whether the service has confirmed that this device's copy is complete, which is required for paying wages.
+ * Requests the confirmation if it is missing: an earlier one may have been lost, or have failed because the
+ * staff changed meanwhile.
  */
 export async function confirmCopy({ http, db = localRows() }: Pick<SeedOptions, 'http' | 'db'> = {}) {
   for (let tries = 0; tries < 2; tries++) {

@@ -3,7 +3,10 @@ import { errorText } from '../http/errors'
 
 let isFollowing = false
 
-/** The sync is code of its own that only the native app needs; nobody waits for it and nobody sees it fail. */
+/**
+ * Starts the native app's sync in the background, now and whenever the connection returns. Errors are only
+ * logged.
+ */
 export async function startNativeSync() {
   if (!isNativeApp()) return
   if (!isFollowing) window.addEventListener('online', () => void startNativeSync())

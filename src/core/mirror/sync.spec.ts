@@ -29,7 +29,7 @@ afterEach(() => {
   world.end()
 })
 
-/** Answers the named addresses, each call with the next of its answers; the last one stays. */
+/** A service that returns the given responses of each URL in turn, and then repeats the last one. */
 function service(answers: Record<string, unknown[]>) {
   const asked: [string, unknown][] = []
   async function answer(url: string, about: unknown) {
@@ -131,7 +131,7 @@ describe('the first filling of a table', () => {
   const seed = (http: ReturnType<typeof service>) => sync.seedFactoryUsers({ http })
 
   it('reads page after page, once, and tells the service how many rows came', async () => {
-    // The feed brought one row before anybody looked at the table.
+    // The change feed has delivered one row before the first snapshot.
     await db.localUpsert('factory_users', 1, { id: 1 })
     const http = service({
       '/sync/changes': [{ rows: [], next_cursor: 5 }],
@@ -145,7 +145,7 @@ describe('the first filling of a table', () => {
     ])
     expect(await sync.isSettlementUnlocked()).toBe(true)
     expect(await seed(http)).toMatchObject({ reason: 'already_seeded', rows: [{ id: 1 }, { id: 2 }] })
-    // First of all, from where on the change feed will tell what changes meanwhile.
+    // The first request reads the current position of the change feed.
     expect(http.asked[0]).toEqual(['/sync/changes', { cursor: 0, limit: 500, from: 'now' }])
     expect(http.asked).toHaveLength(5)
   })

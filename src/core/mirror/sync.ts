@@ -7,7 +7,10 @@ import { factoryOfScope, storedScope } from './scope'
 import { confirmCopy, seedFactoryProducts } from './snapshots'
 import { isSeeded } from './syncMeta'
 
-/** What the mirror does by itself: at start, when somebody enters a factory, and when the line returns. */
+/**
+ * Updates the mirror in the background: at start, when the user opens a factory, and when the connection
+ * returns.
+ */
 
 interface NativeSyncOptions {
   force?: boolean
@@ -40,12 +43,13 @@ async function bootstrap({
 interface Run {
   dbName?: string
   startedAt: number
-  /** Until it has ended. */
+  /** Set until the run has ended. */
   running?: ReturnType<typeof bootstrap>
 }
 
 let last: Run | undefined
 
+/** Recovers interrupted writes, then updates the mirror unless that was done a few seconds ago. */
 export async function runNativeSync(options: NativeSyncOptions = {}) {
   const { force = false, now = Date.now } = options
   const { dbName } = await switchLocalDbScopeFromStorage().catch(() => ({ dbName: undefined }))
@@ -54,7 +58,7 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   if (!(await isLocalReadEnabled()))
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
   await forgetOldAnswers().catch(() => undefined)
-  // Whoever works for himself has nothing to copy.
+  // An independent worker has no factory data to mirror.
   if (!factoryOfScope(storedScope())) return { ...about, skipped: true, reason: 'no_factory' }
 
   const same = !force && last?.dbName === dbName ? last : undefined
@@ -69,7 +73,7 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   return { ...about, ...result }
 }
 
-/** Runs the sync behind the current step; nobody waits for it and nobody sees it fail. */
+/** Starts the sync in the background. Errors are only logged. */
 export function scheduleNativeSync(options?: NativeSyncOptions): void {
   Promise.resolve()
     .then(() => runNativeSync(options))

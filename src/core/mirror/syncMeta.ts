@@ -14,12 +14,14 @@ const isSet = (value: unknown) => value === true || value === 1 || value === '1'
 
 export const readSyncFlag = async (name: string, db?: LocalRows) => isSet(await readSyncMeta(name, db))
 
-/** Whether a mirrored table was filled, and is kept current since. */
+/** Whether a mirrored table has been loaded. From then on, the change feed keeps it up to date. */
 export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(`snapshot_seeded_${table}`, db)
 export const markSeeded = (table: string, value: boolean, db: LocalRows) =>
   writeSyncMeta(`snapshot_seeded_${table}`, value ? '1' : '0', db)
 
-/** Wages may be settled on this device only after the service has confirmed that it holds the whole picture. */
+/**
+ * Whether the service has confirmed that this device's copy is complete. Only then may wages be paid from it.
+ */
 export const isSettlementUnlocked = ({ db }: { db?: LocalRows } = {}) =>
   readSyncFlag('settlement_unlocked', db)
 

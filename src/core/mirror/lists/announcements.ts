@@ -42,7 +42,7 @@ interface Reading {
 
 type Person = StaffMember & { avatar?: string | null }
 
-/** Who wrote each, by the name of today; of those who have left, the one that the service gave. */
+/** Fills in the authors' current names; for former staff, the name that the service returned. */
 export function fillCreatorNames(announcements: Announcement[], staff: Person[]): Announcement[] {
   const person = byId(staff, staffId)
   return announcements.map((each) => ({
@@ -51,7 +51,10 @@ export function fillCreatorNames(announcements: Announcement[], staff: Person[])
   }))
 }
 
-/** Names the teams that each is for as they are called today. A workshop speaks for its teams. */
+/**
+ * Fills in the current names of the teams that each announcement is for. Teams of a workshop that is also
+ * addressed are left out.
+ */
 export function fillTargetNames(announcements: Announcement[], links: TeamLink[], nodes: OrgNode[]) {
   const node = byId(nodes, ({ id }) => id)
   return announcements.map((each) => {
@@ -68,7 +71,10 @@ interface Viewer extends Paging {
   team?: Id | null
 }
 
-/** One page of what this person may read, newest first. A worker reads what is for everybody or for his own team. */
+/**
+ * One page of the announcements that the user may read, newest first. Workers see those for everybody or for
+ * their own team.
+ */
 export function filterAnnouncements(
   announcements: Announcement[],
   links: TeamLink[],
@@ -90,7 +96,7 @@ export function filterAnnouncements(
   return { list: pageOf(visible, paging), total: visible.length }
 }
 
-/** How many people an announcement is for; null when the staff isn't known here. */
+/** The number of employees that an announcement is for; null if this device has no staff list. */
 export function countTargetStaff(
   { id, target_all }: Announcement,
   links: TeamLink[],
@@ -117,7 +123,7 @@ export function computeReadStats(
   return { total, read, unread: Math.max(0, total - read) }
 }
 
-/** Who has read it, the first one first. */
+/** The people who have read an announcement, in the order in which they read it. */
 export function listReadUsers(announcementId: Id, reads: Reading[], staff: Person[]): AnnouncementReader[] {
   const person = byId(staff, staffId)
   return reads
@@ -131,7 +137,10 @@ export function listReadUsers(announcementId: Id, reads: Reading[], staff: Perso
     .sort((one, other) => ((one.read_at ?? '') < (other.read_at ?? '') ? -1 : 1))
 }
 
-/** The role and team that decide what somebody reads; undefined while this device doesn't know the team. */
+/**
+ * The user's role and team, which decide what he may read; undefined if a worker's team isn't known on this
+ * device.
+ */
 function viewerAmong(staff: Person[] | null) {
   const { factoryInfo, userInfo } = useUserStore()
   const own = byId(staff, staffId).get(String(idOf(userInfo)))
@@ -162,13 +171,13 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
     ask,
   )
 
-/** Whoever is in charge of some teams holds only their people here, and can't count the others. */
+/** Whether this device has the whole staff. Managers of some teams have only the members of these. */
 const holdsEverybody = (staff: Person[], nodes: OrgNode[]) =>
   nodes.every(
     ({ id, member_count = 0 }) => staff.filter(({ group_id }) => isSame(group_id, id)).length >= member_count,
   )
 
-/** One announcement with all that belongs to it, as far as this device holds it. */
+/** One announcement with its teams, readers and the staff; undefined if this device lacks any of them. */
 async function lookUp(id: Id) {
   const rows = await readLocalFirst<Announcement>('announcements')
   const found = rows?.find((row) => isSame(row.id, id))

@@ -47,7 +47,7 @@ export const ownAttendance = (
 
 export type AttendanceMonth = ListReply<AttendanceRecord> & { stats?: AttendanceStats }
 
-/** Only the boss's device holds everybody's days. */
+/** Everybody's attendance of a month. Only the boss's device holds it; all others ask the service. */
 export const allAttendance = (
   query: Paging & { month?: string },
   ask: () => Promise<AttendanceMonth>,

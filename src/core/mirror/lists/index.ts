@@ -1,4 +1,4 @@
-/** The lists that the native app reads from itself first, each as the service would answer it. */
+/** Lists that the native app reads from its mirror first, in the form in which the service returns them. */
 export * from './announcements'
 export * from './attendance'
 export * from './pay'

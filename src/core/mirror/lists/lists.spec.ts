@@ -8,7 +8,9 @@ type Tables = Partial<Record<SnapshotTable, object[]>>
 const SERVICE = { list: [], total: 0, source: 'service' }
 const ask = vi.fn(async () => SERVICE as never)
 
-/** After a list from here the service is asked what has changed, also when the test is over by then. */
+/**
+ * After a list was read from the mirror, the service is asked for changes, perhaps when the test has ended.
+ */
 globalThis.fetch = async () => Response.json({ code: 0, data: { rows: [] } })
 
 let world: ReturnType<typeof testWorld>
@@ -21,7 +23,7 @@ afterEach(() => {
   world.end()
 })
 
-/** The page of this person, on a device that holds these tables whole. */
+/** Opens a page for this user, on a device that has mirrored these tables completely. */
 async function openWith(tables: Tables, { id = 1, role = 'boss' } = {}) {
   world.signIn(String(id), 3)
   localStorage.setItem('userInfo', JSON.stringify({ id, factory_id: 3, factory_role: role }))
@@ -97,7 +99,7 @@ interface Case {
   tables: Tables
   as?: { id: number; role: string }
   read: (reads: typeof Reads) => Promise<unknown>
-  /** What comes from this device; without it the service is asked. */
+  /** The expected list from the mirror; if missing, the service must be asked. */
   gives?: unknown
 }
 

@@ -6,23 +6,23 @@ import { holdsOwnWrites, lastSync, lookForChanges } from '../changeFeed'
 import { isLocalReadEnabled, localRows, type Row } from '../localDatabase'
 import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from '../snapshots'
 
-/** Asks the service; what every read here ends with when this device can't answer completely. */
+/** Requests the list from the service. Called if this device doesn't hold all of it. */
 export type ServiceRead<T> = () => Promise<T>
 
-/** What this device holds of a table; null when it holds no mirror. */
+/** The mirrored rows of a table, even if it was never loaded completely; null if there is no mirror. */
 export async function readLocalTable<T = Row>(table: SnapshotTable): Promise<T[] | null> {
   return (await isLocalReadEnabled()) ? ((await rowsIn(table, localRows())) as T[]) : null
 }
 
 interface ReadOptions {
   verify?: boolean
-  /** The first day that the question is about; none: all that there ever was. */
+  /** The first day that is needed; if empty, all rows are. */
   from?: string
 }
 
 /**
- * The whole table, filled from the service when it never was: the change feed alone brings only the rows that changed.
- * Null where this device doesn't hold all that the question is about.
+ * All rows of a table, loaded from the service first if necessary. Null if this device can't hold all rows
+ * that are needed.
  */
 export async function readLocalFirst<T = Row>(
   table: SnapshotTable,
@@ -35,8 +35,8 @@ export async function readLocalFirst<T = Row>(
 }
 
 /**
- * From this device, as long as it holds what was written here; else from the service, and from here only when that gives
- * no answer. A fault of the local copy is never shown.
+ * Reads a list from the mirror if that contains this device's own writes. Otherwise it asks the service, and
+ * uses the mirror only if there is no response. Errors of the mirror are only logged.
  */
 export async function localFirst<T>(
   read: string,
@@ -57,7 +57,10 @@ export async function localFirst<T>(
   return answer
 }
 
-/** The service's answer. Without one this device's own, which is an old copy then. */
+/**
+ * Returns the service's response. If there is none, returns the mirror's data and passes its age to
+ * `tellCopy`.
+ */
 async function askFirst<T>(
   readHere: () => Promise<T | undefined>,
   ask: ServiceRead<T>,
@@ -81,10 +84,13 @@ async function askFirst<T>(
   return asked.answer
 }
 
-/** The sign-in whose copy was filled, by what is read. */
+/** For each list, the session token for which its tables were loaded. */
 const filled = new Map<string, string>()
 
-/** A table that nobody has read would be empty once the service is gone, and lack what was written since. */
+/**
+ * Mirrors the tables of a list that is read from the service, so that it can also be shown without a
+ * connection.
+ */
 async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   const { token } = useUserStore()
   if (filled.get(read) !== token) await readHere()
@@ -92,7 +98,10 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   await holdsOwnWrites()
 }
 
-/** For what a change starts from: the service answers, and the copy here stands in only when no answer comes. */
+/**
+ * Reads a list from the service, and from the mirror only if there is no response. For data that the user is
+ * about to change.
+ */
 export const serviceFirst = <T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
@@ -107,9 +116,11 @@ export const serviceFirst = <T>(
     },
   )
 
+/** Whether a value is neither missing nor blank. */
 export const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
 export const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
+/** Whether a filter is set, and not to "all". */
 export const isChosen = (filter: unknown) => isGiven(filter) && filter !== 'all'
 export const contains = (keyword: string, ...texts: unknown[]) =>
   texts.some((text) =>
@@ -118,14 +129,17 @@ export const contains = (keyword: string, ...texts: unknown[]) =>
       .includes(keyword.toLowerCase()),
   )
 
-/** Some tables hold an id as a number, others as text. */
+/** The rows by their ids as text, because some tables hold ids as numbers. */
 export const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
   new Map(rows?.map((row) => [String(idOf(row)), row]))
 
 export const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
 export const idOf = ({ id }: { id: unknown }) => id
 
-/** Of the same moment, the later id first: the service does so too, or a row would show on two pages, another on none. */
+/**
+ * Sorts rows by time, newest first; with the same time, the higher id is first. The service sorts in the same
+ * way. Otherwise a row could be on two pages, or on none.
+ */
 export function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) => unknown): T[] {
   return rows.sort((one, other) => {
     const [a, b] = [String(momentOf(one) ?? ''), String(momentOf(other) ?? '')]
@@ -139,19 +153,20 @@ export interface Paging {
   pageSize?: unknown
 }
 
-/** A filter or an order that is unknown here would be passed over: those questions are the service's. */
+/** Whether the mirror can apply all filters of a query. If not, the service must be asked. */
 export const hasOnlyKnownFilters = (query: object, ...known: string[]) =>
   Object.entries(query).every(
     ([name, value]) => !isGiven(value) || ['page', 'pageSize', ...known].includes(name),
   )
 
-/** The page that was asked for; whoever names no size gets the usual one. */
+/** The rows of the requested page. `usual` is the page size if the query has none. */
 export function pageOf<T>(rows: T[], { page, pageSize }: Paging, usual = 20): T[] {
   const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || usual, 1), Math.max(usual, 1000))
   const start = (Math.max(Math.trunc(Number(page)) || 1, 1) - 1) * size
   return rows.slice(start, start + size)
 }
 
+/** A list in the form of a service response, marked as coming from this device. */
 export const localPage = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
 
 export const inChineseOrder = new Intl.Collator('zh-CN').compare

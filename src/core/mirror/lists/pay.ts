@@ -45,7 +45,7 @@ export const salaries = (
       )
       latestFirst(wanted, (row) => row.salary_month)
       const person = byId(await readLocalTable<StaffMember>('factory_users'), staffId)
-      // Whoever approves a month needs all of it.
+      // A month is returned as a whole, because it is approved as a whole.
       const list = pageOf(wanted, query, month ? wanted.length : undefined).map((row) => {
         const worker = person.get(String(row.user_id))
         return {
@@ -111,7 +111,7 @@ async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row:
   if (list.every(isComplete)) return localPage(list, wanted.length)
 }
 
-/** Whom else somebody sees, the service has chosen when it filled this device. */
+/** Managers see all advances in the mirror: the service only sends those that they may see. */
 export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Advance>>) =>
   localFirst(
     '[factory-borrowing] local list',

@@ -145,7 +145,7 @@ export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
       if (!members.every(({ id, name }) => id != null && isGiven(name))) return
       members.sort((a, b) => b.is_leader - a.is_leader || inChineseOrder(a.name, b.name))
       const { id, name, leader_id, member_count = members.length } = group
-      // Of other teams, this person's device may hold nobody.
+      // The device may lack members of teams that the user doesn't manage.
       if (member_count !== members.length) return
       return { group: { id, name, leader_id }, members, source: 'local' }
     },

@@ -61,7 +61,7 @@ export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
           (!isChosen(warehouse_id) || isSame(row.warehouse_id, warehouse_id)) &&
           (!isChosen(type) || row.item_type === type) &&
           (!keyword || contains(keyword, row.item_name, row.item_spec)) &&
-          // The places in closed warehouses are empty for good.
+          // Leaves out the empty rows of closed warehouses.
           (Number(row.quantity) !== 0 || isActive(warehouse.get(String(row.warehouse_id)) ?? {})),
       )
       const list = pageOf(found, query, found.length)
@@ -75,7 +75,7 @@ export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<Materi
     '[factoryApi] local inventoryMaterials',
     async () => {
       const { status = 'active', category, keyword, warehouse_id } = query
-      // Materials out of use are rare to look for, and the service tells their states apart.
+      // Only the service distinguishes the states of materials that are out of use.
       if (!['active', 'all'].includes(status)) return
       const rows = await readLocalFirst<Material>('materials')
       if (!rows?.length) return

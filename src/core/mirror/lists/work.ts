@@ -19,13 +19,16 @@ import {
   staffId,
 } from './local'
 
-/** The device holds what the service has chosen for this person: no role sees less of it. */
+/**
+ * Production records. Their rights needn't be checked here, because the service only sends those that the
+ * user may see.
+ */
 export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
     async () => {
       const { summary, user_id, work_date } = query
-      // A month or a product, say: the service looks for those.
+      // Other filters, such as a month or a product, are left to the service.
       if (!hasOnlyKnownFilters({ ...query, summary: summary || undefined }, 'user_id', 'work_date')) return
       const from = work_date?.slice(0, 10)
       const rows = await readLocalFirst<ProductionRecord>('factory_records', undefined, { from })
