@@ -26,10 +26,10 @@ const dataOf = ({ data }: Answer) => (data as { data: unknown }).data
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 it.each([
-  ['no answer comes', lost],
-  ['a Wi-Fi portal answers', async () => ({ status: 200, data: undefined })],
+  ['no response arrives', lost],
+  ['a Wi-Fi portal responds', async () => ({ status: 200, data: undefined })],
   ['the service is down', async () => ({ status: 503, data: { code: 503 } })],
-])('the last answer stands in when %s, and says of when it is', async (_, reply) => {
+])('returns the last response with its time when %s', async (_, reply) => {
   await ask(async () => answer('wages'))
   await settle()
   const copy = await ask(reply)
@@ -40,7 +40,7 @@ it.each([
   expect(await ask(async () => ({ status: 403, data: { code: 403 } }))).toMatchObject({ status: 403 })
 })
 
-it('on a slow line the copy comes after three seconds, and the answer without another wait once it is there', async () => {
+it('shows the copy after three seconds, and the late response without another wait', async () => {
   await ask(async () => answer('old'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -54,7 +54,7 @@ it('on a slow line the copy comes after three seconds, and the answer without an
   expect(dataOf(await ask(lost))).toBe('new')
 })
 
-it('a late answer from before the last entry is never shown as the newest', async () => {
+it('discards a late response that was requested before the last write', async () => {
   await ask(async () => answer('before'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -71,7 +71,7 @@ it('a late answer from before the last entry is never shown as the newest', asyn
   expect(dataOf(await ask(async () => answer('booked')))).toBe('booked')
 })
 
-it('what the service shows this person no more is gone from the phone as well', async () => {
+it('deletes the copy when the user may no longer see the data', async () => {
   await ask(async () => answer('wages of others'))
   await settle()
   await ask(async () => ({ status: 403, data: { code: 403 } }))
@@ -79,7 +79,7 @@ it('what the service shows this person no more is gone from the phone as well', 
   expect(await ask(lost)).toMatchObject({ status: 0 })
 })
 
-it('nobody finds the answers of somebody else', async () => {
+it('keeps copies from other users', async () => {
   await ask(async () => answer('wages'))
   await settle()
   world.signIn('8')

@@ -9,7 +9,7 @@ it.each([
   [{ userId: 7, factoryId: 3, context: 'personal' }, 'tlx_7_personal'],
   [{ userId: 7, factoryId: 0, context: 'factory' }, 'tlx_7_personal'],
   [{ userId: '', factoryId: 3 }, 'tlx_local'],
-])('%o is kept in %s', (person, name) => expect(resolveLocalDbScope(person)).toBe(name))
+])('stores rows of %o in %s', (person, name) => expect(resolveLocalDbScope(person)).toBe(name))
 
 describe('in the native app', () => {
   let world: ReturnType<typeof testWorld>
@@ -26,7 +26,7 @@ describe('in the native app', () => {
     return import('./localDatabase')
   }
 
-  it('keeps rows over a reload, each account its own', async () => {
+  it('keeps each account’s rows after a reload', async () => {
     let db = await openPage()
     await db.localUpsert('materials', 1, { id: 1, name: '钢' })
     await db.localUpsert('materials', 2, { id: 2, name: '铜' })
@@ -38,7 +38,7 @@ describe('in the native app', () => {
     expect(await db.localGet('materials', 1)).toBeUndefined()
   })
 
-  it('moves in the writes that were kept outside while the database could not be opened', async () => {
+  it('adds writes that were made while the database could not be opened', async () => {
     world.breakDatabase(true)
     let db = await openPage()
     expect(await db.openLocalStore()).toBe(false)
@@ -49,7 +49,7 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(1)
   })
 
-  it('keeps a write also when the database fails after it was opened', async () => {
+  it('keeps a write when the open database fails', async () => {
     const db = await openPage()
     await db.localUpsert(db.OUTBOX_TABLE, 'first', { status: 'failed' })
     world.breakDatabase(true)
@@ -58,7 +58,7 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toHaveLength(2)
   })
 
-  it('starts a new database where nobody can read the old one any more, and loses no unsent write with it', async () => {
+  it('replaces an unreadable database without losing unsent writes', async () => {
     let db = await openPage()
     await db.localUpsert('materials', 1, { id: 1 })
     await db.localUpsert(db.OUTBOX_TABLE, 'waits', { status: 'failed' })
@@ -71,7 +71,7 @@ describe('in the native app', () => {
     expect(await db.localList(db.OUTBOX_TABLE)).toEqual([{ status: 'failed', _pk: 'waits' }])
   })
 
-  it('an ended sign-in takes the mirror away, and leaves unsent writes, also those of somebody else', async () => {
+  it('deletes the mirror on sign-out, but no user’s unsent writes', async () => {
     const db = await openPage()
     await db.localUpsert(db.OUTBOX_TABLE, 'k', { status: 'failed' })
     await db.localUpsert('materials', 1, { id: 1 })
@@ -94,7 +94,7 @@ describe('in the native app', () => {
   })
 })
 
-it('a damaged row costs only itself', async () => {
+it('skips a damaged row', async () => {
   const world = testWorld({ native: true })
   world.signIn('7')
   await world.openPage()

@@ -7,7 +7,7 @@ const keysIn = (rows: { _pk: string }[]) => rows.map(({ _pk }) => _pk).sort()
 
 beforeEach(() => localStorage.clear())
 
-it('two windows that write at once lose nothing of each other’s', () => {
+it('keeps all rows when two windows write at once', () => {
   const [one, other] = [pageTable(TABLE), pageTable(TABLE)]
   const keys = Array.from({ length: 80 }, (_, index) => `k${index + 10}`)
   for (const [index, key] of keys.entries()) (index % 2 ? one : other).upsert(row(key))
@@ -17,7 +17,7 @@ it('two windows that write at once lose nothing of each other’s', () => {
   expect(keysIn(pageTable(TABLE).list())).toEqual(keys.slice(1))
 })
 
-it('reads what clients stored in one text, and brings back nothing that was sent since', () => {
+it('reads rows that earlier versions stored in one text, except those deleted since', () => {
   localStorage.setItem(TABLE, JSON.stringify({ a: row('a'), b: row('b'), damaged: null }))
   const table = pageTable(TABLE)
   expect(table.get('b')).toEqual(row('b'))
@@ -27,7 +27,7 @@ it('reads what clients stored in one text, and brings back nothing that was sent
   expect(localStorage.getItem(TABLE)).toBeNull()
 })
 
-it('on a full phone, old rows stay where they stand until they are sent', () => {
+it('leaves old rows in their place while the storage is full', () => {
   localStorage.setItem(TABLE, JSON.stringify({ a: row('a'), b: row('b') }))
   const roomy = localStorage
   const full = new Proxy(roomy, {

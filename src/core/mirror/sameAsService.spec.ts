@@ -150,7 +150,7 @@ async function compareAll(who: Who) {
   return fromHere
 }
 
-it('a phone’s lists are those of the service, whoever has it and whatever others do meanwhile', async () => {
+it('shows the same lists from the mirror as from the service, for every role and after changes by others', async () => {
   const asks = { boss: await service.as(PEOPLE.boss), worker: await service.as(PEOPLE.worker) }
   /** Makes a change on another device. It must succeed, otherwise nothing would be tested. */
   async function does(who: keyof typeof asks, method: string, path: string, body: Fields = {}) {
@@ -212,7 +212,7 @@ it('a phone’s lists are those of the service, whoever has it and whatever othe
   for (const who of people) await compareAll(who)
 }, 120_000)
 
-it('what was just saved is in its list, whatever is lost right afterwards, also when the application starts again', async () => {
+it('lists a saved entry even if the connection is lost right afterwards or the application restarts', async () => {
   async function start() {
     const { 'records of today': ask } = await startAs('boss')
     const { factoryApi } = await import('../api/factory')
@@ -239,7 +239,7 @@ it('what was just saved is in its list, whatever is lost right afterwards, also 
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: true }))
 })
 
-it('a list is no old copy any more once anything has reached the service again', async () => {
+it('marks a list as an old copy only until the service responds again', async () => {
   const { products } = await startAs('boss')
   await products()
   const { followCopies } = await import('../http/copies')
@@ -275,7 +275,7 @@ it('a list is no old copy any more once anything has reached the service again',
   clock.mockRestore()
 })
 
-it('wages can be paid from a new phone whose first confirmation got lost', async () => {
+it('allows paying wages from a new phone after its first confirmation was lost', async () => {
   lost = /verify/
   const { staff } = await startAs('finance')
   await staff()

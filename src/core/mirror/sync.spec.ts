@@ -49,7 +49,7 @@ function service(answers: Record<string, unknown[]>) {
 const rowsOf = async (table: string) => (await db.localList(table)).map(({ _pk, ...row }) => [_pk, row])
 
 describe('the change feed', () => {
-  it('changes and deletes rows, whichever way they are written, and goes on from where it came', async () => {
+  it('changes and deletes rows in every format, and continues from the last cursor', async () => {
     await db.localUpsert('factory_products', 12, { id: 12 })
     const http = service({
       '/sync/changes': [
@@ -81,7 +81,7 @@ describe('the change feed', () => {
     expect(http.asked[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
   })
 
-  it('is written down a table at a time, the last word on each row', async () => {
+  it('writes the latest version of each row, one table at a time', async () => {
     const rows = Array.from({ length: 400 }, (_, index) => ({
       table: index % 2 ? 'warehouses' : 'materials',
       pk: index,
@@ -102,7 +102,7 @@ describe('the change feed', () => {
     expect(await db.localGet('warehouses', 3)).toBeUndefined()
   })
 
-  it('starts the mirror anew when the service tells other rights', async () => {
+  it('clears the mirror when the user’s rights have changed', async () => {
     const answer = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
     const http = service({ '/sync/changes': [answer(1), answer(1), answer(2)] })
     await sync.pullChanges({ http })
@@ -117,7 +117,7 @@ describe('the change feed', () => {
     expect(await sync.isSettlementUnlocked()).toBe(true)
   })
 
-  it('belongs to nobody when somebody else signed in while it was under way', async () => {
+  it('is discarded when another user has signed in meanwhile', async () => {
     const http = service({ '/sync/changes': [{ rows: [{ table: 'warehouses', pk: 1 }], next_cursor: 9 }] })
     const pull = sync.pullChanges({ http })
     world.signIn('8', 3)
@@ -126,11 +126,11 @@ describe('the change feed', () => {
   })
 })
 
-describe('the first filling of a table', () => {
+describe('the first snapshot of a table', () => {
   const page = (id: number, has_more: boolean) => ({ rows: [{ id }], next_after_id: id, has_more })
   const seed = (http: ReturnType<typeof service>) => sync.seedFactoryUsers({ http })
 
-  it('reads page after page, once, and tells the service how many rows came', async () => {
+  it('loads all pages once, and reports the number of rows to the service', async () => {
     // The change feed has delivered one row before the first snapshot.
     await db.localUpsert('factory_users', 1, { id: 1 })
     const http = service({
@@ -151,9 +151,9 @@ describe('the first filling of a table', () => {
   })
 
   it.each([
-    ['that breaks off', [page(1, true), new Error('没有网络')]],
-    ['that the service does not know', [{ rows: [], table_ready: false, error: 'table_missing' }]],
-  ])('%s gives no rows and is tried again', async (_, snapshots) => {
+    ['a snapshot that is interrupted', [page(1, true), new Error('没有网络')]],
+    ['a table that the service does not know', [{ rows: [], table_ready: false, error: 'table_missing' }]],
+  ])('returns no rows for %s, and will load it again', async (_, snapshots) => {
     await db.localUpsert('factory_users', 1, { id: 1 })
     const http = service({ '/sync/snapshot': snapshots })
     const first = await seed(http).catch(() => ({ rows: [] }))
@@ -162,7 +162,7 @@ describe('the first filling of a table', () => {
   })
 })
 
-describe('while a snapshot is on its way', () => {
+describe('while a snapshot is being loaded', () => {
   const seedDuring = (change: object) => {
     const http = service({
       '/sync/changes': [change],
@@ -177,7 +177,7 @@ describe('while a snapshot is on its way', () => {
     return sync.seedFactoryUsers({ http: { ...http, get } as never })
   }
 
-  it('what the change feed tells holds', async () => {
+  it('changes from the feed replace its rows', async () => {
     const rows = [
       { table: 'factory_users', pk: 1, op: 'delete' },
       { table: 'factory_users', pk: 2, payload: { id: 2, name: 'new' } },
@@ -185,7 +185,7 @@ describe('while a snapshot is on its way', () => {
     expect(await seedDuring({ rows })).toMatchObject({ rows: [{ id: 2, name: 'new' }, { id: 3 }] })
   })
 
-  it('other rights make it worthless', async () => {
+  it('a change of rights discards it', async () => {
     await sync.pullChanges({ http: service({ '/sync/changes': [{ permission_version: 1 }] }) })
     await expect(seedDuring({ permission_version: 2 })).rejects.toThrow('rights changed')
     expect(await rowsOf('factory_users')).toEqual([])
@@ -193,7 +193,7 @@ describe('while a snapshot is on its way', () => {
   })
 })
 
-it('a sync reads on while full pages come', async () => {
+it('loads more changes after each full page', async () => {
   const page = (length: number, next_cursor: number) => ({ rows: Array(length).fill({}), next_cursor })
   const http = service({ '/sync/changes': [page(500, 500), page(1, 501)] })
   expect(await sync.runNativeSync({ http, seedProducts: false })).toMatchObject({
@@ -201,7 +201,7 @@ it('a sync reads on while full pages come', async () => {
   })
 })
 
-it('one sync runs at a time, and rests five seconds', async () => {
+it('runs one sync at a time, with a pause of five seconds', async () => {
   const http = service({
     '/sync/changes': [{ rows: [], next_cursor: 1 }],
     '/sync/snapshot': [{ rows: [{ id: 1 }] }],

@@ -30,13 +30,13 @@ it.each([
   ['worker', 7, [2, 1]],
   ['worker', null, [1]],
   ['finance', null, [10, 2, 1]],
-])('a %s of team %s reads what is meant for him, the newest first', (role, team, ids) => {
+])('shows a %s of team %s his announcements, newest first', (role, team, ids) => {
   const { list, total } = filterAnnouncements([toAll, toOther, toBoth], links, { role, team })
   expect(list.map(({ id }) => id)).toEqual(ids)
   expect(total).toBe(ids.length)
 })
 
-it('counts the employed people that a notice is for, and everybody who has read it once', () => {
+it('counts addressed employees, and each reader once', () => {
   const reads = [1, 2, 2].map((user_id) => ({ announcement_id: 1, user_id }))
   expect(computeReadStats(toAll, reads, links, staff)).toEqual({ total: 3, read: 2, unread: 1 })
   expect(computeReadStats(toBoth, [], links, staff)).toEqual({ total: 2, read: 0, unread: 2 })
@@ -44,7 +44,7 @@ it('counts the employed people that a notice is for, and everybody who has read 
   expect(computeReadStats(toAll, reads, links, [])).toBeNull()
 })
 
-it('names senders and readers, also those who have left', () => {
+it('names authors and readers, including former staff', () => {
   const named = fillCreatorNames(
     [toAll, notice(3, { creator_name: '旧名' }), notice(4, { sender_id: 99, creator_name: '人事' })],
     staff,

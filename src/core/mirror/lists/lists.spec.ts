@@ -105,7 +105,7 @@ interface Case {
 
 const CASES: Case[] = [
   {
-    it: 'the boss sees everybody’s output, latest first, with the names of products and people',
+    it: 'shows the boss all output, latest first, with the names of products and people',
     tables: { factory_records: output, factory_products: products, factory_users: people },
     read: (reads) => reads.records({ pageSize: 2 }, ask),
     gives: {
@@ -118,19 +118,19 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'whoever manages sees all output that the service gave the device',
+    it: 'shows a manager all output in the mirror',
     tables: { factory_records: output, factory_products: products },
     as: { id: 9, role: 'inspector' },
     read: (reads) => reads.records({ user_id: 2, work_date: '2026-03-03' }, ask),
     gives: { list: [{ id: 3 }], total: 1 },
   },
   {
-    it: 'a day without output here is asked for',
+    it: 'asks the service for a day without output in the mirror',
     tables: { factory_records: output, factory_products: products },
     read: (reads) => reads.records({ work_date: '2026-03-09' }, ask),
   },
   {
-    it: 'output of the same second is listed as by the service, the later id first',
+    it: 'sorts output of the same second by id, highest first',
     tables: {
       factory_records: [9, 11, 10].map((id) => ({
         id,
@@ -142,37 +142,37 @@ const CASES: Case[] = [
     gives: { list: [{ id: 11 }, { id: 10 }, { id: 9 }] },
   },
   {
-    it: 'output without the name of its product is asked for',
+    it: 'asks the service for output if a product’s name is unknown',
     tables: { factory_records: output },
     read: (reads) => reads.records({}, ask),
   },
   {
-    it: 'output of a product is asked for',
+    it: 'asks the service for the output of one product',
     tables: { factory_records: output, factory_products: products },
     read: (reads) => reads.records({ product_id: 7 }, ask),
   },
   {
-    it: 'finance sees every statement, page by page',
+    it: 'shows finance every wage statement, page by page',
     tables: { factory_salaries: wages, factory_users: people },
     as: { id: 3, role: 'finance' },
     read: (reads) => reads.salaries({ page: 2, pageSize: 4 }, ask),
     gives: { list: [{ id: 12, name: '张三' }, { id: 11 }], total: 6 },
   },
   {
-    it: 'a worker sees their statement also without a roster that names them',
+    it: 'shows workers their own statement without a staff list',
     tables: { factory_salaries: wages.filter(({ user_id }) => user_id === 2) },
     as: { id: 2, role: 'worker' },
     read: (reads) => reads.salaries({ month: '2026-02' }, ask),
     gives: { list: [{ id: 22 }], total: 1 },
   },
   {
-    it: 'a month without a statement here is asked for',
+    it: 'asks the service for a month without statements in the mirror',
     tables: { factory_salaries: wages, factory_users: people },
     as: { id: 3, role: 'director' },
     read: (reads) => reads.salaries({ month: '2026-04' }, ask),
   },
   {
-    it: 'a group has its employed people, the leader first',
+    it: 'lists the employed members of a group, the leader first',
     tables: { work_groups: groups, factory_users: people, group_members: [] },
     read: (reads) => reads.groupMembers('5', ask),
     gives: {
@@ -185,7 +185,7 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'people listed for a group count when none names it',
+    it: 'uses the membership table if no staff member names the group',
     tables: {
       work_groups: [{ id: 6, name: '装配组' }],
       factory_users: people,
@@ -195,12 +195,12 @@ const CASES: Case[] = [
     gives: { members: [{ id: 1 }] },
   },
   {
-    it: 'an unknown group is asked for',
+    it: 'asks the service for an unknown group',
     tables: { work_groups: groups, factory_users: people, group_members: [] },
     read: (reads) => reads.groupMembers(77, ask),
   },
   {
-    it: 'stock is named after its material, else its product, else its number',
+    it: 'names stock by its material, else its product, else its number',
     tables: { inventory: stock, warehouses: stores, materials, factory_products: products },
     read: (reads) => reads.inventory({}, ask),
     gives: {
@@ -212,35 +212,35 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'stock is found by words and by warehouse',
+    it: 'filters stock by keyword and warehouse',
     tables: { inventory: stock, warehouses: stores, materials, factory_products: [] },
     read: (reads) => reads.inventory({ warehouse_id: '2', type: 'all', keyword: 'q2' }, ask),
     gives: { inventory: [{ material_id: 9 }] },
   },
   {
-    it: 'stock in an unknown warehouse is asked for',
+    it: 'asks the service for stock if a warehouse is unknown',
     tables: { inventory: [{ warehouse_id: 3, material_id: 9 }], warehouses: stores, materials },
     read: (reads) => reads.inventory({}, ask),
   },
   {
-    it: 'materials in use are listed, also when their state is a number',
+    it: 'lists materials in use, also if their state is a number',
     tables: { materials, inventory: stock },
     read: (reads) => reads.inventoryMaterials({ warehouse_id: 2 }, ask),
     gives: { list: [{ id: 9 }], total: 1 },
   },
   {
-    it: 'materials out of use are asked for',
+    it: 'asks the service for materials out of use',
     tables: { materials },
     read: (reads) => reads.inventoryMaterials({ status: 'inactive' }, ask),
   },
   {
-    it: 'warehouses out of use are left out',
+    it: 'leaves out warehouses that are out of use',
     tables: { warehouses: stores },
     read: (reads) => reads.warehouses(ask),
     gives: { list: [{ id: 1 }], warehouses: [{ id: 1 }] },
   },
   {
-    it: 'roles come with the factory’s own last, their rights as lists',
+    it: 'lists system roles first, with their rights as lists',
     tables: {
       factory_roles: [
         { id: 12, name: '质检', permissions: '["quality.read"]' },
@@ -254,7 +254,7 @@ const CASES: Case[] = [
     ],
   },
   {
-    it: 'secondments name the worker and the groups; the total counts what the filter leaves',
+    it: 'names workers and groups of secondments, and counts the filtered ones',
     tables: {
       secondment_records: [
         {
@@ -277,12 +277,12 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'later pages of secondments are asked for',
+    it: 'asks the service for secondments if the mirror has none',
     tables: { secondment_records: [], work_groups: groups, factory_users: people },
     read: (reads) => reads.secondments({ page: 2 }, ask),
   },
   {
-    it: 'budgets of a month are in yuan',
+    it: 'returns a month’s budgets in yuan',
     tables: {
       factory_budgets: [
         { id: 1, category: 'b', period: '2026-03', amount_cents: 12345 },
@@ -300,7 +300,7 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'active sales are listed whole, latest first',
+    it: 'lists all active sales, latest first',
     tables: {
       factory_sales: [
         { id: 1, sale_date: '2026-03-01' },
@@ -312,24 +312,24 @@ const CASES: Case[] = [
     gives: { list: [{ id: 2 }, { id: 1 }], total: 2 },
   },
   {
-    it: 'a purchase without a product is asked for',
+    it: 'asks the service if a purchase lacks its product',
     tables: { factory_purchases: [{ id: 1, purchase_date: '2026-03-01' }] },
     read: (reads) => reads.purchases({}, ask),
   },
   {
-    it: 'a list that wants the service’s own answer gets it',
+    it: 'asks the service if the query demands it',
     tables: { factory_sales: [{ id: 1, sale_date: '2026-03-01' }] },
     read: (reads) => reads.sales({ forceApi: true }, ask),
   },
   {
-    it: 'a worker finds the notices of his team, named after who wrote them',
+    it: 'shows workers the announcements of their team with the author’s name',
     as: { id: 2, role: 'worker' },
     tables: { announcements: notices, announcement_groups: noticeTeams, factory_users: people },
     read: (reads) => reads.announcements({}, ask),
     gives: { list: [{ id: 2, creator_name: '王老板' }, { id: 1 }], total: 2 },
   },
   {
-    it: 'the boss reads a month of everybody’s days, named, with sums of the whole month',
+    it: 'shows the boss everybody’s attendance with the totals of the month',
     tables: { attendance_records: days, factory_users: people },
     read: (reads) => reads.allAttendance({ month: '2026-03-15', pageSize: 1 }, ask),
     gives: {
@@ -339,50 +339,50 @@ const CASES: Case[] = [
     },
   },
   {
-    it: 'whoever has no name among the staff goes by his user name',
+    it: 'shows the user name of people without a name',
     tables: { attendance_records: days, factory_users: [{ user_id: 2, username: 'zhangsan' }] },
     read: (reads) => reads.allAttendance({ month: '2026-03', pageSize: 1 }, ask),
     gives: { list: [{ id: 2, username: 'zhangsan' }] },
   },
   {
-    it: 'a month of days is asked for by whoever else manages',
+    it: 'asks the service for everybody’s attendance unless the user is the boss',
     as: { id: 9, role: 'manager' },
     tables: { attendance_records: days, factory_users: people },
     read: (reads) => reads.allAttendance({ month: '2026-03' }, ask),
   },
   {
-    it: 'a month is asked for when somebody in it has no name here',
+    it: 'asks the service for attendance if a person’s name is unknown',
     tables: { attendance_records: days, factory_users: [] },
     read: (reads) => reads.allAttendance({ month: '2026-03' }, ask),
   },
   {
-    it: 'the boss’s own days are his own, even when there are none',
+    it: 'shows the boss only his own attendance, even if he has none',
     tables: { attendance_records: days },
     read: (reads) => reads.ownAttendance('2026-03', ask),
     gives: { list: [], total: 0, source: 'local' },
   },
   {
-    it: 'finance sees everybody’s requests for an advance, the later one first',
+    it: 'shows finance all requests for advances, latest first',
     as: { id: 9, role: 'finance' },
     tables: { factory_borrowing_requests: advances, factory_users: people },
     read: (reads) => reads.advances({ status: 'pending' }, ask),
     gives: { list: [{ id: 10, user_name: '张三' }, { id: 9 }], total: 2 },
   },
   {
-    it: 'a worker sees only his own requests',
+    it: 'shows workers only their own requests',
     as: { id: 4, role: 'worker' },
     tables: { factory_borrowing_requests: advances },
     read: (reads) => reads.advances({}, ask),
     gives: { list: [{ id: 9 }], total: 1 },
   },
   {
-    it: 'the boss’s own requests are his own as well',
+    it: 'shows the boss only his own requests in his personal list',
     tables: { factory_borrowing_requests: advances },
     read: (reads) => reads.ownAdvances({}, ask),
     gives: { list: [], total: 0, source: 'local' },
   },
   {
-    it: 'notices without a title are asked for',
+    it: 'asks the service for announcements if a title is missing',
     tables: { announcements: [{ id: 1 }], announcement_groups: [], factory_users: people },
     read: (reads) => reads.announcements({}, ask),
   },
@@ -394,7 +394,7 @@ it.each(CASES)('$it', async ({ tables, as, read, gives }) => {
   else expect(answer).toBe(SERVICE)
 })
 
-it('with the mirror switched off every list is asked for, and no database opened', async () => {
+it('asks the service for every list and opens no database when the mirror is off', async () => {
   const reads = await openWith({ warehouses: stores })
   await world.openPage()
   localStorage.setItem('tlx_force_online', '1')
@@ -404,7 +404,7 @@ it('with the mirror switched off every list is asked for, and no database opened
   expect(console.warn).not.toHaveBeenCalled()
 })
 
-it('of a table that begins with a later day, only questions about days since are answered here', async () => {
+it('uses a partly mirrored table only for the days that it contains', async () => {
   const { records } = await openWith({ factory_records: output.slice(1), factory_products: products })
   const { writeSyncMeta } = await import('../syncMeta')
   await writeSyncMeta('snapshot_since_factory_records', '2026-03-02')
@@ -413,7 +413,7 @@ it('of a table that begins with a later day, only questions about days since are
   expect(await records({}, ask)).toBe(SERVICE)
 })
 
-it('nothing more than a page is fetched for a question that this device can never answer', async () => {
+it('loads only one page of a table that is too large for the device', async () => {
   const { records } = await openWith({ factory_products: products })
   const asked = vi.fn(async (address: string) =>
     Response.json({
