@@ -1,6 +1,9 @@
 const MOST_CHARACTERS = 10_000
 
-/** A text that a spreadsheet would run as a formula gets an apostrophe in front; a dash for "nothing" stays as it is. */
+/**
+ * The value for a spreadsheet cell. A text that would run as a formula gets an apostrophe in front; a single
+ * dash is unchanged.
+ */
 export function sanitizeCell(value: unknown): string | number | boolean {
   if (typeof value === 'number' || typeof value === 'boolean') return value
   const text = String(value ?? '').slice(0, MOST_CHARACTERS)

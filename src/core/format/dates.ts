@@ -3,8 +3,8 @@ import { serviceNow } from '../clock'
 type DateLike = Date | string | number | null | undefined
 
 /**
- * The one reader of dates. The service writes local moments, with a blank or a "T" before the time; a bare date is that
- * day's local midnight, where a plain date parse would take it as UTC.
+ * Parses a date; undefined if it is invalid. The service sends local times, with a space or a "T" before the
+ * time. A date without a time is midnight in local time, where `new Date` would assume UTC.
  */
 export function readDate(value: DateLike): Date | undefined {
   if (value == null || value === '') return undefined
@@ -33,28 +33,30 @@ export function formatDate(value: DateLike = serviceNow()): string {
 export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
-/** A factory's day is the one of its clocks, wherever the device is. */
+/** Today's date in China, wherever the device is. */
 export const factoryToday = (moment?: Date) => shanghaiDay.format(moment ?? serviceNow())
 
-/** Now, as a date-and-time input holds it. */
+/** The current time in the format of a `datetime-local` input. */
 export function nowLocalInputValue(): string {
   const now = new Date(serviceNow())
   return `${dayOf(now)}T${timeOf(now)}`
 }
 
+/** 2027年1月5日 08:05 */
 export function formatDateTimeChinese(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${timeOf(date)}`
 }
 
-/** The day alone when the moment is its midnight. */
+/** YYYY-MM-DD hh:mm, without the time if that is midnight. */
 export function formatDateTimeShort(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')
   return timeOf(date) === '00:00' ? dayOf(date) : `${dayOf(date)} ${timeOf(date)}`
 }
 
+/** YYYY-MM-DD hh:mm */
 export function formatDateTime(value: DateLike): string {
   const date = readDate(value)
   if (!date)
@@ -73,13 +75,13 @@ export function formatTimeShort(value: DateLike): string {
 /** YYYY-MM */
 export const monthOf = (date = new Date(serviceNow())) => dayOf(date).slice(0, 7)
 
-/** So many months after "YYYY-MM"; before it when negative. */
+/** The month `by` months after "YYYY-MM", or before it if `by` is negative. */
 export function monthAfter(month: string, by = 1): string {
   const { year, month: number } = yearAndMonth(month)
   return monthOf(new Date(year, number - 1 + by, 1))
 }
 
-/** The numbers in "YYYY-MM", as the service asks for them. */
+/** Year and month of a date as numbers. */
 export function yearAndMonth(day: string) {
   const [year = 0, month = 1] = day.split('-').map(Number)
   return { year, month }
@@ -88,7 +90,7 @@ export function yearAndMonth(day: string) {
 /** 2027年1月 */
 export const monthText = (month: string) => month.replace(/^(\d+)-0?(\d+).*$/, '$1年$2月')
 
-/** So many days after "YYYY-MM-DD"; before it when negative. */
+/** The day `by` days after "YYYY-MM-DD", or before it if `by` is negative. */
 export function dayAfter(day: string, by = 1): string {
   const date = readDate(day)
   date?.setDate(date.getDate() + by)
@@ -105,7 +107,7 @@ export function shortDayText(value: DateLike): string {
 }
 
 const HALF_YEAR = 182 * 24 * 3_600_000
-/** 1月5日 in a list; a day that lies half a year away could be mistaken, and has its year. */
+/** 1月5日, or 2027年1月5日 if the day is more than half a year away and could be mistaken. */
 export function listDayText(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')
@@ -113,10 +115,10 @@ export function listDayText(value: DateLike): string {
   return (isFar ? `${date.getFullYear()}年` : '') + shortDayText(date)
 }
 
-/** 1月 in a list; like a day, it has its year when it lies half a year away. */
+/** 1月, or 2027年1月 if the month is more than half a year away. */
 export const listMonthText = (month: string) => listDayText(`${month}-15`).replace(/\d+日$/, '')
 
-/** 1月5日 08:05 in a list. */
+/** 1月5日 08:05, with the year like `listDayText`. */
 export function listMomentText(value: DateLike): string {
   const date = readDate(value)
   return date ? `${listDayText(date)} ${timeOf(date)}` : String(value ?? '')
@@ -138,7 +140,7 @@ export function weekdayLabel(value: DateLike): string {
 export const dayText = (value: DateLike) =>
   [shortDayText(value), weekdayLabel(value)].filter(Boolean).join(' ')
 
-/** 14:05 of today, 12月31日 14:05 of another day. */
+/** 14:05 if the moment is today, otherwise 12月31日 14:05. */
 export function momentText(moment: Date, now = new Date()): string {
   const time = timeOf(moment)
   return dayOf(moment) === dayOf(now) ? time : `${shortDayText(moment)} ${time}`

@@ -7,7 +7,7 @@ export { readList as unwrapList } from '../http/readList'
 
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
 
-/** "finance.voucher.create:" and what no other write has. */
+/** A unique key that begins with the action, such as "finance.voucher.create:". */
 export const makeIdempotencyKey = (action = 'finance') => uniqueKey(`${action}:`)
 
 export const PROFIT_BASES = [
@@ -42,7 +42,7 @@ export const currentFinanceYear = (date = new Date()) => date.getFullYear()
 
 export const currentFinancePeriod = monthOf
 
-/** The months up to the date's own, newest first, as YYYY-MM. */
+/** The given number of months up to that of `date`, newest first, as YYYY-MM. */
 export const recentPeriods = (count = 18, date = new Date()) =>
   Array.from({ length: count }, (_, back) => monthOf(new Date(date.getFullYear(), date.getMonth() - back)))
 

@@ -1,6 +1,9 @@
 import { rateUnitIdOf, weighedIn } from './units'
 
-/** What units measure, and how much of it one is, by their ids on the wire: kilograms, litres, metres or pieces. */
+/**
+ * By unit id: what the unit measures, and its size in kilograms, litres, metres or pieces, divided by
+ * `parts`.
+ */
 const MEASURES: Record<number, [kind: string, size: number | string, parts?: number]> = {
   1: ['weight', 1],
   2: ['weight', 1000],
@@ -26,22 +29,22 @@ const MEASURES: Record<number, [kind: string, size: number | string, parts?: num
   8: ['count', 1],
 }
 
-/** Some write them with other letters than the table of units does. */
+/** Other spellings of units, in lower case. */
 const LOOSELY: Record<string, number> = { kg: 1, t: 2, g: 4, l: 5, ml: 6 }
 
-/** A unit as people write it, or its id. */
+/** The name of a unit, or its id. */
 export type Unit = string | number
 
-/** What a unit measures, and its size: so much, or a part of so much. */
+/** What a unit measures, and its size, which is `size` divided by `parts`; undefined for an unknown unit. */
 export function sizeOf(unit: Unit): { kind: string; size: number | string; parts: number } | undefined {
   const id = typeof unit === 'number' ? unit : (rateUnitIdOf(unit) ?? LOOSELY[unit.trim().toLowerCase()])
   if (!id) return undefined
-  // A bag or a roll compares with nothing but its like.
+  // Bags or rolls can't be converted into any other unit.
   const [kind, size, parts = 1] = MEASURES[id] ?? [`unit ${id}`, 1]
   return { kind, size, parts }
 }
 
-/** How many of the second unit make one of the first; nothing when they don't measure the same. */
+/** How many of the second unit make one of the first; undefined if they can't be converted. */
 export function unitsPerUnit(one: string, other: string): number | undefined {
   if (one.trim() === other.trim()) return 1
   const [from, to] = [sizeOf(one), sizeOf(other)]
@@ -49,6 +52,6 @@ export function unitsPerUnit(one: string, other: string): number | undefined {
   return (Number(from.size) * to.parts) / (Number(to.size) * from.parts)
 }
 
-/** What was weighed, in whichever unit, as sums tell it; litres weigh nothing that is known. */
+/** A weight converted to kilograms. Volumes return 0, because their weight is unknown. */
 export const inKilograms = (weight: number, unit?: string | null) =>
   weight * (unitsPerUnit(weighedIn(unit), 'kg') ?? 0)

@@ -4,7 +4,7 @@ import { readDecimal, readFen, wholeFen } from './typedNumber'
 
 interface NumberForm {
   decimals?: number
-  /** "," between the thousands. */
+  /** Whether to separate thousands with commas. */
   grouped?: boolean
 }
 
@@ -22,13 +22,13 @@ export function formatNumberGrouped(
   return fraction ? `${thousands}.${fraction}` : thousands
 }
 
-/** Puts the yuan sign before an amount text, behind its minus. */
+/** Adds the yuan sign to an amount, after a minus. */
 export const formatYuanText = (text?: unknown) => String(text ?? '').replace(/^-?/, '$&¥')
 
 export const formatMoney = (value: unknown, form?: NumberForm) =>
   formatYuanText(formatNumberGrouped(value, form))
 
-/** A price for one of something may be finer than a fen: over a thousand pieces that counts. */
+/** A unit price with two to four decimals: a fraction of a fen matters for a thousand pieces. */
 export function formatPrice(value: unknown): string {
   const [, fraction = ''] = String(Number(finite(value).toFixed(4))).split('.')
   return formatMoney(value, { decimals: Math.max(2, fraction.length) })
@@ -39,20 +39,26 @@ export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
 export const fenOfYuan = (yuan: unknown) => wholeFen(finite(yuan) * 100)
 
-/** What amounts in yuan come to, in whole fen: adding up binary fractions would lose one now and then. */
+/**
+ * The total of amounts in yuan, as whole fen. Each amount is rounded first, because adding binary fractions
+ * can lose a fen.
+ */
 export const sumFen = (amounts: readonly unknown[]) =>
   amounts.reduce<number>((fen, yuan) => fen + fenOfYuan(yuan), 0)
-/** The same in yuan. */
+/** The total of amounts in yuan, in yuan. */
 export const sumYuan = (amounts: readonly unknown[]) => centsToYuan(sumFen(amounts))
 
 /** ¥1,234.50元 */
 export const yuanText = (yuan: unknown) => `${formatMoney(yuan)}元`
 export const fenText = (fen: unknown) => yuanText(centsToYuan(fen))
 
-/** Fen as the shortest text for an amount field, which stays empty for nothing owed. */
+/** Fen as a yuan amount for an input field; empty for zero or less. */
 export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')
 
-/** What was typed in whole fen; null when nothing was typed, "invalid" when it is no amount to book. */
+/**
+ * A typed yuan amount in whole fen: null if the text is empty, "invalid" if it is no positive amount up to
+ * `maxYuan`.
+ */
 export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number | null | 'invalid' {
   const typed = String(text ?? '').trim()
   if (!typed) return null

@@ -1,6 +1,6 @@
 import { dayAfter, mondayOf, monthAfter, todayIsoDate } from './dates'
 
-/** From one day to another, both of them included. */
+/** A range of days, including both ends. */
 export interface Days {
   start: string
   end: string
@@ -8,7 +8,7 @@ export interface Days {
 
 const firstOf = (month: string) => `${month}-01`
 
-/** The stretches of days that pages offer, as of today. A week begins on Monday. */
+/** The periods that pages offer, relative to today. Weeks start on Monday. */
 const PERIODS = {
   today: { name: '今天', days: (today: string): Days => ({ start: today, end: today }) },
   yesterday: { name: '昨天', days: (today: string) => PERIODS.today.days(dayAfter(today, -1)) },
@@ -31,6 +31,6 @@ export type Period = keyof typeof PERIODS
 const periodName = (period: Period) => PERIODS[period].name
 export const daysOfPeriod = (period: Period, today = todayIsoDate()): Days => PERIODS[period].days(today)
 
-/** As choices of a page: what each is, and its name. */
+/** Options for choosing one of these periods, with their names. */
 export const periodChoices = <Chosen extends Period>(...periods: Chosen[]) =>
   periods.map((value) => ({ value, label: periodName(value) }))

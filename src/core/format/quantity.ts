@@ -1,23 +1,20 @@
 import { groupBy } from '../groupBy'
 
-/**
- * A quantity or a count as people read it: thousands apart, and to three decimals as it was entered, since half a piece is
- * paid as half a piece. 0 for what is none.
- */
+/** A quantity with grouped thousands and up to three decimals; "0" for anything that isn't a number. */
 export function formatQuantity(value: unknown): string {
   const quantity = Number.parseFloat(String(value))
-  // Without the sum, nought would keep the minus of what was rounded away.
+  // Adding 0 turns -0, which rounding may produce, into 0.
   return Number.isFinite(quantity) ? (Number(quantity.toFixed(3)) + 0).toLocaleString('zh-CN') : '0'
 }
 
-/** "26 天"; nobody counts the days of whom a salary is paid for the month. */
+/** "26 天", or a dash for zero, as for monthly salaries, whose days aren't counted. */
 export const workedDaysText = (days: unknown) => (Number(days) > 0 ? `${formatQuantity(days)} 天` : '—')
 
-/** A change of a quantity, with its sign. */
+/** A change of a quantity, with a plus sign if it is positive. */
 export const formatSignedQuantity = (value: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value)
 
-/** What was made in all, one figure a unit: "120件 · 35千克". */
+/** The total quantities for each unit, such as "120件 · 35千克". */
 export function quantitiesText(made: readonly { quantity?: number; unit?: string }[]): string {
   const units = groupBy(made, ({ unit }) => unit || '件')
   const texts = Array.from(units, ([unit, rows]) => {

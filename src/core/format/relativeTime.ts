@@ -4,7 +4,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** How long ago, as people say it; the day itself once that is long past. */
+/** The time since a moment, such as "5分钟前", or its date if it is more than two days ago. */
 export function formatRelativeTime(moment: string | null | undefined, now = new Date()): string {
   const date = readDate(moment)
   if (!date) return ''

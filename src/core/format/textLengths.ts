@@ -1,6 +1,6 @@
-/** How long a text may be, by what it is: its field ends there, and the service refuses a longer one. */
+/** The maximum length of each kind of text. Input fields end there, and the service refuses longer texts. */
 export const MAX_TEXT_LENGTHS = {
-  /** Whatever is nothing of the following. */
+  /** Any other text. */
   text: 200,
   sign: 10,
   word: 20,

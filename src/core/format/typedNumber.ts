@@ -1,42 +1,42 @@
-/** A Chinese keyboard may write its digits, and the signs between them, as wide as its other signs. */
+/** Replaces full-width digits, points and commas, which Chinese keyboards may produce. */
 const narrow = (text: string) =>
   text.replace(/[０-９．，]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
 
-/** "1,000" as it was copied from a table, or as any paper writes it. */
+/** Removes the commas from a number with grouped thousands, such as "1,000". */
 const ungrouped = (text: string) =>
   /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
 
-/** As digits alone would say it. */
+/** The typed number without full-width characters, spaces around it and grouping commas. */
 export const plainNumber = (text: string) => ungrouped(narrow(text.trim()))
 
-/** A number typed by hand. Whatever isn't plainly one is undefined: "1." may be half a number, "1e3" a slip. */
+/** Parses a typed number. Returns undefined for anything ambiguous, such as "1." or "1e3". */
 export function readDecimal(text: string): number | undefined {
   const typed = plainNumber(text)
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
 }
 
-/** For a field that may stay empty: 0 for nothing typed, NaN for what is no number. */
+/** The number in an optional field: 0 if it is empty, NaN if it holds no number. */
 export const readTyped = (text: string) => (text.trim() ? (readDecimal(text) ?? Number.NaN) : 0)
 
-/** A share of a whole, typed in per cent. */
+/** Whether a typed text is empty or a percentage from 0 to 100. */
 export const isPercent = (text: string) => readTyped(text) >= 0 && readTyped(text) <= 100
 
-/** Whole days or pieces; a fraction is left off. */
+/** A typed number without its decimals; 0 if it isn't a number. */
 export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
 
 /**
- * Whole fen, free of the noise that binary fractions leave: 1.005 yuan are 101 fen, not 100. What a form estimates and
- * what the service books are rounded by this.
+ * Rounds to whole fen without binary rounding errors: 1.005 yuan are 101 fen, not 100. Forms and the service
+ * both round with this function.
  */
 export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
 
-/** Typed yuan in whole fen, above 0. */
+/** Typed yuan in whole fen; undefined unless above 0. */
 export function readFen(text: string): number | undefined {
   const fen = wholeFen((readDecimal(text) ?? 0) * 100)
   return fen > 0 && Number.isSafeInteger(fen) ? fen : undefined
 }
 
-/** Yuan in whole fen, only from a text that says them exactly: "50", "50.5" and "0.05", but no " 50", "050" or ".5". */
+/** Yuan in whole fen, but only from an exact text: "50", "50.5" or "0.05", not " 50", "050" or ".5". */
 export function exactFen(text: string): number | undefined {
   const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(ungrouped(text)) ?? []
   return yuan === undefined ? undefined : Number(yuan) * 100 + Number(part.padEnd(2, '0'))

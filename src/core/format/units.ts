@@ -8,10 +8,10 @@ export const weightUnitLabels: ReadonlyMap<string, string> = new Map(
   weightUnits.map((unit) => [unit, unit === 'kg' ? '公斤(kg)' : unit]),
 )
 
-/** Lets the boss type a unit that no list has. */
+/** The option for typing a unit that isn't in the list. */
 const CUSTOM = '其他 / 自定义'
 
-/** A unit that a price can be agreed in. */
+/** A unit to which a price can refer. */
 export interface RateUnit {
   /** Empty for the product's own unit. */
   code: string
@@ -34,7 +34,9 @@ export const rateUnits: readonly RateUnit[] = [
   { code: 'count', label: '个 / 件' },
 ]
 
-/** The texts that name each unit, by the id that stored prices hold: an id never changes its meaning. */
+/**
+ * All names of each unit, by its id. Stored prices hold these ids, so an id must never change its meaning.
+ */
 const NAMES_BY_ID: Readonly<Record<number, string>> = {
   1: 'kg 公斤 千克',
   2: 'ton 吨 t 公吨',
@@ -72,19 +74,19 @@ export const rateUnitAliases: ReadonlyMap<string, number> = new Map(
   ),
 )
 
-/** The id of a unit's name or code; null for a unit of the factory's own. */
+/** The id for a unit's name or code; null for a custom unit. */
 export const rateUnitIdOf = (unit = '') => rateUnitAliases.get(unit.trim()) ?? null
 
 export const rateUnitCodeFromId = (id: unknown = '') =>
   rateUnits.find(({ code }) => rateUnitIdOf(code) === Number(id))?.code ?? ''
 
-/** What a price can be agreed in, led by the product's own unit. */
+/** Units to which a product's price can refer, with the product's own unit first. */
 export function rateUnitOptionsFor(productUnit = ''): RateUnit[] {
   const unit = productUnit.trim()
   return [{ code: '', label: unit ? `按产品单位（${unit}）` : '按产品单位' }, ...rateUnits]
 }
 
-/** Weights and volumes, also as people type them. */
+/** Whether a unit measures weight or volume, including other spellings. */
 export function isWeightUnit(unit = ''): boolean {
   const typed = unit.trim()
   return (
@@ -92,10 +94,10 @@ export function isWeightUnit(unit = ''): boolean {
   )
 }
 
-/** What is weighed is counted in no pieces, whatever was typed before it was to be weighed. */
+/** The unit for a weight: the given one if it measures weight or volume, otherwise kg. */
 export const weighedIn = (unit?: string | null) => (unit && isWeightUnit(unit) ? unit.trim() : 'kg')
 
-/** Whether a text may stand as a product's unit. */
+/** Whether a text may be used as a product's unit. */
 export function isValidCustomUnit(unit = ''): boolean {
   const typed = unit.trim()
   // oxlint-disable-next-line no-control-regex

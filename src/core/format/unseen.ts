@@ -1,7 +1,8 @@
 /**
- * Signs that nobody sees, but for tabs and line ends: a text program leaves them in what is copied from it, and neither a
- * picture nor a PDF can be made of them.
+ * Invisible characters, except for tabs and line breaks. Text copied from other programs may contain them,
+ * and they can't be drawn in pictures or PDFs.
  */
 const UNSEEN = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
+/** Removes invisible characters from a text. */
 export const withoutUnseen = (text: string) => text.replace(UNSEEN, '')

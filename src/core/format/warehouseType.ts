@@ -1,15 +1,15 @@
 interface WarehouseType {
-  /** What forms write down. */
+  /** The stored value. */
   value: string
   /** What the warehouse is for. */
   label: string
-  /** What it is called where one is made. */
+  /** The default name for a new warehouse of this type. */
   name: string
-  /** How the same was written down elsewhere, or before. */
+  /** Other values for the same type, from earlier versions or other sources. */
   also?: string[]
 }
 
-/** All that a warehouse can be for: every form offers these, and the stock knows where to put what. */
+/** All types of warehouses, for forms and for choosing where goods are stored. */
 export const WAREHOUSE_TYPES: WarehouseType[] = [
   { value: 'raw', label: '原材料', name: '原料仓', also: ['material', 'raw_material'] },
   { value: 'semi', label: '半成品', name: '半成品仓', also: ['semi_finished'] },
@@ -25,5 +25,5 @@ const LABELS = new Map(
   WAREHOUSE_TYPES.flatMap(({ value, label, also = [] }) => [value, ...also].map((code) => [code, label])),
 )
 
-/** What a warehouse is for; a word of somebody's own shows as it is. */
+/** The label of a warehouse type; an unknown type is returned as it is. */
 export const warehouseTypeLabel = (value?: string | null): string => LABELS.get(value ?? '') ?? value ?? ''
