@@ -2,7 +2,7 @@ import { effectScope, reactive } from 'vue'
 
 const made = new Map<() => object, object>()
 
-/** What all screens share: made when it is first asked for, and kept as long as the page. */
+/** Defines state that all screens share. It is created at the first use, and kept until the page closes. */
 export function defineStore<State extends object>(setup: () => State) {
   const make = () => effectScope(true).run(() => reactive(setup()))!
   return () => {
@@ -11,5 +11,5 @@ export function defineStore<State extends object>(setup: () => State) {
   }
 }
 
-/** As if the page were opened anew. */
+/** Resets all stores, as reloading the page does. For tests. */
 export const forgetStores = () => made.clear()

@@ -9,7 +9,7 @@ import { useUserStore } from './user'
 type Store = ReturnType<typeof useFactoryStore>
 const notify = vi.fn()
 
-/** What the service answers to "GET /factory/staff" and the like: data, or a failure. */
+/** The service's data or error for each request, such as "GET /factory/staff". */
 let answers: Record<string, unknown>
 const asked: [string, unknown?][] = []
 

@@ -15,7 +15,10 @@ import { useUserStore } from './user'
 
 type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0]
 
-/** Rows that only the newest question fills: a slow answer from before a write would bring the old ones back. */
+/**
+ * A list that only the latest request may fill: a slow response from before a write would restore the old
+ * rows.
+ */
 function useRows<T>() {
   const rows = shallowRef<T[]>([])
   const total = ref(0)
@@ -35,7 +38,7 @@ function useRows<T>() {
   return { rows, total, fill, clear }
 }
 
-/** What the screens of a factory share about it. Nothing here outlives the page. */
+/** The state that a factory's screens share. It is lost when the page closes. */
 export const useFactoryStore = defineStore(() => {
   const user = useUserStore()
 
@@ -59,7 +62,7 @@ export const useFactoryStore = defineStore(() => {
     }
   }
 
-  // ---- lists, from this device where it can answer completely
+  // ---- lists, read from the mirror if it holds them completely
 
   const staff = useRows<StaffMember>()
   const products = useRows<FactoryProduct>()
@@ -81,7 +84,10 @@ export const useFactoryStore = defineStore(() => {
   const fetchSalaries = (query: QueryOf<typeof factoryApi.salaries> = {}) =>
     salaries.fill(factoryApi.salaries(query))
 
-  /** A write after which the list is read again. Whoever saved neither waits for that nor hears of its failure. */
+  /**
+   * Wraps a write so that its list reloads afterwards. The write doesn't wait for that, and errors in
+   * reloading are ignored.
+   */
   const thenReload =
     <Args extends unknown[], T>(write: (...args: Args) => Promise<T>, reload: () => Promise<unknown>) =>
     async (...args: Args): Promise<T> => {
@@ -118,16 +124,16 @@ export const useFactoryStore = defineStore(() => {
     return answer
   }
 
-  // ---- its switches
+  // ---- feature switches
 
   const config = shallowRef<FactoryConfig>({})
-  /** As the service last told it, without the changes that are on their way there. */
+  /** The configuration as last loaded, without changes that are still being saved. */
   let servedConfig: FactoryConfig = {}
   let lastSave: Promise<unknown> = Promise.resolve()
 
   async function loadConfig() {
     const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
-    // A copy lacks what was changed since.
+    // An old copy lacks later changes.
     if (isDegraded(answer) && Object.keys(servedConfig).length) return
     config.value = servedConfig = answer?.data ?? (answer as FactoryConfig | null) ?? {}
   }
@@ -137,7 +143,7 @@ export const useFactoryStore = defineStore(() => {
     const expectedConfigRevision = servedConfig.config_revision || undefined
     try {
       await httpClient.put('/factory/config', { updates, expectedConfigRevision })
-      // The revision that this has made is known only to the service.
+      // Only the service knows the new revision.
       servedConfig = { ...servedConfig, ...updates, config_revision: '' }
     } catch (failure) {
       config.value = servedConfig
@@ -147,7 +153,10 @@ export const useFactoryStore = defineStore(() => {
     }
   }
 
-  /** Switches move at once; the changes go one after another, as each quotes the revision made by the one before. */
+  /**
+   * Changes switches at once, then saves them. Saves run one after another, because each must send the
+   * revision that the previous one created.
+   */
   function updateConfig(updates: FactoryConfig): Promise<void> {
     config.value = { ...config.value, ...updates }
     const saving = lastSave.then(() => saveConfig(updates))
@@ -156,7 +165,10 @@ export const useFactoryStore = defineStore(() => {
   }
 
   const isEnabled = (key: string) => ['1', 1, true].includes(config.value[key] ?? '')
-  /** Whether workers report what they made, or finish the orders that are handed out to them. */
+  /**
+   * "dispatch" if workers complete orders that are assigned to them, "active" if they report their own
+   * output.
+   */
   const productionMode = computed(() =>
     config.value.production_mode === 'dispatch' && isEnabled('dispatch_enabled') ? 'dispatch' : 'active',
   )
@@ -173,7 +185,7 @@ export const useFactoryStore = defineStore(() => {
       const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.unread)
       unreadAnnounceCount.value = Number(count) || 0
     } catch {
-      // The old count stands until the next look.
+      // The old count is kept until the next attempt.
     }
   }
 

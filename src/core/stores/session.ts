@@ -7,8 +7,8 @@ import type { UserInfo } from '../model/user'
 import { idOf, useUserStore } from './user'
 
 /**
- * The one way into an account. Whoever was signed in here before is signed out first, so that nothing of theirs, an
- * unsent write least of all, goes out under the new token.
+ * Signs a user in. Signs out a previous user first, so that nothing of theirs, above all no unsent write, is
+ * sent with the new token.
  */
 export function startSession({ token, user }: { token: string; user: UserInfo }) {
   const store = useUserStore()
@@ -29,17 +29,22 @@ function openSignIn(tell: () => void) {
   hardNavigate('/login')
 }
 
-/** The mini-program has a sign-in page of its own; false when its host can't be reached. */
+/**
+ * Opens the sign-in page of the mini-program that hosts this page. Returns false if the host can't be
+ * reached.
+ */
 async function signInAtHost(reason: 'auth-expired' | 'logout') {
   await postMpMessage({ type: reason })
   return navigateToMpLogin()
 }
 
-/** A page that has gone clears nothing; one that can't clear has to go all the same. */
+/**
+ * Waits until the local database is cleared, but two seconds at most. It must finish before the page is left.
+ */
 const deviceCleared = () =>
   Promise.race([clearLocalDatabase().catch(() => undefined), new Promise((late) => setTimeout(late, 2000))])
 
-/** What the HTTP client asks of the session. */
+/** The session as the HTTP client uses it. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
   factory: () => {
@@ -54,8 +59,8 @@ export const sessionPort: SessionPort = {
 }
 
 /**
- * A page that was left behind, in another window or in the memory of the back key, starts anew: it would go on showing
- * the former person's wages.
+ * Reloads this page if another user has signed in, or this one out, in another window or before the user went
+ * back to it. Otherwise it would still show the previous user's wages.
  */
 export function followStoredSignIn() {
   const user = useUserStore()
@@ -64,14 +69,15 @@ export function followStoredSignIn() {
     if (key === 'token' && !isStoredSignIn(user.token)) window.location.reload()
   })
   window.addEventListener('pageshow', ({ persisted }) => {
-    // A sign-out on this page has emptied the store, but not the screen: what counts is who was here at first.
+    // The store may be empty after a sign-out, while the page still shows the user who was signed in at
+    // first.
     if (persisted && !isStoredSignIn(begunWith)) window.location.reload()
   })
 }
 
 /**
- * Signs out here and, inside the mini-program, in its host too, which then shows its own sign-in page. A host that can't
- * be reached is no reason to leave the person's figures on the screen.
+ * Signs out on this page and in the mini-program that hosts it, which then shows its own sign-in page;
+ * returns true in that case. Otherwise calls `leave`, so that the user's figures don't remain on the screen.
  */
 export async function logoutEverywhere(store: { logout(): void }, leave?: () => unknown): Promise<boolean> {
   store.logout()

@@ -16,7 +16,7 @@ const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'f
 
 export const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
 
-/** What the service last said this sign-in may do; it holds until the service says otherwise. */
+/** Storage key for the user's last known rights. They apply until the service returns others. */
 const RIGHTS = 'tlx_rights'
 
 interface Rights {
@@ -24,7 +24,7 @@ interface Rights {
   capabilitySnapshot: CapabilitySnapshot | null
 }
 
-/** Came in by a way that needs a phone number before anything else. */
+/** Whether the user must enter a phone number first, as after a sign-in with WeChat or Apple. */
 export const mustBindPhone = (user?: UserInfo | null) =>
   Boolean(user?.requires_phone_bind && !user.phone_bound)
 
@@ -34,7 +34,7 @@ interface PermissionAnswer {
   data?: { capability_snapshot?: CapabilitySnapshot }
 }
 
-/** Who is signed in, where they work and what they may do there. All of it survives a reload. */
+/** The signed-in user, his factory and his rights. All of it survives a reload. */
 export const useUserStore = defineStore(() => {
   const token = ref(localStore.get('token') ?? '')
   const userInfo = shallowRef<UserInfo | null>(localStore.getJson<UserInfo>('userInfo') ?? null)
@@ -43,7 +43,7 @@ export const useUserStore = defineStore(() => {
   const lastRights = localStore.getJson<Rights>(RIGHTS)
   const permissions = shallowRef<string[]>(lastRights?.permissions ?? [])
   const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(lastRights?.capabilitySnapshot ?? null)
-  /** False while the rights are those of an earlier page, or none are known. */
+  /** Whether the rights were loaded on this page. If not, they are those stored earlier, or unknown. */
   const hasAskedRights = ref(false)
 
   const isLoggedIn = computed(() => token.value !== '')
@@ -57,23 +57,29 @@ export const useUserStore = defineStore(() => {
   const isBoss = computed(() => factoryInfo.value?.role === 'boss' || userInfo.value?.factory_role === 'boss')
   const isManager = computed(() => MANAGING_ROLES.includes(factoryInfo.value?.role ?? ''))
   const isSuperAdmin = computed(() => userInfo.value?.admin_role === 'super_admin')
-  /** Paid by time: lists and exports tell hours and wages, not products and quantities. */
+  /**
+   * Whether the user is paid by time, so that lists and exports show hours and wages instead of products and
+   * quantities.
+   */
   const isFixedWage = computed(() =>
     ['monthly', 'daily', 'hourly'].includes(userInfo.value?.salary_type ?? ''),
   )
   const isWorkerOnly = computed(() => isShopFloor(factoryInfo.value?.role || 'worker'))
 
   const leadsTeamsOnly = computed(() => Boolean(capabilitySnapshot.value?.leads_teams_only))
-  /** What he may do in some teams only. */
+  /** Rights that apply only to some teams. */
   const teamRights = computed(() => capabilitySnapshot.value?.team_rights ?? [])
 
   const hasPermission = (key: Right) => isBoss.value || permissions.value.includes(key)
-  /** Known not to hold it: nobody is kept from his work because his rights could not be read. */
+  /**
+   * Whether the user is known to lack a right. False if the rights couldn't be loaded, so that this doesn't
+   * keep anybody from working.
+   */
   const lacks = (key: Right) => capabilitySnapshot.value !== null && !hasPermission(key)
 
   /**
-   * Writes or removes what survives a reload; never beside another person's token, under which this person's unsent
-   * writes would go out then.
+   * Writes or removes a value in local storage, unless another user has signed in since. Otherwise, this
+   * user's unsent writes could be sent with the other's token.
    */
   function keep(key: string, value?: string) {
     if (!isStoredSignIn(token.value)) return
@@ -117,7 +123,10 @@ export const useUserStore = defineStore(() => {
     localStore.set('token', value)
   }
 
-  /** Lays the given fields over the record; another user's record starts empty and keeps nothing of the last one. */
+  /**
+   * Merges the given fields into the user's record. For another user, the record and the factory are reset
+   * first.
+   */
   function setUserInfo(fields: UserInfo) {
     const held = idOf(userInfo.value)
     const isAnother = fields.id != null && held != null && String(fields.id) !== String(held)
@@ -149,8 +158,8 @@ export const useUserStore = defineStore(() => {
   }
 
   /**
-   * Asks the service what the user may do now. Its refusal leaves no rights; without its answer the last known ones hold.
-   * A failure is never passed on and never shown.
+   * Loads the user's rights. If the service refuses, the user has none; if it doesn't respond, the last known
+   * ones remain. Never throws.
    */
   async function fetchPermissions(): Promise<string[]> {
     const askedFor = token.value
