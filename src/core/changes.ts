@@ -2,8 +2,8 @@ import { emitDataChanged, type DataChangedType } from './events'
 import { clearGetCache, dropCachedKind } from './http/getCache'
 
 /**
- * What an accepted write changes, by its address without ids; what isn't listed goes by the address above it. Questions
- * that travel as a POST change nothing.
+ * The kinds of data that a write changes, by its URL without ids. A URL that isn't listed uses the entry of
+ * its parent path. An empty list is for reads that are sent as POST.
  */
 const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/independent/records': ['record'],
@@ -110,7 +110,10 @@ const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/factory/supplier-invite-codes': ['invite'],
 }
 
-/** Answers kept in page memory that a change makes stale, beside the dashboard, which shows a little of everything. */
+/**
+ * The cached responses that each kind of change makes outdated. The dashboard's are always removed, because
+ * it shows some of everything.
+ */
 const STALE_AFTER: Partial<Record<DataChangedType, string>> = {
   record: 'products',
   product: 'products',
@@ -123,19 +126,19 @@ function changedAt(url: string): DataChangedType[] | undefined {
   return CHANGED_AT[address]
 }
 
-/** Whether somebody has thought about what a write to this address changes. */
+/** Whether this file says what a write to this URL changes. */
 export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
-/** The service has accepted a write, sent at once or long after it was entered: whoever shows such data hears of it. */
+/** Has pages reload the data that an accepted write has changed, whether it was sent at once or later. */
 export const announceWrite = (url: string) => announceChanges(changedAt(url) ?? [])
 
-/** What is in sight is loaded again, whatever was read a minute ago. */
+/** Reloads everything that the page shows, without using the cache. */
 export function renewPage() {
   clearGetCache()
   emitDataChanged('time')
 }
 
-/** The same, of what others have changed. */
+/** Removes outdated responses from the cache and has pages reload these kinds of data. */
 export function announceChanges(changed: DataChangedType[]) {
   if (changed.length) dropCachedKind('dashboard')
   for (const type of changed) dropCachedKind(STALE_AFTER[type] ?? 'dashboard')

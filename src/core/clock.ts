@@ -1,36 +1,47 @@
 import { localStore } from '../platform/device/storage'
 
-/** What the last answer of the service has told a phone whose clock is wrong. It is kept for the time without a line. */
+/** How far this device's clock was off at the last response. It is stored for times without a connection. */
 interface ClockCorrection {
-  /** By how much the service's clock was ahead. */
+  /** How far the service's clock was ahead, in ms. */
   ahead: number
-  /** When that was, by the phone's clock. */
+  /** When this was measured, by the device's clock. */
   at: number
 }
 const LESSON = 'service_clock'
-/** An answer takes its time, and no clock is exact. */
+/** Smaller differences are ignored: responses take time, and no clock is exact. */
 const TOLERANCE_MS = 60_000
 const LONGEST_MS = 31 * 86_400_000
 
 let clockCorrection = localStore.getJson<ClockCorrection>(LESSON)
 
-/** The phone's clock may be put right meanwhile: then it has gone back, or on by more than anybody is without a line. */
+/**
+ * Whether the correction still applies. If the device's clock has since gone back, or forward by more than a
+ * month, it was probably set right.
+ */
 function isStillWrong({ at }: ClockCorrection) {
   const passed = Date.now() - at
   return passed > -TOLERANCE_MS && passed < LONGEST_MS
 }
 
-/** Now, by the service's clock: on a phone that is a day ahead an entry would lie in the future. */
+/**
+ * The current time by the service's clock, so that entries on a device with a wrong clock get the right date.
+ */
 export const serviceNow = () =>
   Date.now() + (clockCorrection && isStillWrong(clockCorrection) ? clockCorrection.ahead : 0)
 
-/** A service that tells its exact time books what has waited as if it had come when it was entered. */
+/**
+ * Storage key for whether the service dates late entries by when they were made. It does if it sends its
+ * exact time.
+ */
 const BOOKS_AS_ENTERED = 'service_books_as_entered'
 let isAsEntered = localStore.get(BOOKS_AS_ENTERED) === '1'
-/** Whether a person may be promised that an entry counts from when it was made, however late it arrives. */
+/** Whether the service dates an entry by when it was made, however late it arrives. */
 export const usesEntryTime = () => isAsEntered
 
-/** Each answer of the service carries its time: to the millisecond, or at least in the standard `Date`. */
+/**
+ * Learns the service's time from a response: exact to the millisecond, or else from the standard `Date`
+ * header.
+ */
 export function learnServiceTime(told?: string | null, date?: string | null) {
   if (isAsEntered !== Boolean(told)) {
     isAsEntered = !isAsEntered

@@ -2,7 +2,7 @@ type Values = Record<string, unknown>
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** What of `now` differs from `before`; a list counts as one value. */
+/** The fields of `now` that differ from `before`. Lists are compared as a whole. */
 export const changedFields = <T extends object>(before: T, now: T): Partial<T> =>
   Object.fromEntries(
     Object.entries(now).filter(([name, value]) => !isSame(value, (before as Values)[name])),
@@ -13,13 +13,16 @@ export const pick = (values: unknown, names: string[]): Values =>
     names.filter((name) => name in Object(values)).map((name) => [name, (values as Values)[name]]),
   )
 
-/** The reason of an edit is no change by itself. */
+/** Whether a field holds the reason for an edit, which is no change by itself. */
 export const isReason = (name: string) => name.endsWith('reason')
 
-/** An edit as it is sent: the whole body, and what stood in the changed fields. */
+/** An edit as it is sent: the whole body, with the former values of the changed fields. */
 export type Edit<Body> = Body & { expected_snapshot: object }
 
-/** `row` holds the former values as the service returned them, which may write them otherwise than a body. */
+/**
+ * Adds the former values of the given fields. They are taken from `row`, as the service returned it, because
+ * a form may write them differently.
+ */
 function withFormer<Body extends object>(
   now: Body,
   names: string[],
@@ -30,7 +33,7 @@ function withFormer<Body extends object>(
   return { ...now, expected_snapshot: Object.fromEntries(names.map((name) => [name, former[name] ?? null])) }
 }
 
-/** The edit that makes one body of another; nothing when both say the same. */
+/** The edit from one body to another; undefined if nothing has changed. */
 export function editOf<Body extends object>(before: Body, now: Body, row?: unknown): Edit<Body> | undefined {
   const changed = Object.entries(changedFields(before, now))
     .filter(([name, value]) => value !== undefined && !isReason(name))
@@ -38,7 +41,7 @@ export function editOf<Body extends object>(before: Body, now: Body, row?: unkno
   return changed.length ? withFormer(now, changed, before, row) : undefined
 }
 
-/** An edit of some fields only; the others go along as they are. */
+/** An edit that changes only the given fields of a body. */
 export const withChanges = <Body extends object, Changes extends object>(
   body: Body,
   changes: Changes,
@@ -46,8 +49,8 @@ export const withChanges = <Body extends object, Changes extends object>(
 ) => withFormer({ ...body, ...changes }, Object.keys(changes), body, row)
 
 /**
- * The edit, with these fields only where it changes them. Not everybody who may edit the row may change them, and a service
- * that ignores `expected_snapshot` would also write an old value over a newer one.
+ * Removes the given fields from an edit unless it changes them. Not everyone who may edit the row may change
+ * these fields, and a service that ignores `expected_snapshot` would overwrite newer values with old ones.
  */
 export const onlyIfChanged = <Sent extends { expected_snapshot: object }>(
   edit: Sent,
@@ -60,8 +63,8 @@ export const onlyIfChanged = <Sent extends { expected_snapshot: object }>(
   ) as Sent
 
 /**
- * The fields that an edit changes: those whose former values it names, and its reason. An edit that names none changes all
- * that it holds, such as one that an earlier version has left on the phone.
+ * The fields that an edit changes, and its reason. Without `expected_snapshot`, as in edits stored by earlier
+ * versions, these are all of its fields.
  */
 export function changesOfEdit(edit: unknown): Values {
   const { expected_snapshot: seen, ...body } = Object(edit) as Values

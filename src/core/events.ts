@@ -22,7 +22,7 @@ export type DataChangedType =
   | 'memo'
   | 'announcement'
   | 'context'
-  /** Nothing was written here, but others had time to. */
+  /** Time has passed, so others may have changed any data. */
   | 'time'
 
 export interface DataChangedEvent {
@@ -33,7 +33,7 @@ export interface DataChangedEvent {
 
 const raise = (name: string, detail: object) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
-/** Tells every screen on the page what kind of data just changed. */
+/** Tells all screens on the page what kind of data has changed. */
 export function emitDataChanged(type: DataChangedType, extra: Record<string, unknown> = {}) {
   raise('data-changed', { type, timestamp: Date.now(), ...extra })
   if (type === 'context') raise('factory:data-changed', { event: extra.event || type })
@@ -41,7 +41,7 @@ export function emitDataChanged(type: DataChangedType, extra: Record<string, unk
 
 type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
 
-/** Hears of every change until the returned function is called. */
+/** Calls the listener on every change. Returns a function that unsubscribes it. */
 export function onDataChanged(listener: DataChangedListener): () => void {
   const onChange = (event: Event) => {
     const { detail } = event as CustomEvent<DataChangedEvent>

@@ -1,4 +1,4 @@
-/** Rows by what they have in common, in the order in which that first appears. */
+/** Groups rows by key, in the order in which the keys first appear. */
 export function groupBy<Key, T>(rows: readonly T[], keyOf: (row: T) => Key): Map<Key, T[]> {
   const groups = new Map<Key, T[]>()
   for (const row of rows) {

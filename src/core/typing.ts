@@ -1,6 +1,6 @@
-/** Whether a person would lose what he is typing. The forms fill this in: before the first one is loaded nobody types. */
+/** Protects unsaved input. The forms replace these functions when the first one is loaded. */
 export const typing = {
   isUnderWay: () => false,
-  /** Does what ends the page once nothing is lost by it. */
+  /** Runs `act`, which may leave the page, once no unsaved input would be lost. */
   afterwards: (act: () => void) => act(),
 }

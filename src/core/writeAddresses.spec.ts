@@ -8,8 +8,8 @@ type Facade = Record<string, Operation | Record<string, Operation>>
 const facades = import.meta.glob<Facade>(['./api/**/*.ts', '!**/*.spec.ts'], { eager: true })
 
 /**
- * Where a write changes nothing that another page shows: questions sent as a POST, ways into an account and out of it
- * (they load everything anew), marks that something was read or shared.
+ * Writes that change nothing on other pages: reads that are sent as POST, sign-in and sign-out, which reload
+ * everything, and marks that something was read or shared.
  */
 const NOTHING_SHOWN = [
   /^\/factory\/(register|create|leave|price-preview|scan-code\/resolve|recipe-estimate|recipe-reverse)$/,
@@ -17,11 +17,11 @@ const NOTHING_SHOWN = [
   /^\/independent\/(delete-account|user\/mini-invite-link|(change|set|reset)-password)$/,
   /^\/independent\/(bind|unbind|change)-(phone|wechat|wechat-app|apple-app)$/,
   /^\/(notifications|platform-notices|share|wechat|wecom|vision|independent\/feedback|tutorial)\b/,
-  // The operators' lists show their own changes at once.
+  // The operators' lists reload after their own changes.
   /^\/(admin|logs|support-tickets|promoter)\//,
 ]
 
-/** Stands for whatever an operation takes: an id, a list of ids, a query, a body. */
+/** Can stand for any argument of an operation: an id, a list of ids, a query or a body. */
 const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
 
 it('tells what changes for every address that a facade writes to', async () => {
