@@ -25,7 +25,7 @@ afterEach(() => {
 it.each<[string, () => Promise<unknown>, string[]]>([
   ['a piece of work', () => independentApi.createRecord({} as never), ['record']],
   ['a payment', () => independentApi.createPayment({} as never), ['record', 'payment']],
-  ['a question about one', () => independentApi.previewPayment({} as never), []],
+  ['a preview of a payment', () => independentApi.previewPayment({} as never), []],
   ['an edited colleague', () => factoryApi.updateStaff(7, { name: 'N' }), ['staff']],
   ['a team’s products', () => staffApi.setGroupProducts(7, [1]), ['staff', 'product']],
   [
@@ -35,12 +35,12 @@ it.each<[string, () => Promise<unknown>, string[]]>([
   ],
   ['a list', () => factoryApi.records(), []],
   ['a list by ids', () => factoryApi.staffBatchGet([1]), []],
-])('%s tells what has changed, once', async (_, ask, types) => {
+])('raises one event for each kind of data that is changed by %s', async (_, ask, types) => {
   await ask()
   expect(changed).toEqual(types)
 })
 
-it('a write tells it when the service has it, and the answers kept before are stale', async () => {
+it('announces a write and drops cached responses only when the service has accepted it', async () => {
   const read = () => Promise.all([factoryApi.dashboard(), factoryApi.products(), factoryApi.staff()])
   const submit = () => factoryApi.submitRecord({} as never)
   connectClient({ session: { token: () => 'T', expire: vi.fn() }, notify: vi.fn() })

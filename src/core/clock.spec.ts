@@ -13,7 +13,7 @@ it.each([
   ['half a minute ahead', noon + 30_000, noon + DAY, noon + DAY],
   ['a day ahead until it is put right', noon + DAY, noon + 3_600_000, noon + 3_600_000],
   ['at its beginning until it is put right', 0, noon + DAY, noon + DAY],
-])('a phone whose clock was %s dates an entry by the service', (_, phone, later, expected) => {
+])('uses the service’s time on a phone whose clock was %s', (_, phone, later, expected) => {
   vi.setSystemTime(phone)
   learnServiceTime(String(noon))
   expect(Math.abs(serviceNow() - noon)).toBeLessThan(60_000)
@@ -21,7 +21,7 @@ it.each([
   expect(serviceNow()).toBe(expected)
 })
 
-it('a service that tells only the standard date puts a clock right, and promises nothing about late entries', () => {
+it('corrects the clock by the standard date header, but promises nothing about late entries', () => {
   vi.setSystemTime(noon + DAY)
   learnServiceTime(String(noon))
   expect(usesEntryTime()).toBe(true)

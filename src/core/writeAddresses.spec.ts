@@ -24,7 +24,7 @@ const NOTHING_SHOWN = [
 /** Can stand for any argument of an operation: an id, a list of ids, a query or a body. */
 const anything = Object.assign([7], { receivable_id: 7, payable_id: 7, toJSON: () => ({ name: '试' }) })
 
-it('tells what changes for every address that a facade writes to', async () => {
+it('knows what each write of the facades changes', async () => {
   forgetStores()
   vi.spyOn(console, 'error').mockReturnValue()
   const written = new Set<string>()

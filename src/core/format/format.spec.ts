@@ -6,7 +6,7 @@ import * as quantity from './quantity'
 
 const formatters = { ...money, ...quantity, ...dates, ...finance } as Record<string, unknown>
 
-describe('figures and dates as people read them', () => {
+describe('formatters', () => {
   it.each([
     ['formatNumberGrouped', [1234567.891], '1,234,567.89'],
     ['formatNumberGrouped', [-1234.5], '-1,234.50'],

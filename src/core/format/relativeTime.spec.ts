@@ -10,6 +10,6 @@ it.each([
   ['2027-01-04 06:05:00', '昨天 06:05'],
   ['2027-01-02 08:05:00', '1/2 08:05'],
   ['2026-12-02 08:05:00', '2026/12/2'],
-])('tells "%s" as "%s"', (moment, text) => {
+])('formats "%s" as "%s"', (moment, text) => {
   expect(formatRelativeTime(moment, new Date('2027-01-05T12:01:00'))).toBe(text)
 })

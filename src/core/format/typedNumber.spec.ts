@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { yuanToCents } from './money'
 import { readDecimal, readFen, wholeFen } from './typedNumber'
 
-describe('a number typed by hand', () => {
+describe('a typed number', () => {
   it.each([
     [' 12.5 ', 12.5],
     ['.5', 0.5],
@@ -13,11 +13,11 @@ describe('a number typed by hand', () => {
   ])('%j reads as %j', (text, number) => expect(readDecimal(text)).toBe(number))
 
   it.each(['', '1.', '1.2.3', '-1', '1e3', '0x10', '12件', 'Infinity', '1,00', '10,0000', '2，5', '2。5'])(
-    '%j is none',
+    '%j is no number',
     (text) => expect(readDecimal(text)).toBeUndefined(),
   )
 
-  it('is money from one fen up to what still counts exactly', () => {
+  it('is an amount from one fen up to the largest exact integer', () => {
     expect(['88.8', '0.01', '0.004', '0', '', '9'.repeat(20)].map(readFen)).toEqual([
       8880,
       1,
@@ -33,11 +33,11 @@ describe('a number typed by hand', () => {
     ['２８０', 28000],
     ['1e3', undefined],
     ['1.005', 101],
-  ])('the amount %j is read alike by every form', (text, fen) => {
+  ])('both functions read the same amount from %j', (text, fen) => {
     expect([readFen(text), yuanToCents(text)]).toEqual([fen, fen ?? 'invalid'])
   })
 })
 
-it('half a fen goes up on the decimal value', () => {
+it('rounds half a fen up despite binary fractions', () => {
   expect([0.015 * 100, 1.005 * 100, 8.165 * 100, 2.4999 * 1].map(wholeFen)).toEqual([2, 101, 817, 2])
 })

@@ -12,9 +12,9 @@ it.each([
   ['ml', null],
   ['套', null],
   ['', null],
-])('prices in "%s" travel under the id %s', (unit, id) => expect(units.rateUnitIdOf(unit)).toBe(id))
+])('the unit "%s" has the id %s', (unit, id) => expect(units.rateUnitIdOf(unit)).toBe(id))
 
-it('the table of ids is whole, and every unit of measure has one', () => {
+it('every unit has an id', () => {
   expect(units.rateUnitAliases.size).toBe(74)
   expect(units.weightUnits.filter((unit) => !units.rateUnitIdOf(unit))).toEqual([])
   const ids = units.rateUnits.map(({ code }) => units.rateUnitIdOf(code))
@@ -30,7 +30,7 @@ it.each([
   [null, ''],
   [2.5, ''],
   ['abc', ''],
-])('the id %j is a price in "%s"', (id, code) => expect(units.rateUnitCodeFromId(id)).toBe(code))
+])('the id %j has the code "%s"', (id, code) => expect(units.rateUnitCodeFromId(id)).toBe(code))
 
 it.each([
   ['吨', true],
@@ -54,7 +54,7 @@ it.each([
   ['  ', false],
 ])('"%s" may be typed as a unit: %s', (unit, valid) => expect(units.isValidCustomUnit(unit)).toBe(valid))
 
-it('a unit is shown and offered by how the product is priced', () => {
+it('labels units according to the price mode', () => {
   expect(units.displayUnit('kg', 'per_weight')).toBe('公斤(kg)')
   expect(units.displayUnit(' kg', 'per_piece')).toBe('kg')
   expect(units.displayUnit('平方', 'per_weight')).toBe('平方')

@@ -32,12 +32,12 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllGlobals())
 
-describe('the switches', () => {
+describe('feature switches', () => {
   const GET = 'GET /factory/config'
   const PUT = 'PUT /factory/config'
   const quality = (value: string, config_revision = '4') => ({ quality_enabled: value, config_revision })
 
-  it('move at once, and back when the service does not take the change', async () => {
+  it('change at once, and change back if saving fails', async () => {
     answers[GET] = quality('1')
     const factory = useFactoryStore()
     await factory.loadConfig()
@@ -48,7 +48,7 @@ describe('the switches', () => {
     expect(factory.isEnabled('quality_enabled')).toBe(true)
   })
 
-  it('stay where they were moved when only the look after it fails, and nobody hears of that', async () => {
+  it('keep a saved change if only reloading fails, without a message', async () => {
     answers[GET] = quality('1')
     const factory = useFactoryStore()
     await factory.loadConfig()
@@ -62,7 +62,7 @@ describe('the switches', () => {
     })
   })
 
-  it('can be moved in quick succession: each change quotes the revision that the one before has made', async () => {
+  it('send the latest revision with each of several quick changes', async () => {
     const factory = useFactoryStore()
     answers[GET] = quality('0', '5')
     await Promise.all([
@@ -93,7 +93,7 @@ describe('the switches', () => {
 describe('the lists', () => {
   const STAFF = 'GET /factory/staff'
 
-  it('follow a write, past the answers kept for some minutes', async () => {
+  it('reload after a write, without using the cache', async () => {
     const factory = useFactoryStore()
     answers[STAFF] = { list: [{ id: 1, status: 'active' }], total: 30 }
     await factory.fetchStaff()
@@ -114,7 +114,7 @@ describe('the lists', () => {
     ['staff', (factory: Store) => factory.addStaff({ name: '阿强' })],
     ['products', (factory: Store) => factory.addProduct({ name: '轴套' })],
     ['records', (factory: Store) => factory.updateRecord(1, {})],
-  ])('a saved entry is saved, whatever becomes of the list of %s after it', async (list, save) => {
+  ])('report no error for a saved entry if only the list of %s fails to reload', async (list, save) => {
     const lost = vi.fn()
     process.on('unhandledRejection', lost)
     answers[`GET /factory/${list}`] = new Error('忙')
@@ -125,7 +125,7 @@ describe('the lists', () => {
     expect([notify.mock.calls, lost.mock.calls]).toEqual([[], []])
   })
 
-  it('show the newest question’s rows, also when an older answer comes last', async () => {
+  it('show the rows of the latest request, even if an older response arrives last', async () => {
     const factory = useFactoryStore()
     let late: (rows: unknown) => void = () => undefined
     answers[`${STAFF}?keyword=a`] = new Promise((resolve) => (late = resolve))
@@ -138,7 +138,7 @@ describe('the lists', () => {
     expect([factory.staffList, factory.loading]).toEqual([[{ id: 2 }], false])
   })
 
-  it('pass a failure on and stop loading', async () => {
+  it('throw the error and stop loading', async () => {
     answers[`GET /factory/dashboard?today=${factoryToday()}`] = new Error('忙')
     const factory = useFactoryStore()
     await expect(factory.fetchDashboard()).rejects.toThrow('忙')
@@ -146,7 +146,7 @@ describe('the lists', () => {
   })
 })
 
-it('knows the factory from the sign-in, and a newly joined one at once', async () => {
+it('knows the factory after sign-in, and a new one right after joining it', async () => {
   const user = useUserStore()
   const factory = useFactoryStore()
   expect(factory.factoryId).toBeNull()

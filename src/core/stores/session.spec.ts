@@ -36,7 +36,7 @@ describe('a session', () => {
     expect([user.currentRole, user.isBoss, user.hasPermission('payroll.pay')]).toEqual(['boss', true, true])
   })
 
-  it('gives the next user nothing of the last one', async () => {
+  it('leaves no data for the next user', async () => {
     startSession({ token: 'T2', user: { ...boss, admin_role: 'super_admin' } })
     vi.spyOn(httpClient, 'get').mockResolvedValueOnce(['payroll.pay'])
     await useUserStore().fetchPermissions()
@@ -51,7 +51,7 @@ describe('a session', () => {
     expect(await cachedRead('dashboard', 'home', async () => 'own')).toBe('own')
   })
 
-  it('that expired leaves the device signed out, cleared, and then opens the sign-in page', async () => {
+  it('clears the device when it expires, then opens the sign-in page', async () => {
     let cleared = () => {}
     vi.mocked(clearLocalDatabase).mockReturnValueOnce(new Promise((resolve) => (cleared = resolve)))
     startSession({ token: 'T', user: boss })
@@ -69,7 +69,7 @@ describe('a session', () => {
   })
 })
 
-it('what a page left behind still learns is not written beside another person’s token', () => {
+it('stores nothing from a page after another user has signed in', () => {
   startSession({ token: 'T1', user: worker })
   const leftBehind = useUserStore()
   restart()
@@ -81,7 +81,7 @@ it('what a page left behind still learns is not written beside another person’
   expect(stored()).toEqual(before)
 })
 
-it('a page left behind starts anew: another window let somebody else in, or back brings it up signed out', () => {
+it('reloads the page if another window signed in another user, or if "back" reopens it after a sign-out', () => {
   const reload = vi.fn()
   vi.stubGlobal('location', { reload })
   const tokenChanged = () => window.dispatchEvent(new StorageEvent('storage', { key: 'token' }))
@@ -101,7 +101,7 @@ it('a page left behind starts anew: another window let somebody else in, or back
 })
 
 describe('the user’s record', () => {
-  it('takes new fields over old ones, and starts empty for another user', () => {
+  it('merges new fields, but starts empty for another user', () => {
     const user = useUserStore()
     user.setUserInfo(boss)
     user.setUserInfo({ nickname: '阿强' })
@@ -111,7 +111,7 @@ describe('the user’s record', () => {
     expect([user.userInfo, user.factoryInfo, user.currentContext]).toEqual([{ id: 5 }, null, 'personal'])
   })
 
-  it('follows a factory only when it has an id', () => {
+  it('ignores a factory without an id', () => {
     const user = useUserStore()
     user.setUserInfo(worker)
     user.setFactoryInfo({ name: '无号' })
@@ -137,7 +137,7 @@ describe('the user’s record', () => {
 describe('permissions', () => {
   const answer = (value: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValue(value)
 
-  it('join what is listed with what is granted, and take over the role the service sees', async () => {
+  it('combine listed and granted rights, and update the role', async () => {
     startSession({ token: 'T', user: { ...boss, factory_role: 'worker' } })
     const user = useUserStore()
     const snapshot = {
@@ -156,7 +156,7 @@ describe('permissions', () => {
     expect([await user.fetchPermissions(), user.capabilitySnapshot]).toEqual([['x'], null])
   })
 
-  it('hold until the service says otherwise, also over a reload', async () => {
+  it('are kept after a reload until the service returns others', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
     startSession({ token: 'T', user: { ...boss, factory_role: 'warehouse' } })
     const records = [{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: 4 }]
@@ -181,7 +181,7 @@ describe('permissions', () => {
     expect(user.permissions).toEqual([])
   })
 
-  it('are never those of whoever was signed in when they were asked for', async () => {
+  it('are discarded if another user has signed in meanwhile', async () => {
     vi.spyOn(console, 'error').mockReturnValue()
     startSession({ token: 'T', user: boss })
     const user = useUserStore()
