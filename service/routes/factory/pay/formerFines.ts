@@ -8,7 +8,7 @@ import { fenOf } from '../../../fields'
 import { rulesOf } from '../base/attendanceRules'
 import type { Attendance } from '../base/rows'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
-import type { Replaceable } from './formerPay'
+import type { Replaceable } from './replaceable'
 import { firstOpenMonth, isMonthSettled } from './payMonths'
 import { updateWages } from './statements'
 

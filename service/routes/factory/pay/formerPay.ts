@@ -9,20 +9,8 @@ import { formerPrices } from './formerPrices'
 import { formerAllowances, formerSalaryRules } from './formerRules'
 import { formerWages } from './formerWages'
 import { payLines, peopleToPay, personOf } from './payLines'
+import type { Replaceable } from './replaceable'
 import { updateWages } from './statements'
-
-/**
- * Work in open months that is paid by former terms, with a function that applies the current ones. New terms
- * apply only from the day on which they are set, so without this correction a mistyped price would be paid.
- */
-export interface Replaceable extends Omit<FormerPay, 'difference'> {
-  difference?: number
-  /** What was corrected, for the audit log. */
-  about: string
-  replace: () => void
-  /** People whose statements have to be updated, unless `replace` does that itself. */
-  concerned?: () => number[]
-}
 
 type Source = (ask: Ask, asked: FormerPayAsked) => Replaceable[]
 /** Only the boss may correct terms that apply to everyone. */

@@ -4,7 +4,7 @@ import { monthsBetween } from '../../../clock'
 import { type Former, formerTerms, replaceFormer } from '../../../datedTerms'
 import type { Allowance, SalaryRules } from '../base/config'
 import { groupBy, ownRows } from '../base/shared'
-import type { Replaceable } from './formerPay'
+import type { Replaceable } from './replaceable'
 import { peopleToPay } from './payLines'
 import { firstOpenMonth } from './payMonths'
 

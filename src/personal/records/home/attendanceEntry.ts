@@ -3,6 +3,15 @@ import { isRestLeaveType, LEAVE_TYPES } from '@/core/model/people/attendance'
 /** Kinds of entries in the attendance form, other than a plain day of work. */
 export type AttendanceType = 'overtime' | 'penalty' | 'leave'
 
+export const blankAttendance = () => ({
+  /** Undefined for a plain day of attendance. */
+  record_type: undefined as AttendanceType | undefined,
+  record_amount: '',
+  leave_type: '',
+  note: '',
+})
+export type AttendanceEntry = ReturnType<typeof blankAttendance>
+
 export const attendanceTypes: { value: AttendanceType; title: string; subtitle: string }[] = [
   { value: 'overtime', title: '加班', subtitle: '录入加班费（正数）' },
   { value: 'penalty', title: '罚款', subtitle: '录入罚款（正数，只做记录，不抵扣工资）' },

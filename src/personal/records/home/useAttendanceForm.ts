@@ -10,22 +10,12 @@ import type { Faults } from '@/ui/forms/faults'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { rememberRecordMode } from '../recordMemory'
-import { leaveQuestion, leaveSalaryTip, type AttendanceType } from './attendanceEntry'
+import { type AttendanceEntry, blankAttendance, leaveQuestion, leaveSalaryTip } from './attendanceEntry'
 import type { PopupFrame } from './useRecordForm'
-
-const blankEntry = () => ({
-  /** Undefined for a plain day of attendance. */
-  record_type: undefined as AttendanceType | undefined,
-  record_amount: '',
-  leave_type: '',
-  note: '',
-})
-
-export type AttendanceEntry = ReturnType<typeof blankEntry>
 
 /** Form for a day of monthly pay: attendance, overtime, a penalty or leave. */
 export function useAttendanceForm({ moment, place, faults, submit, close }: PopupFrame) {
-  const entry = reactive(blankEntry())
+  const entry = reactive(blankAttendance())
   const key = useWriteKey()
 
   function wrong(): Faults<AttendanceEntry> {
@@ -103,7 +93,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
       }),
 
     startEntry() {
-      Object.assign(entry, blankEntry())
+      Object.assign(entry, blankAttendance())
       key.renew()
     },
   })

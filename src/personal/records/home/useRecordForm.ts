@@ -28,7 +28,7 @@ import {
   wrongInPiece,
 } from './pieceEntry'
 import type { QuickSalaryEntry } from './quickSalaryEntry'
-import type { AttendanceEntry } from './useAttendanceForm'
+import type { AttendanceEntry } from './attendanceEntry'
 
 /** All fields of the record popup. */
 export type PopupEntry = PieceEntry & { product: string } & QuickSalaryEntry & AttendanceEntry
