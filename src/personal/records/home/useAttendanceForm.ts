@@ -10,7 +10,13 @@ import type { Faults } from '@/ui/forms/faults'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { rememberRecordMode } from '../recordMemory'
-import { type AttendanceEntry, blankAttendance, leaveQuestion, leaveSalaryTip } from './attendanceEntry'
+import {
+  type AttendanceEntry,
+  type AttendanceType,
+  blankAttendance,
+  leaveQuestion,
+  leaveSalaryTip,
+} from './attendanceEntry'
 import type { PopupFrame } from './useRecordForm'
 
 /** Form for a day of monthly pay: attendance, overtime, a penalty or leave. */
