@@ -1,7 +1,7 @@
 import { todayIsoDate } from '@/core/format/dates'
 import { confirmed } from '@/ui/forms/ask'
 
-/** Whoever tells of a day gone by agrees that the boss hears of it. */
+/** Asks before saving output for a past day, because the boss is notified. */
 export const confirmPastDay = async (day: string) =>
   day === todayIsoDate() ||
   confirmed({

@@ -45,11 +45,11 @@ export const ORDER_STATES: StatusTable = {
   rejected: ['已拒单', 'bad'],
 }
 
-/** An order in one of these still expects work. */
+/** States of orders that still have to be worked on. */
 export const OPEN_STATES: DispatchStatus[] = ['pending', 'accepted', 'in_progress']
 export const isOpenOrder = ({ status }: DispatchOrder) => OPEN_STATES.includes(status)
 
-/** Where an order of that state is looked for; without a known one, among those under way. */
+/** The tab that lists orders in this state; "active" for an unknown one. */
 export function tabOfState(status: unknown): OrderTab {
   if (status === 'rejected') return 'completed'
   return ORDER_TABS.find(({ states }) => states.includes(status as DispatchStatus))?.value ?? 'active'
@@ -58,6 +58,7 @@ export function tabOfState(status: unknown): OrderTab {
 export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; quantity: number }
 
 const tidy = (quantity: number) => Number(quantity.toFixed(3))
+/** The quantity that is still to be made. */
 export const restOf = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
   tidy(Math.max(0, target_quantity - completed_quantity))
 
@@ -67,16 +68,16 @@ const doneTo = (order: DispatchOrder, completed: number): DispatchOrder => ({
   status: tidy(completed) < order.target_quantity ? 'in_progress' : 'completed',
 })
 
-/** The order as it stands once the service has the write. */
+/** The order as it will be after the given change. */
 export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrder {
   if (write.kind === 'complete') return doneTo(order, (order.completed_quantity ?? 0) + write.quantity)
   return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
 }
 
 /**
- * The order with what this device has yet to send for it: the service's own figures would invite the worker to report
- * the same pieces again. Where only the answer was lost the service has them already; `told` is what the worker was
- * shown last, and more than that it can't be.
+ * The order including its changes that wait in the outbox, so that the worker doesn't report the same pieces
+ * twice. If only a response was lost, the service has counted that change already. The completed quantity is
+ * therefore limited to `told`, the one last shown to the worker, unless the service has more.
  */
 export function withWaitingWrites(order: DispatchOrder, items: OutboxItem[], told = Infinity): DispatchOrder {
   const address = `/factory/dispatch-orders/${order.id}/`

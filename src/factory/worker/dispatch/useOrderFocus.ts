@@ -5,8 +5,9 @@ import { toast } from '@/ui/overlays/toast'
 import { type OrderTab, tabOfState } from './orderState'
 
 /**
- * The order that somebody scanned or followed a link to: its tab opens, and once its card is there it is told so. One that
- * isn't his is told as well: another for the same product may stand there, and the report would go to that.
+ * Finds the order that was scanned or opened by a link: opens its tab, and shows a message once it is found.
+ * Another message says if it isn't among the worker's orders, so that the worker doesn't report on a similar
+ * one.
  */
 export function useOrderFocus() {
   const tab = ref<OrderTab>('pending')
@@ -32,7 +33,7 @@ export function useOrderFocus() {
   const { query, path } = useRoute()
   if (query.order_id) {
     focus(query.order_id, query.status)
-    // A reload is no second search.
+    // Without the query, a reload doesn't search again.
     void useRouter().replace(path)
   }
   return { tab, focus, isFocused, findAmong }

@@ -28,7 +28,10 @@ function asks({ product_name }: DispatchOrder, write: OrderWrite) {
   return () => confirmed({ title: '确认报工', message })
 }
 
-/** What a worker does with one order. `changed` hears how it stands then, also when the write waits on the device. */
+/**
+ * Accepts or rejects an order, or reports a completed quantity. `changed` receives the resulting order, also
+ * if the change is only queued.
+ */
 export function useOrderWrite(order: () => DispatchOrder, changed: (next: DispatchOrder) => void) {
   const { busy, faults, submit } = useSubmit<{ quantity: string }>()
   const key = useWriteKey()
@@ -43,7 +46,7 @@ export function useOrderWrite(order: () => DispatchOrder, changed: (next: Dispat
       saved: () => toast.success(WORDS[write.kind].done),
       failed: WORDS[write.kind].failed,
     })
-    // Somebody else has taken or changed it meanwhile.
+    // The order was changed elsewhere, so the lists are loaded again.
     if (end === 'refused') emitDataChanged('dispatch')
   }
   return { busy, faults, act }

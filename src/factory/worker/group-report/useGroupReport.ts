@@ -35,7 +35,7 @@ const wrongInGroupReport = (entry: GroupEntry) => ({
   ...wrongInMeasure(entry, entry.product, MISSING),
 })
 
-/** All that a refused report would have to be entered anew with: what, how much and for whom. */
+/** Describes the complete entry, in case it is refused later and has to be entered again. */
 function entryText(entry: GroupEntry, roster: { name: string }[]) {
   const { product, quantity, gross, tare } = entry
   const made = isWeighed(product)
@@ -58,11 +58,14 @@ async function readTeam(named: unknown) {
 
 type Team = NonNullable<Awaited<ReturnType<typeof readTeam>>>
 
-/** The reports of the same output by others: everybody on duty may report it, and the team would be paid twice. */
+/**
+ * Reports of the same output by other members. Every member may report it, and a second report would pay the
+ * team twice.
+ */
 async function reportsOfOthers(entry: GroupEntry, { id: group_id }: Team) {
   const me = idOf(useUserStore().userInfo)
   const asked = { group_id, product_id: entry.product!.id, work_date: entry.workDate, pageSize: 200 }
-  // Without a signal the entry must not wait for a response: the service asks about what was missed here.
+  // Doesn't wait long on a weak connection, because the service checks for duplicates too.
   const records = await factoryApi.records(asked, { timeout: 3000 }).catch(() => [])
   const ofOthers = readList<ProductionRecord>(records).filter(
     ({ group_report_id, reported_by }) => group_report_id && reported_by !== me,
@@ -78,12 +81,12 @@ const isAnotherBatch = (reported: string) =>
     confirm: '是另外一批',
   })
 
-/** One entry that credits every member of a team with the same quantity. */
+/** Form that credits every member of a team with the same quantity. */
 export function useGroupReport() {
   const { query } = useRoute()
   const router = useRouter()
   const page = getCurrentScope()
-  /** An answer may come after somebody has left already. */
+  /** Does nothing if the user left the page before the response arrived. */
   const leave = () => page?.active && navigateBackOrHome(router)
 
   const team = useOnDemand(() => readTeam(query.groupId))
@@ -111,7 +114,7 @@ export function useGroupReport() {
   const key = useWriteKey()
   const result = ref<GroupReportResult>()
 
-  /** The reports of others that this person has been asked about. */
+  /** Number of reports by other members that the user has been asked about. */
   let known = 0
   let isSameBatch = false
 
@@ -122,7 +125,10 @@ export function useGroupReport() {
     return !last || isAnotherBatch(groupReportText(who?.name, last))
   }
 
-  /** The service refuses the report when it holds one that its sender doesn't know. */
+  /**
+   * Sends the report. If the service knows of more reports by others than the user, it refuses: then the user
+   * is asked again.
+   */
   async function sendKnowing(body: NewGroupReport, options: WriteOptions): Promise<GroupReportResult> {
     try {
       return await factoryApi.groupReport({ ...body, expected_snapshot: { reports: known } }, options)
@@ -159,14 +165,14 @@ export function useGroupReport() {
       key,
       send: (body, options) =>
         sendKnowing(body, { ...options, summary: entryText(entry, team.data!.roster) }),
-      // The person has just said so.
+      // No error message if the user has just answered that it is the same batch.
       tell: (text) => isSameBatch || toast.fail(text),
-      // Pressed once more, it would pay the whole team again.
+      // Clears the entry, because sending it again would pay the whole team twice.
       close: () => Object.assign(entry, blank()),
       saved: (answer) => (result.value = answer),
     })
     if (end === 'kept') leave()
-    // Perhaps the team is another by now.
+    // The team may have changed.
     if (end === 'refused') void team.reload()
   }
 

@@ -13,7 +13,7 @@ const empty = () => ({ shift: '', last: '', current: '', machine: '', notes: '' 
 const wrongInOutput = (text: string) =>
   text.trim() && !Number.isInteger(readDecimal(text)) && '产量请填写整数'
 
-/** The form of a handover. Once it is safe it is cleared for the next one; the day stays. */
+/** Form for a handover. Once it is saved or queued, all fields but the date are cleared. */
 export function useHandover() {
   const entry = reactive({ date: todayIsoDate(), ...empty() })
   const { busy, faults, submit } = useSubmit<typeof entry>()

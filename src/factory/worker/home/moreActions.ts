@@ -5,7 +5,7 @@ interface Situation {
   isDispatch: boolean
   hasAttendance: boolean
   groupId?: number
-  /** What the rights of this person open. */
+  /** The pages that the user may open. */
   pages: FactoryMenuItem[]
 }
 
@@ -17,11 +17,11 @@ interface MoreAction {
 
 const SIGNS: Record<string, string | undefined> = {
   '/factory/leave': '📝',
-  // Where somebody says that a figure is wrong.
+  // Here workers can say that a figure is wrong.
   '/factory/work-reports': '✍️',
 }
 
-/** What else a worker can open from the start page, as far as it exists for him. */
+/** Further functions for the worker's start page. */
 export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situation) {
   const action = (isThere: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
     isThere ? [{ key, label, to }] : []
@@ -46,6 +46,6 @@ export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situa
   ]
 }
 
-/** What a row says that they are: their names without the pictures. */
+/** The names of the actions without their emojis, in one line. */
 export const namesOf = (actions: { label: string }[]) =>
   actions.map(({ label }) => label.replace(/^\S+ /, '')).join(' · ')

@@ -6,7 +6,7 @@ import { toast } from '@/ui/overlays/toast'
 
 type OpenReport = (start: { product: FactoryProduct; quantity?: string }) => void
 
-/** What a scanned label, or a link that names a product, opens on the start page. */
+/** Opens the report form or the work order for a scanned label, or for a link with a product. */
 export function useScanReport(openReport: OpenReport) {
   const route = useRoute()
   const router = useRouter()
@@ -24,7 +24,10 @@ export function useScanReport(openReport: OpenReport) {
     }
   }
 
-  /** Once products and the factory's way of production are known. The address then says nothing of it any more. */
+  /**
+   * Opens the report form for the product in the address, and removes it from there. Call this once the
+   * products and the production mode are loaded.
+   */
   function followLink(products: FactoryProduct[]) {
     const { product_id, report_product_id, report_quantity, report_unit } = link
     const id = report_product_id ?? product_id

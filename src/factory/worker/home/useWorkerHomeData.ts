@@ -11,7 +11,7 @@ import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { monthFigures, quantityText } from './wageFigures'
 
-/** What the start page of a factory worker shows. Each part loads and fails by itself. */
+/** Data for a factory worker's start page. Each part loads and fails independently. */
 export function useWorkerHomeData() {
   const user = useUserStore()
   const factory = useFactoryStore()
@@ -23,14 +23,14 @@ export function useWorkerHomeData() {
     factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
   )
   const team = useOnDemand(() => factoryApi.leaderCheck())
-  /** Until the way of production is known, nothing offers what the factory may not do. Figures may come later. */
+  /** Whether the production mode was loaded, or failed to load. Until then, the page offers no actions. */
   const isModeKnown = ref(false)
   async function loadConfig() {
     await factory.loadConfig().catch(() => undefined)
     isModeKnown.value = true
   }
 
-  /** The boss has no wage of his own here. */
+  /** The boss has no wages in this factory. */
   const refreshWages = () =>
     Promise.all([
       user.lacks('production.self.read') || today.reload(),
@@ -49,7 +49,9 @@ export function useWorkerHomeData() {
     loadError: computed(() => (today.error ? `${missingReason(today.error)}，今日产量加载失败` : '')),
     isUpdating: computed(() => today.loading || month.loading),
     todayQuantity: computed(() => quantityText(today.data)),
-    /** A salary is for the month, and hours are paid once the punches tell them: neither has earned nothing today. */
+    /**
+     * Undefined for monthly salaries, and for hourly wages until the hours are known: ¥0 would be misleading.
+     */
     todayAmount: computed(() => {
       const isUnknown = { monthly: true, hourly: !Number(today.data?.total_amount) }
       return isUnknown[month.data?.salary_type as 'monthly'] ? undefined : today.data?.total_amount

@@ -4,7 +4,7 @@ import type { OutputToday } from '@/core/model/work/production'
 import type { SalaryPreview } from '@/core/model/pay/wages'
 import { latePayText } from '../salary/payTexts'
 
-/** 120件 · 35千克: pieces and kilograms add up to nothing. */
+/** Quantities by unit, such as "120件 · 35千克", because different units can't be added up. */
 export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
   if (!made) return '--'
   const { total_quantity, unit = '个', quantities } = made
@@ -14,20 +14,24 @@ export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
 
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
 
-/** The month so far. Whoever is paid by time sees what a day's work comes to, others what a day has brought. */
+/**
+ * Wages and days of the month so far, with the rate per day for time wages, or the average per day for piece
+ * work.
+ */
 export function monthFigures(preview?: SalaryPreview) {
   const { salary_type: salaryType } = preview ?? {}
   const amount = numberOf(preview?.month_amount, preview?.total_amount, preview?.estimated_amount)
   const days = Math.max(0, Math.trunc(numberOf(preview?.work_days, preview?.attendance_days)))
   const isByTime = ['daily', 'monthly', 'hourly'].includes(salaryType ?? '')
-  // A bonus makes no day dearer, and a month's salary is for days that are still to come as well.
+  // Bonuses don't count for the rate per day. A monthly salary has no such rate, because it also pays for
+  // days to come.
   const worked = isByTime ? numberOf(preview?.daily_income, amount) : amount
   const perDay = days > 0 ? centsToYuan(Math.round(fenOfYuan(worked) / days)) : numberOf(preview?.avg_daily)
   const average = salaryType === 'monthly' ? 0 : perDay
   return {
     amount: preview && amount,
     days,
-    /** Of a salary nobody counts the days, unless its owner punches in. */
+    /** Without punches, there is no number of days for a monthly salary. */
     daysText: salaryType === 'monthly' ? workedDaysText(days) : `${days} 天`,
     later: preview?.told_later && latePayText(preview.told_later),
     averageLabel: isByTime ? '单价' : '日均',

@@ -6,7 +6,7 @@ import { toast } from '@/ui/overlays/toast'
 
 export const PAID: StatusTable = { true: ['已结清', 'good'], false: ['待发放', 'warn'] }
 
-/** Saves the reader's own payslips, one at a time; those of a factory that he has left by its id. */
+/** Downloads the user's own payslips. `leftFactory` is the id of a factory that the user has left. */
 export function usePayslip() {
   const user = useUserStore()
   const isSaving = ref(false)

@@ -13,21 +13,24 @@ function quantityText(record: ProductionRecord): string {
   return `毛${kilograms(gross_weight)} / 皮${kilograms(tare_weight)} / 净${net}千克`
 }
 
-/** By the worker's own clock where he told it. */
+/** The time that the worker entered, or otherwise the date. */
 export function timeText({ work_time, work_date }: ProductionRecord): string {
   const moment = readDate(work_time)
   if (!moment) return formatDateTimeShort(work_date)
   return `${formatDateTime(moment)}:${String(moment.getSeconds()).padStart(2, '0')}`
 }
 
-/** Why it pays less, or nothing. */
+/** Names of the quality grades that pay less or nothing. */
 const FAULTS: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 
-/** It stays as it was judged: told anew, all of it would count as good. Only the boss may still delete it. */
+/**
+ * Whether the quality was inspected. Only the boss may delete such a record: reported again, all of it would
+ * count as good.
+ */
 export const isJudged = ({ judged_by }: ProductionRecord) => Boolean(judged_by)
 
 const SETTLED = ['approved', 'partially_paid', 'paid']
-/** What an approved month was paid by stays as it is. */
+/** Whether the wages for the record are approved or paid: then it can't be deleted. */
 export const isSettledBy = (statements: SalaryStatement[], record: ProductionRecord) =>
   statements.some(
     ({ user_id, salary_month, status = '', locked }) =>
@@ -36,18 +39,20 @@ export const isSettledBy = (statements: SalaryStatement[], record: ProductionRec
       (Boolean(locked) || SETTLED.includes(status)),
   )
 
-/** What is weighed in kilograms may be paid by the ton. */
+/**
+ * The price with its unit, which can differ from the unit of the quantity: kilograms may be paid by the ton.
+ */
 export const priceText = ({ unit_price, unit, rate_unit = unit }: ProductionRecord) =>
   unit_price == null ? '' : `${formatPrice(unit_price)}元${rate_unit ? `/${rate_unit}` : ''}`
 
-/** How much was made, at what price unless that stands elsewhere. */
+/** Quantity, price and faults in one line. With an empty `price` the price is left out. */
 export function outputText(record: ProductionRecord, price = priceText(record)): string {
   return [quantityText(record), price && `单价 ${price}`, FAULTS[record.quality ?? '']]
     .filter(Boolean)
     .join(' · ')
 }
 
-/** Which record is meant, in one line; the boss also reads whose it is. */
+/** Describes a record in one line; for the boss, with the worker's name. */
 export function recordLine(record: ProductionRecord, isBoss: boolean): string {
   const { user_name, product_name, quantity, unit = '', amount, work_date } = record
   const made = `${product_name || '产品'} ×${formatQuantity(quantity)}${unit}`
@@ -56,7 +61,7 @@ export function recordLine(record: ProductionRecord, isBoss: boolean): string {
     .join(' · ')
 }
 
-/** What whoever deletes a record has seen of it. Corrected meanwhile, it is another one, which must not go unseen. */
+/** The record as the user sees it. If it was changed meanwhile, the service refuses to delete it. */
 export const snapshotOf = ({ product_id, quantity, work_date }: ProductionRecord) => ({
   product_id,
   quantity,

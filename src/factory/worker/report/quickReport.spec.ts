@@ -46,7 +46,7 @@ it('tells what counted and what weighed output will earn', () => {
   const load = entry({ product: gravel, gross: '1510.3', tare: '10.3' })
   expect(estimateOf(load, byTheTon)).toEqual({ price: 200, units: 1.5, unit: '吨', yuan: 300 })
   expect(estimateOf(load)).toMatchObject({ units: 0 })
-  // Promoted while the page was open.
+  // The worker got a new price while the page was open.
   const promoted = { ...byTheTon, unit_price: 0.5, rate_unit: '', weight_factor: 0 }
   expect(estimateOf(entry({ product: hinge, quantity: '20' }), promoted)).toMatchObject({
     price: 0.5,

@@ -11,7 +11,7 @@ import {
   wrongInMeasure,
 } from '@/factory/work/recordQuality'
 
-/** What the report form holds, as typed. */
+/** Values of the report form, as typed. */
 export interface ReportEntry extends Measure {
   product?: FactoryProduct
   /** When the form was opened, YYYY-MM-DDTHH:mm. */
@@ -20,7 +20,7 @@ export interface ReportEntry extends Measure {
 
 export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workTime.slice(0, 10)
 
-/** The form was opened yesterday and sent after midnight, say. */
+/** Whether the output is for a past day, for example if the form was opened before midnight. */
 const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
 
 export const wrongInReport = (entry: ReportEntry) => ({
@@ -28,13 +28,13 @@ export const wrongInReport = (entry: ReportEntry) => ({
   ...wrongInMeasure(entry, entry.product),
 })
 
-/** Pieces, or kilograms of what is weighed. */
+/** Pieces, or kilograms of weighed products. */
 const quantityOf = (entry: ReportEntry) =>
   isWeighed(entry.product) ? Math.max(0, netWeight(entry) ?? 0) : (readDecimal(entry.quantity) ?? 0)
 
 const priceFor = (units: number, price: number) => centsToYuan(wholeFen(units * price * 100))
 
-/** How many priced units were made, and what they are called; 0 while that can't be told. */
+/** The output in the unit of the price, and that unit; 0 while the conversion is unknown. */
 function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
   const unit = entry.product?.unit
   if (!isWeighed(entry.product)) return { units: quantityOf(entry), unit: unit || '个' }
@@ -43,8 +43,8 @@ function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
 }
 
 /**
- * What the entry will earn; nothing for a product without a price. The list of products may be older than a new price or
- * tier: what the service has just said of this one goes before it. The service has the last word.
+ * The expected wage for the entry; undefined for a product without a price. `preview` comes before the
+ * product's own price, which may be outdated. The service calculates the final amount.
  */
 export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
   const price = Number((preview ?? entry.product)?.unit_price) || 0
@@ -53,7 +53,7 @@ export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
   return { price, units, unit, yuan: priceFor(units, price) }
 }
 
-/** The body of a report. The service prices it anew, so a missing preview costs nobody anything. */
+/** The request body of a report. The service calculates the wage itself, so the preview may be missing. */
 export function reportOf(
   entry: ReportEntry,
   preview?: PricePreview,

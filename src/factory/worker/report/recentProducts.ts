@@ -14,8 +14,8 @@ export const rememberReported = (id: number) =>
   localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MOST))
 
 /**
- * What this worker reported last, in the list's own order, so that each keeps its place. A new phone remembers nothing:
- * then the records on the service tell.
+ * The products that the worker reported last, in the order of the list, so that each keeps its place. On a
+ * new phone they are taken from the worker's records.
  */
 export function recentlyReported(products: FactoryProduct[], records: ProductionRecord[] = []) {
   const known = recentIds()

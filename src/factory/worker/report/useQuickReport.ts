@@ -18,13 +18,16 @@ import { confirmPastDay } from '../confirmPastDay'
 import { reportOf, type ReportEntry, workDateOf, wrongInReport } from './quickReport'
 import { rememberReported } from './recentProducts'
 
-/** What a link or a scanned label fills in beforehand. */
+/** Initial values from a link or a scanned label. */
 interface Start {
   product: FactoryProduct
   quantity?: string
 }
 
-/** A worker's own output in a few taps: what, how much, sent. Without a connection it waits on the device. */
+/**
+ * Form for a worker's own output, followed by an offer to share it. Without a connection the report is
+ * queued.
+ */
 export function useQuickReport() {
   const factory = useFactoryStore()
   const user = useUserStore()
@@ -52,7 +55,7 @@ export function useQuickReport() {
     saved,
     failed: '报工失败',
   })
-  /** What the chosen product pays this worker; another product's price never stands in for it. */
+  /** The worker's current price for the chosen product. */
   const price = useLatest(
     () => form.fields?.product?.id,
     (product_id) => factoryApi.pricePreview({ product_id }),
@@ -69,7 +72,7 @@ export function useQuickReport() {
     isBusy: () => form.isOpen,
   })
 
-  /** The day as it stands when the picture is painted, not this one report. */
+  /** Today's total for the poster, not only the amount of this report. */
   const today = useLatest(
     () => share.showsPoster || undefined,
     () => factoryApi.recordsToday(),
@@ -85,7 +88,7 @@ export function useQuickReport() {
     rememberReported(sent.product_id!)
     void vibrate(30)
     const { quantity, unit, amount } = { ...sent, ...record }
-    // Whoever is paid by time has no sum to show for one report.
+    // Time wages have no amount for a single report, so there is nothing to share.
     if (!(Number(amount) > 0)) return
     share.offer(
       buildShareCardData({

@@ -6,7 +6,7 @@ import type { ProductionRecord } from '@/core/model/work/production'
 const dayOf = ({ work_date, created_at }: ProductionRecord) =>
   work_date || created_at?.split(/[ T]/, 1)[0] || ''
 
-/** What some records come to. */
+/** Total quantities and wages of some records. */
 export const totalOf = (records: ProductionRecord[]) => ({
   quantities: quantitiesText(records),
   yuan: sumYuan(records.map(({ amount }) => amount)),

@@ -9,7 +9,7 @@ import type {
   LatePay,
 } from '@/core/model/pay/wages'
 
-/** 基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00 */
+/** The parts of a statement, such as "基本0.00 + 计件1,234.50 + 其他50.00 + 借支扣款-200.00". */
 export function compositionText(row: SalaryStatement): string {
   const bonus = row.bonus_amount ?? row.bonus
   const fine = Number(row.attendance_fine) || 0
@@ -27,7 +27,7 @@ export function compositionText(row: SalaryStatement): string {
     .join(' + ')
 }
 
-/** The wage for the work itself, apart by how it was agreed: a day's pay is no piece work. */
+/** Splits the wages for work into piece work and time wages. */
 export function wageParts({
   piece_amount,
   base_amount,
@@ -41,18 +41,18 @@ export function wageParts({
   return parts.filter(({ yuan }, place) => yuan > 0 || (place === 0 && !byTime))
 }
 
-/** Whether the month pays a wage for time: what was made on such days has no amount. */
+/** Whether the statement includes a time wage. Output that is paid by time has no amount of its own. */
 export const isPaidForTime = (row: SalaryStatement) => Number(row.base_amount ?? row.base_salary) > 0
 
-/** Nobody is to look for it in the month in which he did it. */
+/** Explains that output reported after the month was approved is paid with a later month. */
 export const latePayText = ({ month, amount }: LatePay) =>
   `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
 
-/** The first that has not expired; it counts through its last day. */
+/** The first tier that hasn't expired. Its last day still counts. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
 
-/** By what somebody is paid: a wage for his time, else by the piece, at his tier's price where it has one of its own. */
+/** The worker's pay terms by name: the tier, and the time wage or otherwise the piece rate. */
 export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | null) {
   const wage = wageOf(preview ?? {})
   const pieceRate = Number(tier?.piece_rate)
@@ -60,20 +60,20 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
     { name: '档位名称', text: tier?.tier_name },
     wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
     !wage && pieceRate > 0 && { name: '计件单价', text: `${formatPrice(pieceRate).slice(1)}元/件` },
-    // Without a tier a product's own price counts, and nothing is missing.
+    // Without a tier, the products' own prices apply.
     !wage && !tier && Number(preview?.piece_income) > 0 && { name: '计件单价', text: '按产品单价' },
   ]
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }
 
-/** What the whole month pays, with the days of a monthly salary that are still to come. */
+/** Wages of the whole month before and after deductions, including salary for days to come. */
 export function wholeMonth({ actual, salary_ahead, deduction, net_amount }: MySalarySummary) {
   if (!(Number(salary_ahead) > 0)) return { earned: actual, net: net_amount }
   const earned = sumYuan([actual, salary_ahead])
   return { earned, net: sumYuan([earned, -Number(deduction)]) }
 }
 
-/** What the month couldn't take off any more, and the next one will. */
+/** Deductions that were higher than the month's wages, and are carried over to the next month. */
 export const carriedOverText = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
     { name: '借支未扣完，转入下月', yuan: advance_carried },

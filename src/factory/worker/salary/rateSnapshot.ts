@@ -7,7 +7,7 @@ const BY_TIME = [
   { field: 'hourly_rate', name: '时薪', per: '' },
 ] as const
 
-/** The one rate that a month was paid by. */
+/** The rate at which a month was paid. */
 function rateOf(snapshot: RateSnapshot) {
   const { salary_type, piece_rate } = snapshot
   if (salary_type === 'piece' && piece_rate != null)
@@ -16,7 +16,7 @@ function rateOf(snapshot: RateSnapshot) {
   return rate && { ...rate, money: formatMoney(snapshot[rate.field]) }
 }
 
-/** As a record, or as its JSON text. */
+/** Accepts an object or its JSON text. */
 function read(snapshot: unknown): RateSnapshot {
   try {
     return Object(typeof snapshot === 'string' ? JSON.parse(snapshot) : snapshot) as RateSnapshot
@@ -25,14 +25,14 @@ function read(snapshot: unknown): RateSnapshot {
   }
 }
 
-/** On a statement: "A档 ¥200.00元/天". */
+/** Tier and rate as a short tag, such as "A档 ¥200.00元/天". */
 export function rateTag(held: unknown): string {
   const snapshot = read(held)
   const rate = rateOf(snapshot)
   return [snapshot.tier_name, rate?.per && rate.money + rate.per].filter(Boolean).join(' ')
 }
 
-/** In a worker's own month: "A档 · 日薪 ¥200.00元". */
+/** Tier and rate for the month's details, such as "A档 · 日薪 ¥200.00元". */
 export function rateLine(held: unknown): string {
   const snapshot = read(held)
   const rate = rateOf(snapshot)

@@ -1,6 +1,5 @@
 /**
- * A label's text as somebody types it: Chinese keys give a wide colon, and nobody minds small letters. What is no label of
- * ours stays as it was typed.
+ * Corrects a typed label code: full-width characters, spaces and small letters. Other texts are only trimmed.
  */
 export function typedCode(typed: string): string {
   const plain = typed.normalize('NFKC').replace(/\s/g, '').toUpperCase()

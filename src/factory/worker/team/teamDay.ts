@@ -2,7 +2,7 @@ import { readDate, shortDayText } from '@/core/format/dates'
 import type { TeamWorkbench } from '@/core/model/office/announcements'
 import { formatRelativeTime } from '@/core/format/relativeTime'
 
-/** Whole percent of the members who have reported. */
+/** Percentage of members who have reported output, without decimals. */
 export function reportRate(stats?: TeamWorkbench['stats']): number {
   const { member_count = 0, reported_count = 0 } = stats ?? {}
   return member_count ? Math.round((reported_count / member_count) * 100) : 0
@@ -10,7 +10,7 @@ export function reportRate(stats?: TeamWorkbench['stats']): number {
 
 const DAY_MS = 86_400_000
 
-/** How long ago something was announced; beyond a day, on which day. */
+/** How long ago a notice was published, or its date after more than a day. */
 export function announcedText(moment?: string, now = new Date()): string {
   const then = readDate(moment)
   const isOld = then && now.getTime() - then.getTime() >= DAY_MS
