@@ -19,11 +19,11 @@ it.each([
   ['cancelled', 'completed'],
   ['rejected', 'completed'],
   [undefined, 'active'],
-])('an order that is %s is looked for under %s', (status, tab) => {
+])('an order with the status %s is on the tab %s', (status, tab) => {
   expect(tabOfState(status)).toBe(tab)
 })
 
-it('an order is done with its last piece, also where it is measured in fractions', () => {
+it('completes an order with its last piece, also with fractional quantities', () => {
   expect(restOf(order)).toBe(0.3)
   expect(afterWrite(order, { kind: 'complete', quantity: 0.1 })).toMatchObject({
     completed_quantity: 1,
@@ -32,7 +32,7 @@ it('an order is done with its last piece, also where it is measured in fractions
   expect(afterWrite(order, { kind: 'complete', quantity: 0.3 }).status).toBe('completed')
 })
 
-it('what waits on the device counts as done, what was refused does not', () => {
+it('includes changes that wait in the outbox, but not refused ones', () => {
   const write = (id: number, what: string, status: string, data?: object) =>
     ({
       status,

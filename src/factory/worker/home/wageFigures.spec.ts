@@ -16,7 +16,7 @@ it.each([
     },
     '120件 · 35.5千克',
   ],
-])('the day of %j reads %s', (today, text) => expect(quantityText(today)).toBe(text))
+])('shows the output %j as %s', (today, text) => expect(quantityText(today)).toBe(text))
 
 it.each([
   [{ total_amount: 4500, work_days: 30 }, 'daily', [4500, 30, '单价', '¥150元/工']],
@@ -29,7 +29,7 @@ it.each([
   [{ total_amount: 0, work_days: 0, avg_daily: 0 }, 'piece', [0, 0, '日均', '--']],
   [{ total_amount: 80, work_days: 'abc' }, 'piece', [80, 0, '日均', '--']],
   [{ total_amount: 80, work_days: -2, avg_daily: 40 }, 'hourly', [80, 0, '单价', '¥40元/工']],
-] as const)('the month of %j, paid %s, reads %j', (preview, paid, figures) => {
+] as const)('the month %j with the salary type %s shows %j', (preview, paid, figures) => {
   const { amount, days, averageLabel, average } = monthFigures({
     ...preview,
     salary_type: paid ?? undefined,

@@ -23,7 +23,7 @@ it.each([
     { quantity: 8.2, gross_weight: 8.2, tare_weight: 0, work_date: '2024-05-01' },
     ['毛8.2 / 皮— / 净8.2千克', '2024-05-01'],
   ],
-])('%j reads %j', (record, lines) =>
+])('shows %j as %j', (record, lines) =>
   expect([outputText({ id: 1, ...record }), timeText({ id: 1, ...record })]).toEqual(lines),
 )
 
@@ -48,7 +48,7 @@ it.each([
   [{ status: 'calculated' }, false],
   [{ status: 'paid', salary_month: '2026-12' }, false],
   [{ status: 'paid', user_id: 8 }, false],
-])('a statement of %j has settled the record: %j', (statement, isSettled) => {
+])('a statement with %j settles the record: %j', (statement, isSettled) => {
   const own = { id: 5, user_id: 7, salary_month: '2027-01', ...statement }
   expect(isSettledBy([own], { id: 1, user_id: 7, salary_month: '2027-01' })).toBe(isSettled)
 })

@@ -39,9 +39,11 @@ it.each([
   [{ product: hinge, quantity: '20' }, undefined],
   [{ product: gravel, quantity: '20' }, '请填写毛重（千克）'],
   [{ product: gravel, gross: '10.3', tare: '0' }, undefined],
-])('%j: %s', (typed, wrong) => expect(faultIn(wrongInReport(entry(typed)))?.text).toBe(wrong))
+])('the entry %j has the fault: %s', (typed, wrong) =>
+  expect(faultIn(wrongInReport(entry(typed)))?.text).toBe(wrong),
+)
 
-it('tells what counted and what weighed output will earn', () => {
+it('estimates the wage for counted and for weighed output', () => {
   expect(estimateOf(entry({ product: hinge, quantity: '20' }))).toMatchObject({ units: 20, yuan: 8.52 })
   const load = entry({ product: gravel, gross: '1510.3', tare: '10.3' })
   expect(estimateOf(load, byTheTon)).toEqual({ price: 200, units: 1.5, unit: '吨', yuan: 300 })
@@ -55,7 +57,7 @@ it('tells what counted and what weighed output will earn', () => {
   expect(estimateOf(entry({ product: { ...hinge, unit_price: 0 }, quantity: '20' }))).toBeUndefined()
 })
 
-it('reports kilograms of what is weighed, and says when yesterday is meant', () => {
+it('reports weighed output in kilograms, and marks output for a past day', () => {
   const load = entry({ product: gravel, gross: '10.3', tare: '2.1' })
   expect(reportOf(load, byTheTon, 'good')).toEqual({
     product_id: 2,

@@ -18,7 +18,7 @@ describe('the rate that a month was paid by', () => {
   })
 })
 
-it('a statement names only what it is made of, under either spelling', () => {
+it('lists only the parts that a statement has, with old and new field names', () => {
   const row = { id: 1, user_id: 1, salary_month: '2025-03' }
   expect(
     compositionText({ ...row, base_salary: 0, production_amount: 1234.5, bonus: 50, deduct_amount: 200 }),
@@ -35,11 +35,11 @@ it.each([
   [{ piece_amount: '120.5', base_amount: 0 }, ['计件 120.5']],
   [{ piece_amount: 210, base_amount: 210 }, ['计时 210']],
   [{ piece_amount: 330.3, base_amount: 210 }, ['计件 120.3', '计时 210']],
-])('the wage of %j is told by how it was agreed', (month, parts) => {
+])('splits the wage %j into piece work and time wages: %j', (month, parts) => {
   expect(wageParts(month).map(({ name, yuan }) => `${name} ${yuan}`)).toEqual(parts)
 })
 
-it('a tier holds through its last day', () => {
+it('a tier applies through its last day', () => {
   const [old, last, open] = [
     { tier_name: '旧档', expired_at: '2025-03-09' },
     { tier_name: '末日', expired_at: '2025-03-10' },
@@ -58,7 +58,7 @@ it.each([
   expect(fineReason({ date: '2025-03-01', late_minutes, early_minutes, amount: 10 })).toBe(text)
 })
 
-it('a month is told day by day, with pieces and kilograms apart', () => {
+it('groups a month’s output by day, with separate totals for pieces and kilograms', () => {
   const records = [
     { id: 1, work_date: '2025-03-02', quantity: 100, unit: '件', amount: 0.1 },
     { id: 2, work_date: '2025-03-03', quantity: 5, unit: '件', amount: 1 },
