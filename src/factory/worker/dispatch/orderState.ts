@@ -57,29 +57,33 @@ export function tabOfState(status: unknown): OrderTab {
 
 export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; quantity: number }
 
-const tidy = (quantity: number) => Number(quantity.toFixed(3))
+const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
 /** The quantity that is still to be made. */
 export const restOf = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
-  tidy(Math.max(0, target_quantity - completed_quantity))
+  roundQuantity(Math.max(0, target_quantity - completed_quantity))
 
-const doneTo = (order: DispatchOrder, completed: number): DispatchOrder => ({
+const withCompleted = (order: DispatchOrder, completed: number): DispatchOrder => ({
   ...order,
-  completed_quantity: tidy(completed),
-  status: tidy(completed) < order.target_quantity ? 'in_progress' : 'completed',
+  completed_quantity: roundQuantity(completed),
+  status: roundQuantity(completed) < order.target_quantity ? 'in_progress' : 'completed',
 })
 
 /** The order as it will be after the given change. */
 export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrder {
-  if (write.kind === 'complete') return doneTo(order, (order.completed_quantity ?? 0) + write.quantity)
+  if (write.kind === 'complete') return withCompleted(order, (order.completed_quantity ?? 0) + write.quantity)
   return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
 }
 
 /**
  * The order including its changes that wait in the outbox, so that the worker doesn't report the same pieces
  * twice. If only a response was lost, the service has counted that change already. The completed quantity is
- * therefore limited to `told`, the one last shown to the worker, unless the service has more.
+ * therefore limited to `lastShown`, the one last shown to the worker, unless the service has more.
  */
-export function withWaitingWrites(order: DispatchOrder, items: OutboxItem[], told = Infinity): DispatchOrder {
+export function withWaitingWrites(
+  order: DispatchOrder,
+  items: OutboxItem[],
+  lastShown = Infinity,
+): DispatchOrder {
   const address = `/factory/dispatch-orders/${order.id}/`
   const next = items
     .filter((item) => isUnfinished(item) && item.payload.url.startsWith(address))
@@ -89,5 +93,5 @@ export function withWaitingWrites(order: DispatchOrder, items: OutboxItem[], tol
     )
     .reduce(afterWrite, order)
   const [known = 0, counted = 0] = [order.completed_quantity, next.completed_quantity]
-  return counted > Math.max(known, told) ? doneTo(order, Math.max(known, told)) : next
+  return counted > Math.max(known, lastShown) ? withCompleted(order, Math.max(known, lastShown)) : next
 }

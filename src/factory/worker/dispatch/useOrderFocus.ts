@@ -21,13 +21,13 @@ export function useOrderFocus() {
   }
   const isFocused = ({ id }: DispatchOrder) => String(id) === focused.value?.id
 
-  let told: object | undefined
+  let announced: object | undefined
   const findAmong = (orders: () => DispatchOrder[] | undefined, isAll: () => boolean) =>
     watch([orders, focused, isAll], () => {
-      const isThere = orders()?.some(isFocused)
-      if (told === focused.value || !(isThere || isAll())) return
-      told = focused.value
-      toast.info(isThere ? '已帮你找到这张工单' : '这张工单不在你的工单里，请核对')
+      const isFound = orders()?.some(isFocused)
+      if (announced === focused.value || !(isFound || isAll())) return
+      announced = focused.value
+      toast.info(isFound ? '已帮你找到这张工单' : '这张工单不在你的工单里，请核对')
     })
 
   const { query, path } = useRoute()

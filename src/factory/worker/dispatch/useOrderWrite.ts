@@ -9,7 +9,7 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { afterWrite, type OrderWrite } from './orderState'
 
-const WORDS = {
+const MESSAGES = {
   accept: { done: '接单成功', failed: '接单失败' },
   reject: { done: '已拒单', failed: '拒单失败' },
   complete: { done: '报工成功', failed: '报工失败' },
@@ -22,7 +22,7 @@ function send({ id, product_name, unit = '' }: DispatchOrder, write: OrderWrite,
   return dispatchApi.complete(id, { quantity }, { ...options, summary })
 }
 
-function asks({ product_name }: DispatchOrder, write: OrderWrite) {
+function confirmationFor({ product_name }: DispatchOrder, write: OrderWrite) {
   if (write.kind !== 'complete') return
   const message = `确认完成 ${write.quantity} 个${product_name}？`
   return () => confirmed({ title: '确认报工', message })
@@ -38,13 +38,13 @@ export function useOrderWrite(order: () => DispatchOrder, changed: (next: Dispat
   async function act(write: OrderWrite, wrongQuantity?: string | false) {
     const end = await submit({
       wrong: () => ({ quantity: wrongQuantity }),
-      confirm: asks(order(), write),
+      confirm: confirmationFor(order(), write),
       body: () => write,
       key,
       send: (_, options) => send(order(), write, options),
       close: () => changed(afterWrite(order(), write)),
-      saved: () => toast.success(WORDS[write.kind].done),
-      failed: WORDS[write.kind].failed,
+      saved: () => toast.success(MESSAGES[write.kind].done),
+      failed: MESSAGES[write.kind].failed,
     })
     // The order was changed elsewhere, so the lists are loaded again.
     if (end === 'refused') emitDataChanged('dispatch')

@@ -115,12 +115,12 @@ export function useGroupReport() {
   const result = ref<GroupReportResult>()
 
   /** Number of reports by other members that the user has been asked about. */
-  let known = 0
+  let knownReports = 0
   let isSameBatch = false
 
   async function confirmNew() {
     const { count, last } = await reportsOfOthers(entry, team.data!)
-    known = count
+    knownReports = count
     const who = team.data!.roster.find(({ id }) => id === last?.reported_by)
     return !last || isAnotherBatch(groupReportText(who?.name, last))
   }
@@ -129,17 +129,20 @@ export function useGroupReport() {
    * Sends the report. If the service knows of more reports by others than the user, it refuses: then the user
    * is asked again.
    */
-  async function sendKnowing(body: NewGroupReport, options: WriteOptions): Promise<GroupReportResult> {
+  async function sendUnlessDuplicate(
+    body: NewGroupReport,
+    options: WriteOptions,
+  ): Promise<GroupReportResult> {
     try {
-      return await factoryApi.groupReport({ ...body, expected_snapshot: { reports: known } }, options)
+      return await factoryApi.groupReport({ ...body, expected_snapshot: { reports: knownReports } }, options)
     } catch (failure) {
       const { conflict } = Object(failure) as Partial<ApiError>
       const reports = Number(conflict?.server?.reports)
       if (!reports) throw failure
       isSameBatch = !(await isAnotherBatch(conflict!.message))
       if (isSameBatch) throw failure
-      known = reports
-      return sendKnowing(body, options)
+      knownReports = reports
+      return sendUnlessDuplicate(body, options)
     }
   }
 
@@ -164,7 +167,7 @@ export function useGroupReport() {
       }),
       key,
       send: (body, options) =>
-        sendKnowing(body, { ...options, summary: entryText(entry, team.data!.roster) }),
+        sendUnlessDuplicate(body, { ...options, summary: entryText(entry, team.data!.roster) }),
       // No error message if the user has just answered that it is the same batch.
       tell: (text) => isSameBatch || toast.fail(text),
       // Clears the entry, because sending it again would pay the whole team twice.

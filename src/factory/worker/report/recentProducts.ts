@@ -3,7 +3,7 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { localStore } from '@/platform/device/storage'
 
 const RECENT = 'recent_report_products'
-const MOST = 5
+const MAX_RECENT = 5
 
 function recentIds(): string[] {
   const ids = localStore.getJson<unknown>(RECENT)
@@ -11,7 +11,7 @@ function recentIds(): string[] {
 }
 
 export const rememberReported = (id: number) =>
-  localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MOST))
+  localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MAX_RECENT))
 
 /**
  * The products that the worker reported last, in the order of the list, so that each keeps its place. On a
@@ -20,5 +20,5 @@ export const rememberReported = (id: number) =>
 export function recentlyReported(products: FactoryProduct[], records: ProductionRecord[] = []) {
   const known = recentIds()
   const ids = known.length ? known : records.map(({ product_id }) => String(product_id))
-  return products.filter(({ id }) => ids.includes(String(id))).slice(0, MOST)
+  return products.filter(({ id }) => ids.includes(String(id))).slice(0, MAX_RECENT)
 }
