@@ -14,7 +14,7 @@ const people: Person[] = [
   { id: 8, name: '李秀英', age: null },
 ]
 
-/** The table in a wide window, and what it told its page. */
+/** Shows the table in a wide window, and records the events that it emits. */
 async function show(props: Record<string, unknown>) {
   const told: unknown[] = []
   const tell = (event: unknown) => told.push(event)

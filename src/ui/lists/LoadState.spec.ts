@@ -3,7 +3,7 @@ import { createApp, h, nextTick } from 'vue'
 import LoadState from './LoadState.vue'
 import { useOnDemand } from './useLatest'
 
-/** What a page shows of a list before it is asked for, while it is on its way, and with the answer. */
+/** What a page shows of a list before the request, while loading, and after the response. */
 async function facesOf(answer: () => Promise<string[] | undefined>) {
   const list = useOnDemand(answer)
   const page = document.createElement('div')

@@ -1,8 +1,8 @@
 import { type MaybeRefOrGetter, toValue } from 'vue'
 
 /**
- * What a loader was given: `(load, more)` or `(question, load, more)`. A question may be a function, too, so the second
- * place tells.
+ * Reads the arguments of a loader: `(load, more)` or `(query, load, more)`. A query may be a function too, so
+ * the second argument decides which form it is.
  */
 export function readLoaderArguments<Load, More>(given: unknown[]) {
   const isAsked = typeof given[1] === 'function'

@@ -28,7 +28,7 @@ it.each([
     expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
     answer = () => Promise.reject(failure)
     await loaded.reload()
-    // What was shown before stays.
+    // The loaded data stays.
     expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
   }
   scope.stop()

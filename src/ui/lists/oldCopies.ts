@@ -12,13 +12,13 @@ import { isRejection } from '@/core/http/errors'
 
 interface Shown {
   copy?: OldCopy | undefined
-  /** Why there is nothing to show. */
+  /** Why nothing could be loaded. */
   failure?: unknown
 }
-/** By what has loaded them. */
+/** Outdated data and failures on the visible pages, by their loader. */
 const shown = shallowReactive(new Map<object, Shown & { reload: () => unknown }>())
 
-/** What the pages in sight show of former times; nothing while all of it is new. */
+/** How outdated the data on the visible pages is; undefined if all of it is current. */
 export const shownCopies = computed(() =>
   [...shown.values()].reduce<OldCopy | undefined>(
     (worst, { copy }) => (copy ? worseOf(worst, copy) : worst),
@@ -28,26 +28,28 @@ export const shownCopies = computed(() =>
 
 const toldInPlace = shallowReactive(new Map<object, unknown[]>())
 
-/** For what shows failures where the content would be: the frame's sign says nothing then. */
+/**
+ * Registers failures that a component shows in place of its content, so that the frame doesn't show them too.
+ */
 export function useToldInPlace(failures: () => unknown[]) {
   const key = {}
   watch(failures, (told) => toldInPlace.set(key, told), { immediate: true, flush: 'sync' })
   onScopeDispose(() => toldInPlace.delete(key))
 }
 
-/** Why the pages in sight lack something, unless they say so themselves. */
+/** A failure on the visible pages; undefined if a component already shows one in place of its content. */
 export const untoldFailure = computed(() => {
   const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
   const told = [...toldInPlace.values()].flat()
   return failures.some((failure) => told.includes(failure)) ? undefined : failures[0]
 })
 
-/** Asks anew for whatever is shown as an old copy or is missing, and for nothing else. */
+/** Reloads everything on the visible pages that is outdated or missing, and nothing else. */
 export const renewCopies = () => Promise.all([...shown.values()].map(({ reload }) => reload()))
 
 /**
- * Lets the frame's one sign know whether what a list or page has loaded is an old copy, or is missing (`failed`). `during`
- * does the asking, and what it gives back is called once the answer is shown.
+ * Reports to the frame's status sign whether a list or page shows outdated data, or could not be loaded
+ * (`failed`). `during` runs the request; call the returned `isShown` once its response is shown.
  */
 export function useCopySign(reload: () => unknown) {
   const key = {}
@@ -63,12 +65,12 @@ export function useCopySign(reload: () => unknown) {
     onActivated(() => show(held))
   }
 
-  /** The last asking; what is heard of an earlier one comes too late. */
+  /** The latest request. Old copies that are reported for earlier ones are ignored. */
   let newest = {}
   return {
     during<T>(ask: () => T) {
       const mine = (newest = {})
-      /** What stays beside the new rows. */
+      /** How outdated the rows are to which more are added. */
       let beside: OldCopy | undefined
       let found: OldCopy | undefined
       let isAnswered = false
@@ -86,10 +88,11 @@ export function useCopySign(reload: () => unknown) {
         },
       }
     },
-    /** Nothing could be loaded. What the service refuses is not for this user, and asking again won't help. */
+    /** Nothing could be loaded. A refusal by the service isn't reported, because retrying won't help. */
     failed: (failure: unknown) => show(isRejection(failure) ? {} : { failure }),
+    /** Nothing is shown any more. */
     isGone: () => show({}),
-    /** Of when the figures are. */
+    /** When the shown data was current. */
     time: () => new Date(held.copy?.at ?? Date.now()),
   }
 }

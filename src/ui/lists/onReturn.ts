@@ -1,6 +1,6 @@
 import { onActivated } from 'vue'
 
-/** What others change all the time is loaded again whenever somebody comes back to its tab. */
+/** Reloads each time the user returns to a tab, for data that others change often. */
 export function onReturn(reload: () => unknown) {
   let isFirst = true
   onActivated(() => {

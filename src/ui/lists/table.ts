@@ -1,25 +1,25 @@
 import type { VNodeChild } from 'vue'
 
-/** One column of a table: what it is called, and how it shows a row. */
+/** One column of a table: its title, and how it shows a row. */
 export interface DataTableColumn<Row extends object = Record<string, unknown>> {
-  /** The field that is shown; it also names the column's slot. */
+  /** The field that is shown; also the name of the column's slot. */
   key: string
   label: string
-  /** Its head is only read out: to the eye the cells say enough. */
+  /** The title is only for screen readers, because the cells are clear without it. */
   unseenLabel?: boolean
-  /** In pixels or letters ("5em"). Where room is short, the column is only as wide as what it says. */
+  /** In pixels or characters ("5em"). */
   width?: string
-  /** Figures stand one under the other. */
+  /** `end` aligns figures to the right. */
   align?: 'end'
   sortable?: boolean
-  /** It goes where a window has no room for all; the higher, the sooner. */
+  /** Hidden if the window is too narrow for all columns; the higher, the earlier. */
   spare?: 1 | 2
   render?: (cell: TableCell<Row>) => VNodeChild
-  /** What the column says of a row, where that is not the field itself. */
+  /** The text for a row, if that is not the field itself. */
   text?: (row: Row) => string | number | null | undefined
-  /** Where it stands in a row on a phone (`PagedTable`); without a place it stands in the table only. */
+  /** Its place in a row on a phone (`PagedTable`); without one, it is only in the table. */
   card?: 'title' | 'more' | 'detail' | 'end'
-  /** What it says there, without its head beside it: "成本价 ¥5.20". */
+  /** Its text on a phone, where no title is next to it: "成本价 ¥5.20". */
   cardText?: (row: Row) => string | number | null | undefined
 }
 
@@ -34,21 +34,21 @@ export interface TableSort {
   order: 'asc' | 'desc'
 }
 
-/** In pixels, in usual print. */
+/** Width of a Chinese character and of a digit, in pixels at the default text size. */
 const [LETTER, SIGN] = [14, 8.76]
-/** Measured in signs, a column grows with the print that is really seen. */
+/** A column's width in `ch`, so that it grows with the text size. */
 export function widthOf({ width }: { width?: string }) {
   const size = Number.parseFloat(width ?? '')
   if (!size) return width
   return `${((width!.endsWith('em') ? size * LETTER : size) / SIGN).toFixed(1)}ch`
 }
 
-/** What a column says of a row, as text; nothing where there is nothing to say. */
+/** A column's text for a row; empty if there is none. */
 export function cellText<Row extends object>({ key, text }: DataTableColumn<Row>, row: Row): string {
   return String((text ? text(row) : (row as Record<string, unknown>)[key]) ?? '')
 }
 
-/** The page numbers to choose from; undefined stands for those left out. */
+/** The page numbers to offer; undefined stands for a gap. */
 export function pageWindow(page: number, pages: number): (number | undefined)[] {
   const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at)
   if (pages <= 7) return numbers(1, pages)

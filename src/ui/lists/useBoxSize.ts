@@ -1,6 +1,9 @@
 import { onScopeDispose, type Ref, watch } from 'vue'
 
-/** Measures a box once it stands on the page, and whenever its size changes, or that of what `also` names in it. */
+/**
+ * Calls `measure` when an element is rendered, and whenever its size changes or that of the elements that
+ * `also` returns.
+ */
 export function useBoxSize(
   box: Readonly<Ref<HTMLElement | null>>,
   measure: () => void,

@@ -12,7 +12,7 @@ it('shows a whole list page by page, and stays on the last one when rows leave i
   expect([ids(list.data), list.total, list.isComplete]).toEqual([[31, 32], 32, true])
   whole.data = rowsTo(20)
   expect([list.page, ids(list.data)]).toEqual([2, [16, 20]])
-  // Another question begins at its top, and an endless list only ever grows.
+  // A new query starts at the first page, and an endless list only grows.
   whole.data = undefined
   await nextTick()
   whole.data = rowsTo(100)

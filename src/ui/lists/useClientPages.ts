@@ -3,7 +3,7 @@ import type { Loaded } from './useLatest'
 import type { PagedRows } from './usePagedList'
 
 /**
- * A list that the service gives whole (`useRows`), shown a part at a time: what `PagedTable` and `PagedList` need of it.
+ * Shows a list that is loaded as a whole (`useRows`) page by page, as `PagedTable` and `PagedList` need it.
  *
  *     const stock = useClientPages(useRows(word, (keyword) => factoryApi.inventory({ keyword }), ['inventory']))
  */
@@ -15,12 +15,12 @@ export function useClientPages<Row extends object>(whole: Loaded<Row[]>, pageSiz
     wanted.value = page
     length.value = pageSize
   }
-  // Another question is read from its top.
+  // A new query starts at its first page.
   watch(
     () => whole.data === undefined,
     () => turnTo(1),
   )
-  /** Its last rows may have left the list. */
+  /** The current page, or the last one if the list has become shorter. */
   const page = computed(() => Math.max(1, Math.min(wanted.value, Math.ceil(rows().length / pageSize))))
   const first = () => (page.value - 1) * pageSize
   const reload = async () => void (await whole.reload?.())
@@ -40,7 +40,8 @@ export function useClientPages<Row extends object>(whole: Loaded<Row[]>, pageSiz
     },
     async more() {
       if (whole.error) return reload()
-      // The end of the list has to leave the window first, or all of it would come at once.
+      // Waits until the previous rows are drawn, which moves the end of the list out of the window. Otherwise
+      // more rows would be added until all are shown.
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
       length.value += 2 * pageSize
     },

@@ -3,15 +3,15 @@ import { type DataChangedType, onDataChanged } from '@/core/events'
 
 let pageStands = async () => undefined as unknown
 
-/** The shell tells when no other page is on its way any more. */
+/** Connects the shell's function that waits until no page navigation is under way. */
 export const connectPageTurns = (stands: typeof pageStands) => void (pageStands = stands)
 
-/** Long enough for whoever saved something to begin leaving, and for a change of several kinds to count as one. */
+/** Long enough for a user to start leaving after saving, and to handle several changes with one reload. */
 const SETTLE_MS = 50
 
 /**
- * Reloads a screen when something that it shows has changed, here or by a write that was sent later, and when somebody
- * comes back to it after a while. A screen that is being left loads nothing any more, and a tab that rests waits until it
+ * Reloads a screen when data of these types has changed, here or by a write that was sent later, and when the
+ * user returns after a while. A screen that is being left isn't reloaded. An inactive tab is reloaded once it
  * is opened again.
  */
 export function useDataChanged(types: DataChangedType[], reload: () => unknown) {

@@ -2,19 +2,19 @@ import { computed, type Ref, shallowRef, watch } from 'vue'
 import type { DataTableColumn } from './table'
 import { useBoxSize } from './useBoxSize'
 
-/** So much may be out of sight: it is the empty end of a cell. */
+/** How many pixels may be cut off: that much is empty at the end of a cell. */
 const PADDING = 10
 
 /**
- * The columns of a table that its window has room for. Where they are too many, the `spare` ones go one by one, and come
- * back with the room.
+ * The columns of a table that fit into the window. If there are too many, the `spare` ones are hidden one by
+ * one, and shown again when there is room.
  */
 export function useFittingColumns<Row extends object>(
   columns: () => DataTableColumn<Row>[],
   rows: () => unknown,
   box: Readonly<Ref<HTMLElement | null>>,
 ) {
-  /** How wide the table was each time that one more had to go. */
+  /** The table's width each time that another column had to be hidden. */
   const tooWide = shallowRef<number[]>([])
   const spares = computed(() =>
     columns()
@@ -33,7 +33,7 @@ export function useFittingColumns<Row extends object>(
     else if (scrollWidth > clientWidth + PADDING && tooWide.value.length < spares.value.length)
       tooWide.value = [...tooWide.value, scrollWidth]
   }
-  /** Other rows may be shorter. */
+  /** Other rows may need less width. */
   watch(rows, () => (tooWide.value = []))
   watch([tooWide, rows], measure, { flush: 'post' })
 

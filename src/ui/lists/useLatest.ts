@@ -5,9 +5,9 @@ import { readLoaderArguments } from './loaderArguments'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
-/** Something loaded, as far as it has come. */
+/** Data that is loaded, and the state of its request. */
 export interface Loaded<T> {
-  /** Undefined until the first answer. */
+  /** Undefined until the first response. */
   data?: T
   error?: unknown
   loading?: boolean
@@ -17,17 +17,17 @@ type Latest<T> = ReturnType<typeof useOnDemand<T>>
 type Load<T> = (question: unknown) => Promise<T>
 
 /**
- * Loads what a screen shows, at once, and only the newest answer counts.
+ * Loads data for a screen at once. Only the latest response counts.
  *
  *     const today = useLatest(() => factoryApi.recordsToday(), ['record'])
  *     const wages = useLatest(month, (month) => independentApi.getDailyWages({ month }), ['record'])
  *
- * With a question (a month, a tab, a person) it loads again whenever that changes. A new question clears the old answer,
- * so that March never shows February's rows; a failed reload of the same question keeps it. While the question is
- * undefined nothing is asked.
+ * With a query (a month, a tab, a person), it loads again whenever the query changes. A new query clears the
+ * old data, so that March never shows February's rows; if the same query fails when reloaded, its data stays.
+ * While the query is undefined, nothing is requested.
  *
- * Last stand the kinds of data that it shows: when one of them has changed, here or by a write that was sent later, it
- * loads again.
+ * The last argument lists the types of data shown: when one of them has changed, here or by a write that was
+ * sent later, it loads again.
  */
 export function useLatest<T>(load: () => Promise<T>, shows?: DataChangedType[]): Latest<T>
 export function useLatest<Question, T>(
@@ -41,7 +41,7 @@ export function useLatest<T>(...given: unknown[]): Latest<T> {
     const asked = question()
     return asked === undefined ? undefined : load(asked)
   })
-  // An object is the same question as long as it says the same.
+  // Objects with the same content are the same query.
   const words = computed(() => JSON.stringify(question()))
   watch(
     words,
@@ -57,7 +57,7 @@ export function useLatest<T>(...given: unknown[]): Latest<T> {
 }
 
 /**
- * `useLatest` for a list: its rows, however the service wraps them.
+ * `useLatest` for a list: returns its rows, however the service wraps them.
  *
  *     const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
  */
@@ -75,12 +75,12 @@ export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
   return useLatest(question, async (asked) => readList<Row>(await load(asked)), more)
 }
 
-/** Like `useLatest`, but loads only when told to (`reload`): for what not everybody needs. */
+/** Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. */
 export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()
   const error = shallowRef<unknown>()
   const loading = ref(false)
-  /** Of when the data are. */
+  /** When the data was current. */
   const time = shallowRef(new Date())
   const sign = useCopySign(reload)
   let newest = 0
@@ -93,7 +93,7 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
     try {
       const answer = await asked
       if (mine !== newest) return
-      // Nothing is an answer too, unlike none yet.
+      // Null for an empty response; undefined means that there is no response yet.
       data.value = answer ?? (null as T)
       error.value = undefined
       isShown()
@@ -106,7 +106,7 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
       if (mine === newest) loading.value = false
     }
   }
-  /** What was shown is gone, and what is on its way comes too late. */
+  /** Clears the data, and ignores responses that are still to come. */
   function forget() {
     newest++
     data.value = error.value = undefined

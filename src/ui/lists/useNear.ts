@@ -1,6 +1,6 @@
 import { onBeforeUnmount, ref, type Ref, watch } from 'vue'
 
-/** Whether an element, such as the foot of a list, is in the window or will soon be. */
+/** Whether an element, such as the end of a list, is in the window or close to it. */
 export function useNear(element: Readonly<Ref<HTMLElement | null | undefined>>) {
   const isNear = ref(false)
   let observer: IntersectionObserver | undefined

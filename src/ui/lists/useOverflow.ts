@@ -1,7 +1,10 @@
 import { type Ref, ref } from 'vue'
 import { useBoxSize } from './useBoxSize'
 
-/** Whether a box holds more than it shows: then the keys have to get there, too, to scroll it. */
+/**
+ * Whether an element has more content than it shows. It must then be focusable, for scrolling with the
+ * keyboard.
+ */
 export function useOverflow(box: Readonly<Ref<HTMLElement | null>>) {
   const overflows = ref(false)
   function measure() {

@@ -4,7 +4,7 @@ import { usePagedList } from './usePagedList'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
-/** A list of numbered rows behind a service, newest first, two on a page. */
+/** A service with numbered rows, newest first, two on a page. */
 function listOf(count: number, isCounted = true) {
   const rows = Array.from({ length: count }, (_, place) => ({ id: count - place }))
   const asked: number[] = []
@@ -71,7 +71,7 @@ it('without a total, goes on until a page is short or brings nothing new', async
   const { world, list, ids } = listOf(6, false)
   await settled()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5], false, undefined])
-  // The row at the top pushes known rows onto the next pages.
+  // The new row at the top pushes known rows onto the next pages.
   world.rows.unshift({ id: 7 })
   for (let pages = 1; pages <= 3; pages++) await list.more()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5, 4, 3, 2, 1], true, 6])

@@ -6,7 +6,7 @@ import type { TableSort } from './table'
 import { useCopySign } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
-/** What the service is asked for, beside the question. A table that was sorted says by what. */
+/** The page to request. `sort` and `order` are only set if the user has sorted the table. */
 export interface PageQuery {
   page: number
   pageSize: number
@@ -15,23 +15,23 @@ export interface PageQuery {
 }
 
 interface Options<Row> {
-  /** The kinds of data that it shows: when one of them has changed, it loads again. */
+  /** Types of data shown: when one of them has changed, the list is loaded again. */
   shows?: DataChangedType[]
   pageSize?: number
   idOf?: (row: Row) => unknown
 }
 
 /**
- * A list that the service gives page by page, for a question (a filter, a tab). `PagedList` shows it as an endless one,
- * `PagedTable` in a wide window as a table with page numbers.
+ * A list that the service returns page by page, for a query (a filter, a tab). `PagedList` shows it as an
+ * endless list; `PagedTable` also shows it as a table with page numbers in a wide window.
  *
  *     const orders = usePagedList(tab, (tab, page) => dispatchApi.listMine({ status: tab, ...page }), {
  *       shows: ['dispatch'],
  *     })
  *
- * The next rows follow from those that are held, not from a counter: rows that leave the list, or come in at its top,
- * neither hide others nor show twice. A late answer to an older question is dropped, and a page that failed is asked for
- * again only when a person wants it.
+ * The next page depends on the rows already loaded, not on a counter, so that rows that are added or removed
+ * meanwhile cause neither gaps nor duplicates. Late responses to an older query are ignored. A page that
+ * failed is only requested again when the user wants it.
  */
 export function usePagedList<Answer>(
   load: (page: PageQuery) => Promise<Answer>,
@@ -58,12 +58,12 @@ function pagedList<Row extends object>(
   const data = shallowRef<Row[]>()
   /** Undefined while more rows follow and the service doesn't say how many. */
   const total = ref<number | undefined>(0)
-  /** What came with the newest rows: sums of the whole list, say. */
+  /** The latest response as a whole, for example for the totals of the list. */
   const whole = shallowRef<unknown>()
   const error = shallowRef<unknown>()
   const loading = ref(false)
   const isComplete = ref(false)
-  /** Above 1 only where somebody turned to it; an endless list begins with the first. */
+  /** Above 1 only if the user turned to that page; an endless list always starts with page 1. */
   const page = ref(1)
   const sort = shallowRef<TableSort>()
   let newest = 0
@@ -80,33 +80,34 @@ function pagedList<Row extends object>(
     const { key, order } = sort.value ?? {}
     const answer = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
     const list = readList<Row>(answer)
-    // Without a count, a full page may be followed by another; a longer one is the whole list.
+    // Without a total, a full page may be followed by another; a page longer than requested is the whole
+    // list.
     const counted = readTotal(answer)
     const isLast =
       list.length < pageSize || (counted === undefined ? list.length > pageSize : page * pageSize >= counted)
     return { list, counted, isLast, whole: answer }
   }
 
-  /** Only rows that are not there yet; a row without an identity is always one. */
+  /** The rows that are not in the list yet. A row without an id always counts as new. */
   function unknownOf(rows: Row[], held: Row[]) {
     const known = new Set(held.map(idOf))
     return rows.filter((row) => idOf(row) === undefined || !known.has(idOf(row)))
   }
 
-  /** The rows after the held ones until there are as many as wanted, and whether more follow. */
+  /** Loads the rows after the given ones, page by page, until there are as many as wanted. */
   async function follow(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
     const { list, counted, whole, ...answer } = await read(asked, page)
     const fresh = unknownOf(list, held)
     const rows = [...held, ...fresh]
     const isRepeated = counted === undefined && !fresh.length && (page - 1) * pageSize >= held.length
     const isLast = answer.isLast || isRepeated
-    // Rows that came in at the top have pushed the known ones onto this page: the new ones stand on the next.
+    // Rows added at the top have pushed known rows onto this page, so the new ones are on the next.
     if (isLast || (fresh.length && rows.length >= wanted))
       return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
     return follow(asked, rows, wanted, page + 1)
   }
 
-  /** One page alone. When its last rows have left the list, the last page that there is. */
+  /** Loads one page alone. If the list has become too short for it, loads the last page. */
   async function onlyPage(asked: unknown, page: number): Promise<Held> {
     const { list, counted, isLast, whole } = await read(asked, page)
     if (!list.length && page > 1) {
@@ -143,7 +144,7 @@ function pagedList<Row extends object>(
     }
   }
   const turnTo = (wanted: number) => ask((asked) => onlyPage(asked, wanted))
-  /** What somebody reads stays under their eyes: the same page again, or as many rows of an endless list. */
+  /** Reloads what the user is reading: the same page, or as many rows of an endless list. */
   const reload = () =>
     page.value > 1 ? turnTo(page.value) : ask((asked) => follow(asked, [], data.value?.length ?? 0, 1))
 
@@ -176,7 +177,7 @@ function pagedList<Row extends object>(
     pageSize,
     sort,
     reload,
-    /** From its first page on. */
+    /** Loads the list again from its first page. */
     restart: () => ask((asked) => follow(asked, [], 0, 1)),
     async more() {
       const held = data.value
@@ -188,7 +189,7 @@ function pagedList<Row extends object>(
       sort.value = by
       await turnTo(1)
     },
-    /** A row that is gone, or looks different now, without asking for the list again. */
+    /** Replaces a row, or removes it if no new one is given, without reloading the list. */
     replace(id: unknown, row?: Row) {
       const held = data.value ?? []
       data.value = held.flatMap((each) => (idOf(each) !== id ? [each] : row ? [row] : []))
@@ -197,6 +198,6 @@ function pagedList<Row extends object>(
   })
 }
 
-/** What shows such a list needs of it, whatever its rows are. */
+/** What components need to show a paged list, whatever its rows are. */
 export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'answer' | 'replace' | 'sort' | 'sortBy'> &
   Partial<Pick<Paged<object>, 'sort' | 'sortBy'>> & { data?: Row[] }

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 
-/** Which rows of a list are ticked. A row is known by its `id`, or without one by its place. */
+/** The selected rows of a list. A row is identified by its `id`, or by its index if it has none. */
 export function useRowSelection<Row extends object>(rows: () => Row[], changed: (selected: Row[]) => void) {
   const ids = computed(() => rows().map((row, index) => (row as { id?: unknown }).id ?? index))
   const ticked = shallowRef<ReadonlySet<unknown>>(new Set())
@@ -10,7 +10,7 @@ export function useRowSelection<Row extends object>(rows: () => Row[], changed: 
     ticked.value = next
     changed(rows().filter((_, index) => has(index)))
   }
-  /** What has left the list is no longer ticked. */
+  /** Deselects rows that have left the list. */
   watch(ids, (present) => {
     const left = new Set(present.filter((id) => ticked.value.has(id)))
     if (left.size < ticked.value.size) tick(left)

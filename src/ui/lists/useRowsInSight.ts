@@ -1,17 +1,17 @@
 import { computed, onMounted, onUnmounted, type Ref, ref } from 'vue'
 
-/** So many rows come and go at a time. */
+/** Number of rows that are added or removed at a time. */
 const STEP = 4
 
 /**
- * The rows of a long list that are near the window; empty room as high as the others stands above and below them. A list
- * of thousands then costs no more than one of fifty.
+ * The rows of a long list that are near the window, and the height of the omitted rows above and below them.
+ * A list of thousands is then as fast as one of fifty.
  */
 export function useRowsInSight<Row>(rows: () => readonly Row[], list: Readonly<Ref<HTMLElement | null>>) {
   const first = ref(0)
   const rowHeight = ref(0)
 
-  /** Of the first few the lowest: one of them may be opened. */
+  /** The smallest height of the first rows, because one of them may be expanded. */
   function measure() {
     const few = Array.from(list.value?.children ?? []).slice(0, 3) as HTMLElement[]
     return few.length ? Math.min(...few.map((row) => row.offsetHeight)) : 0
@@ -22,7 +22,7 @@ export function useRowsInSight<Row>(rows: () => readonly Row[], list: Readonly<R
     const above = part.value.first - list.value.getBoundingClientRect().top / rowHeight.value
     first.value = Math.max(0, Math.floor(above / STEP - 2) * STEP)
   }
-  // Whichever element scrolls.
+  // Also catches the scrolling of elements within the page.
   const listen = { capture: true, passive: true }
   onMounted(() => {
     look()

@@ -13,24 +13,28 @@ import {
 interface Waiting {
   key: string
   url: string
+  /** When it was entered. */
   at: number
-  /** Why it doesn't go out by itself any more: a person has to see to it, in the list of unsent writes. */
+  /** Why the write isn't retried any more. The user has to handle it in the list of unsent writes. */
   stuck?: string
-  /** As it is stored, for a list of several kinds. */
+  /** The outbox item itself, for lists of several kinds. */
   write: OutboxItem
 }
 
-/** Where a person sees to what is stuck. */
+/** Path of the page where users handle writes that are no longer retried. */
 export const useUnsentPath = () =>
   useRoute().path.startsWith('/factory') ? '/factory/outbox-pending' : '/outbox-pending'
 
-/** What is sent for the first time is as good as booked; what has waited stays in sight while it is tried again. */
+/**
+ * Whether a write is being sent for the first time. It isn't shown as waiting, because it is usually saved in
+ * a moment.
+ */
 const isFirstTry = ({ status, retries }: OutboxItem) => status === 'syncing' && !retries
 
 /**
- * What was entered under that name ("independent.payment") and waits on this phone to be booked, the newest first. Its
- * list shows it, and what the next entry may take is less by it. `at` tells when it was entered, `url` for what. With `refused`, what the
- * service said no to stands there as well, until somebody has seen to it.
+ * Writes of an outbox domain ("independent.payment") that wait on this phone, the newest first. Lists show
+ * them, and forms subtract them from what is still available. `refused` includes writes that the service
+ * refused, until the user has handled them.
  */
 export function useWaitingWrites<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
   const waiting = shallowRef<(Body & Waiting)[]>([])
@@ -56,7 +60,10 @@ export function useWaitingWrites<Body extends object>(domain: string | RegExp, {
   return waiting
 }
 
-/** Which rows wait on this phone to be deleted under that name ("sales.reverse"): their list says so. */
+/**
+ * Returns a function that tells whether a row's deletion waits on this phone, by the outbox domain of
+ * deletions ("sales.reverse").
+ */
 export function useWaitingDeletions(domain: string) {
   const waiting = useWaitingWrites(domain)
   const ids = computed(() => new Set(waiting.value.map(({ url }) => url.split('/').at(-1))))
@@ -64,8 +71,8 @@ export function useWaitingDeletions(domain: string) {
 }
 
 /**
- * A row as the edits of it will leave it that wait on this phone under that name ("bookkeeping.transactions.update"); its
- * list marks it.
+ * Returns a function that applies the edits of a row that wait on this phone, by outbox domain
+ * ("bookkeeping.transactions.update"). Rows with such edits are marked `isKept`.
  */
 export function useWaitingEdits(domain: string) {
   const edits = useWaitingWrites(domain)
@@ -77,7 +84,10 @@ export function useWaitingEdits(domain: string) {
   }
 }
 
-/** Without what stands in the list already: there only the answer got lost. */
+/**
+ * Like `useWaitingWrites`, but without writes that the loaded list already contains: only the response to
+ * them was lost.
+ */
 export function useUnbookedWrites<Body extends object>(
   domain: string | RegExp,
   booked: () => { idempotency_key?: string }[] | undefined,
