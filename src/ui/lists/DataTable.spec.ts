@@ -46,7 +46,7 @@ it.each([
   [8, 10, '1…78910'],
   [10, 10, '1…910'],
   [4, 8, '1…345…8'],
-])('on page %i of %i the numbers %s are offered', (page, pages, shown) => {
+])('on page %i of %i, offers the numbers %s', (page, pages, shown) => {
   expect(
     pageWindow(page, pages)
       .map((number) => number ?? '…')
@@ -54,7 +54,7 @@ it.each([
   ).toBe(shown)
 })
 
-it('only a missing value shows a dash', async () => {
+it('shows a dash only for a missing value', async () => {
   const { page } = await show({})
   expect([...page.querySelectorAll('tbody tr')].map((row) => row.textContent)).toEqual([
     '周建国0编辑',
@@ -62,7 +62,7 @@ it('only a missing value shows a dash', async () => {
   ])
 })
 
-it('a column sorts up, down, up; another one begins anew', async () => {
+it('sorts a column up, down and up again, and another column up first', async () => {
   const { press } = await show({})
   const sorts = [await press('th', 0), await press('th', 0), await press('th', 0), await press('th', 1)]
   expect(sorts).toEqual([
@@ -73,7 +73,7 @@ it('a column sorts up, down, up; another one begins anew', async () => {
   ])
 })
 
-it('text in a row ticks it, a button in it does not, and who leaves the list is dropped', async () => {
+it('selects a row by a click on its text but not on its buttons, and deselects rows that leave the list', async () => {
   const { press, state, told } = await show({ selectable: true })
   await press('tbody button')
   expect(told).toEqual([])
@@ -86,7 +86,7 @@ it('text in a row ticks it, a button in it does not, and who leaves the list is 
   expect(await press('thead input')).toEqual([])
 })
 
-it('page numbers come with the first row too many, and lead only to other pages that exist', async () => {
+it('shows page numbers once there is more than one page, and emits only other existing pages', async () => {
   const { page, state, press, told } = await show({ total: 15 })
   expect(page.querySelector('nav')).toBeNull()
   state.total = 16

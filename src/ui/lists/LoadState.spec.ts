@@ -27,6 +27,6 @@ it.each([
   ['no rows', async () => [], '还没有'],
   ['nothing at all', async () => undefined, '还没有'],
   ['a failure', () => Promise.reject(new Error('网络错误')), '加载失败网络错误重新加载'],
-])('a list that turns out to be %s is never called empty beforehand', async (_, answer, shown) => {
+])('shows “loading”, not “empty”, until the response with %s', async (_, answer, shown) => {
   expect(await facesOf(answer)).toEqual(['加载中', '加载中', shown])
 })

@@ -5,7 +5,7 @@ import { type PageQuery, usePagedList } from './usePagedList'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
-it('pages, order and what is done with a row go to the service and the screen, not through the rows shown', async () => {
+it('requests pages and order from the service, and emits the action chosen for a row', async () => {
   const asked: PageQuery[] = []
   const done: unknown[] = []
   const page = document.body.appendChild(document.createElement('div'))

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { pathTo } from './TreeView.vue'
 
-it('leads from the top to a node, and nowhere to one that was deleted', () => {
+it('returns the path to a node, and an empty one for a deleted node', () => {
   const team = { id: 3, name: '包装组' }
   const hall = { id: 2, name: '装配车间', children: [{ id: 4, name: '装配组' }, team] }
   const tree = [{ id: 1, name: '冲压车间', children: [] }, hall]

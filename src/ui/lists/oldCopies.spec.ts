@@ -8,10 +8,10 @@ const NO_LINE = new ApiError('网络错误', { isTransportError: true })
 const REFUSED = new ApiError('没有权限', { httpStatus: 403 })
 
 it.each([
-  ['missing where nothing says so', NO_LINE, false, true],
-  ['told in its place', NO_LINE, true, false],
+  ['missing without a message on the page', NO_LINE, false, true],
+  ['missing with a message in its place', NO_LINE, true, false],
   ['refused to this user', REFUSED, false, false],
-])('content that is %s', async (_, failure, isTold, isMissing) => {
+])('reports content to the frame only if needed: %s', async (_, failure, isTold, isMissing) => {
   let answer = () => Promise.reject<string>(failure)
   const scope = effectScope()
   const loaded = scope.run(() => {

@@ -5,7 +5,7 @@ import { useClientPages } from './useClientPages'
 const rowsTo = (last: number) => Array.from({ length: last }, (_, index) => ({ id: index + 1 }))
 const ids = (rows?: { id: number }[]) => [rows?.[0]?.id, rows?.at(-1)?.id]
 
-it('shows a whole list page by page, and stays on the last one when rows leave it', async () => {
+it('shows a whole list page by page, and moves to the last page when the list becomes shorter', async () => {
   const whole = reactive<{ data?: { id: number }[] }>({ data: rowsTo(32) })
   const list = effectScope().run(() => useClientPages(whole))!
   await list.turnTo(3)

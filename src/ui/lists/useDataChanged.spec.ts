@@ -14,7 +14,7 @@ function screen(reload: () => unknown) {
   return app
 }
 
-it('a change of several kinds reloads a screen once, and one that is being left not at all', async () => {
+it('reloads a screen once for several changes, and not while it is being left', async () => {
   const [stays, leaves] = [vi.fn(), vi.fn()]
   const [staying, leaving] = [screen(stays), screen(leaves)]
   let arrive: (value?: unknown) => void = () => undefined
@@ -34,7 +34,7 @@ it('a change of several kinds reloads a screen once, and one that is being left 
   staying.unmount()
 })
 
-it('a tab that rests reloads when it is opened again, and only after a change', async () => {
+it('reloads an inactive tab when it is opened again, but only after a change', async () => {
   connectPageTurns(async () => undefined)
   const reload = vi.fn()
   const tab = { setup: () => (useDataChanged(['purchase'], reload), () => h('div')) }

@@ -3,7 +3,7 @@ import { effectScope, nextTick, shallowRef } from 'vue'
 import type { DataTableColumn } from './table'
 import { useFittingColumns } from './useFittingColumns'
 
-it('a narrow window keeps what matters, and has the rest back as soon as there is room', async () => {
+it('hides spare columns in a narrow window, and shows them again when there is room', async () => {
   let resized = () => {}
   vi.stubGlobal(
     'ResizeObserver',

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { useLatest } from './useLatest'
 
-it('belongs to its question: a new one clears the old answer, and a late answer is dropped', async () => {
+it('clears the data for a new query, and ignores a late response to the old one', async () => {
   const month = ref<string | undefined>()
   const answers = new Map<string, { resolve: (text: string) => void; reject: (failure: Error) => void }>()
   const scope = effectScope()

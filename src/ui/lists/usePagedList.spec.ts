@@ -24,7 +24,7 @@ function listOf(count: number, isCounted = true) {
   return { world, list, ids }
 }
 
-it('shows every row once, also when rows leave or come in between two pages', async () => {
+it('shows every row once if rows are removed or added between two pages', async () => {
   const { world, list, ids } = listOf(6)
   await settled()
   expect(ids()).toEqual([6, 5])
@@ -41,7 +41,7 @@ it('shows every row once, also when rows leave or come in between two pages', as
   expect(world.asked.at(-1)).toBe(4)
 })
 
-it('keeps its rows when a page fails, and goes on from there', async () => {
+it('keeps its rows when a page fails, and continues from there', async () => {
   const { world, list, ids } = listOf(3)
   await settled()
   world.fails = true
@@ -52,7 +52,7 @@ it('keeps its rows when a page fails, and goes on from there', async () => {
   expect([ids(), list.error, list.isComplete]).toEqual([[3, 2, 1], undefined, true])
 })
 
-it('keeps the page that somebody reads, and leads back from one that has emptied', async () => {
+it('stays on the current page when reloaded, and moves back if that page has become empty', async () => {
   const { world, list, ids } = listOf(5)
   await settled()
   await list.turnTo(3)
@@ -67,7 +67,7 @@ it('keeps the page that somebody reads, and leads back from one that has emptied
   expect([ids(), list.page]).toEqual([[], 1])
 })
 
-it('without a total, goes on until a page is short or brings nothing new', async () => {
+it('without a total, loads more until a page is short or has no new rows', async () => {
   const { world, list, ids } = listOf(6, false)
   await settled()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5], false, undefined])
@@ -82,7 +82,7 @@ it('without a total, goes on until a page is short or brings nothing new', async
   expect([whole.data?.length, whole.isComplete]).toEqual([2, true])
 })
 
-it('without a total, a full page of a table is followed by another, and an empty one by none', async () => {
+it('without a total, offers another page of a table after a full one, but not after an empty one', async () => {
   const { list, ids } = listOf(4, false)
   await settled()
   await list.turnTo(2)
@@ -91,7 +91,7 @@ it('without a total, a full page of a table is followed by another, and an empty
   expect([ids(), list.page, list.total]).toEqual([[2, 1], 2, 4])
 })
 
-it('a change elsewhere takes no row from an endless list that somebody has read far into', async () => {
+it('reloads as many rows of an endless list as were loaded before', async () => {
   const { world, list, ids } = listOf(6)
   await settled()
   await list.more()
@@ -100,7 +100,7 @@ it('a change elsewhere takes no row from an endless list that somebody has read 
   expect(ids()).toEqual([6, 4, 3, 2])
 })
 
-it('never shows the rows of one question under another', async () => {
+it('never shows the rows of one query under another', async () => {
   const tab = ref('pending')
   const answers: Record<string, (rows: object[]) => void> = {}
   const list = effectScope().run(() =>

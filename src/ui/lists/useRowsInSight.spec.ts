@@ -4,7 +4,7 @@ import { useRowsInSight } from './useRowsInSight'
 
 const HEIGHT = 50
 
-it('draws the rows at the window’s place in the list, and leaves the others their room', async () => {
+it('draws only the rows near the window, and keeps the height of the others', async () => {
   let scrolled = 0
   let sight!: ReturnType<typeof useRowsInSight<number>>
   const state = shallowReactive({ rows: Array.from({ length: 2000 }, (_, row) => row) })
