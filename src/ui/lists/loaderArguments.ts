@@ -5,12 +5,12 @@ import { type MaybeRefOrGetter, toValue } from 'vue'
  * the second argument decides which form it is.
  */
 export function readLoaderArguments<Load, More>(given: unknown[]) {
-  const isAsked = typeof given[1] === 'function'
-  const [question, load, more] = isAsked ? given : [true, given[0], given[1]]
-  const unasked = (_: unknown, ...rest: unknown[]) => (load as (...rest: unknown[]) => unknown)(...rest)
+  const hasQuery = typeof given[1] === 'function'
+  const [query, load, more] = hasQuery ? given : [true, given[0], given[1]]
+  const withoutQuery = (_: unknown, ...rest: unknown[]) => (load as (...rest: unknown[]) => unknown)(...rest)
   return {
-    question: () => toValue(question as MaybeRefOrGetter<unknown>),
-    load: (isAsked ? load : unasked) as Load,
+    query: () => toValue(query as MaybeRefOrGetter<unknown>),
+    load: (hasQuery ? load : withoutQuery) as Load,
     more: more as More | undefined,
   }
 }

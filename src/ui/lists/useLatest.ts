@@ -14,7 +14,7 @@ export interface Loaded<T> {
   reload?: () => unknown
 }
 type Latest<T> = ReturnType<typeof useOnDemand<T>>
-type Load<T> = (question: unknown) => Promise<T>
+type Load<T> = (query: unknown) => Promise<T>
 
 /**
  * Loads data for a screen at once. Only the latest response counts.
@@ -30,19 +30,19 @@ type Load<T> = (question: unknown) => Promise<T>
  * sent later, it loads again.
  */
 export function useLatest<T>(load: () => Promise<T>, shows?: DataChangedType[]): Latest<T>
-export function useLatest<Question, T>(
-  question: MaybeRefOrGetter<Question | undefined>,
-  load: (question: Question) => Promise<T>,
+export function useLatest<Query, T>(
+  query: MaybeRefOrGetter<Query | undefined>,
+  load: (query: Query) => Promise<T>,
   shows?: DataChangedType[],
 ): Latest<T>
 export function useLatest<T>(...given: unknown[]): Latest<T> {
-  const { question, load, more: shows } = readLoaderArguments<Load<T>, DataChangedType[]>(given)
+  const { query, load, more: shows } = readLoaderArguments<Load<T>, DataChangedType[]>(given)
   const loaded = useOnDemand(() => {
-    const asked = question()
+    const asked = query()
     return asked === undefined ? undefined : load(asked)
   })
   // Objects with the same content are the same query.
-  const words = computed(() => JSON.stringify(question()))
+  const words = computed(() => JSON.stringify(query()))
   watch(
     words,
     () => {
@@ -65,14 +65,14 @@ export function useRows<Answer>(
   load: () => Promise<Answer>,
   shows?: DataChangedType[],
 ): Latest<RowOf<Answer>[]>
-export function useRows<Question, Answer>(
-  question: MaybeRefOrGetter<Question | undefined>,
-  load: (question: Question) => Promise<Answer>,
+export function useRows<Query, Answer>(
+  query: MaybeRefOrGetter<Query | undefined>,
+  load: (query: Query) => Promise<Answer>,
   shows?: DataChangedType[],
 ): Latest<RowOf<Answer>[]>
 export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
-  const { question, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(given)
-  return useLatest(question, async (asked) => readList<Row>(await load(asked)), more)
+  const { query, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(given)
+  return useLatest(query, async (asked) => readList<Row>(await load(asked)), more)
 }
 
 /** Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. */

@@ -37,21 +37,21 @@ export function usePagedList<Answer>(
   load: (page: PageQuery) => Promise<Answer>,
   options?: Options<RowOf<Answer> & object>,
 ): Paged<RowOf<Answer> & object> & { answer?: Answer }
-export function usePagedList<Question, Answer>(
-  question: MaybeRefOrGetter<Question | undefined>,
-  load: (question: Question, page: PageQuery) => Promise<Answer>,
+export function usePagedList<Query, Answer>(
+  query: MaybeRefOrGetter<Query | undefined>,
+  load: (query: Query, page: PageQuery) => Promise<Answer>,
   options?: Options<RowOf<Answer> & object>,
 ): Paged<RowOf<Answer> & object> & { answer?: Answer }
 export function usePagedList(...given: unknown[]) {
-  const { question, load, more } = readLoaderArguments<Load, Options<object>>(given)
-  return pagedList(question, load, more)
+  const { query, load, more } = readLoaderArguments<Load, Options<object>>(given)
+  return pagedList(query, load, more)
 }
 
-type Load = (question: unknown, page: PageQuery) => Promise<unknown>
+type Load = (query: unknown, page: PageQuery) => Promise<unknown>
 type Paged<Row extends object> = ReturnType<typeof pagedList<Row>>
 
 function pagedList<Row extends object>(
-  question: () => unknown,
+  query: () => unknown,
   load: Load,
   { shows, pageSize = 20, idOf = (row) => (row as { id?: unknown }).id }: Options<Row> = {},
 ) {
@@ -120,7 +120,7 @@ function pagedList<Row extends object>(
   }
 
   async function ask(next: (asked: unknown) => Promise<Held>, isMore = false) {
-    const asked = question()
+    const asked = query()
     const mine = ++newest
     loading.value = asked !== undefined
     if (asked === undefined) return
@@ -150,7 +150,7 @@ function pagedList<Row extends object>(
 
   const sign = useCopySign(reload)
 
-  const words = computed(() => JSON.stringify(question()))
+  const words = computed(() => JSON.stringify(query()))
   watch(
     words,
     () => {

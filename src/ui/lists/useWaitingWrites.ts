@@ -40,7 +40,7 @@ export function useWaitingWrites<Body extends object>(domain: string | RegExp, {
   const waiting = shallowRef<(Body & Waiting)[]>([])
   const isMeant = (item: OutboxItem) =>
     typeof domain === 'string' ? item.domain === domain : domain.test(item.domain)
-  async function look() {
+  async function load() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
       .filter((item) => isMeant(item) && !isFirstTry(item))
@@ -55,8 +55,8 @@ export function useWaitingWrites<Body extends object>(domain: string | RegExp, {
         write: item,
       }))
   }
-  onScopeDispose(subscribeOutbox(({ item }) => void (item && isMeant(item) && look())))
-  void look()
+  onScopeDispose(subscribeOutbox(({ item }) => void (item && isMeant(item) && load())))
+  void load()
   return waiting
 }
 
