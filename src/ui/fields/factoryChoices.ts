@@ -18,34 +18,37 @@ interface CreationQuestion {
   placeholder?: string
   digits?: boolean
   longest?: TextKind
-  /** What stands there at first. */
+  /** Initial value. */
   usual?: string
   choices?: { value: string; label: string }[]
 }
 
-/** What a form can choose from, and how it is told to a person. */
+/**
+ * A kind of thing that the factory has, such as people or products: how to load, show and create it in a
+ * `FactoryField`.
+ */
 export interface FactoryKind<Row extends Pickable> {
   noun: string
   load: () => Promise<unknown>
   shows: DataChangedType[]
-  /** Beneath the name; can be searched for too. */
+  /** Shown below the name, and searched too. */
   detail: (row: Row) => string
-  /** Found by these as well, though they are not shown. */
+  /** Also searched, but not shown. */
   words?: (row: Row) => string
-  /** Names what can be typed to find one. */
+  /** Placeholder of the search field. */
   search: string
-  /** Chosen already, the others keep their name. */
+  /** Whether a row can be chosen. Others still show their name if they were chosen before. */
   isOffered?: (row: Row) => boolean
-  /** How a missing one is made: whoever has one of the rights is asked for its name, and for this. */
+  /** How a missing row is created. Users with one of the rights are asked for its name, and for `asks`. */
   creation?: {
     rights: Right[]
-    /** Who has them, for whoever has not. */
+    /** Who has these rights, for users without them. */
     by?: string
     asks?: Record<string, CreationQuestion>
     placeholder?: string
     hint?: string
     longest?: TextKind
-    /** Where the usual words don't fit the thing. */
+    /** Texts that replace the default ones. */
     says?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
     send: (body: { name: string }, options: WriteOptions) => Promise<Row>
   }
@@ -54,49 +57,52 @@ export interface FactoryKind<Row extends Pickable> {
 export interface FactoryFieldProps<Row extends Pickable> {
   modelValue?: number | null
   open?: boolean
-  /** The chosen one's name as far as the form knows it, for as long as the list is on its way. */
+  /** The chosen row's name, shown until the list is loaded. */
   name?: string | null
-  /** What it is called to choose none of them, where that is a choice. */
+  /** Offers "none" as an option, with these texts. */
   none?: { title: string; subtitle?: string }
-  /** Offers to choose nothing again. */
+  /** Whether the choice can be cleared. */
   clearable?: boolean
-  /** Only these can be chosen here. */
+  /** Whether a row can be chosen in this field. */
   only?: (row: Row) => boolean
-  /** The page's own list, such as the products of a team; nothing is made there. */
+  /** The page's own list, such as the products of a team. New rows can't be created then. */
   rows?: Loaded<Row[]>
-  /** No new ones here. */
+  /** New rows can't be created here. */
   fixed?: boolean
   detail?: (row: Row) => string
-  /** What the field says of the chosen one, where its name is not enough. */
+  /** The chosen row's text, if its name is not enough. */
   shown?: (row: Row) => string
   label?: string
   title?: string
   placeholder?: string
   fault?: Fault
   search?: string
-  /** Searched for as soon as it opens. */
+  /** Text in the search field when the sheet opens. */
   wanted?: string
   empty?: string
 }
 export type FactoryFieldEvents<Row> = {
-  /** Null only where none can be chosen. */
+  /** Null only if the field may be empty. */
   'update:modelValue': (id: number | null) => void
   'update:open': (open: boolean) => void
-  /** The whole row, for what follows from it: unit, price, terms. */
+  /** The whole row, for values that depend on it: unit, price, terms. */
   pick: (row: Row | null) => void
 }
 export interface FactoryFieldSlots {
-  /** In place of "new": what else leads to a missing one. */
+  /** Replaces the button that creates a row, for other ways to a missing one. */
   buttons?: (given: { word: string }) => VNode[]
 }
 
-/** The list of a kind, and how many fields of the page show it: twenty lines of a document ask once. */
+/**
+ * The list of each kind, and how many fields of the page use it: the twenty lines of a document share one
+ * request.
+ */
 const shared = new Map<unknown, { list: SharedList<Pickable>; fields: number }>()
 type SharedList<Row> = Loaded<Row[]> & { reload: () => Promise<void>; add: (row: Row) => void }
 
 function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<Row> {
   let underWay: Promise<Row[]> | undefined
-  /** A device's own copy of the list lacks them at first. */
+  /** Rows created here. A list that comes from this device's own copy doesn't contain them yet. */
   const made: Row[] = []
   const withMade = (rows: Row[]) => [...rows, ...made.filter(({ id }) => !rows.some((row) => row.id === id))]
   const list = useOnDemand(
@@ -113,6 +119,7 @@ function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<
   }) as SharedList<Row>
 }
 
+/** Loads the list of a kind, which all fields on the page share. */
 export function useFactoryChoices<Row extends Pickable>(kind: FactoryKind<Row>): SharedList<Row> {
   const held = shared.get(kind) ?? { list: readOnce(kind) as unknown as SharedList<Pickable>, fields: 0 }
   shared.set(kind, held)

@@ -20,13 +20,14 @@ import type {
 } from './factoryChoices'
 
 /**
- * Fields that choose somebody or something the factory knows, found by two letters, or made on the spot:
+ * Fields that choose one of the factory's people, products and other things, or create a missing one:
  *
  *     <ProductField v-model="form.fields.product_id" @pick="(product) => (form.fields.unit = product?.unit ?? '')" />
  *     <WarehouseField v-model="form.fields.warehouse_id" label="出库仓库" :none="{ title: '自动按库存仓' }" />
  *
- * All that differs from the usual words and rows is a property (`FactoryFieldProps`). A page that has such a field in a sheet
- * loads what it offers with `useFactoryChoices(ProductField.kind)`, so that a form can be begun without a connection.
+ * Properties (`FactoryFieldProps`) replace the default texts and rows. A page with such a field in a sheet
+ * calls `useFactoryChoices(ProductField.kind)`, so that the list is already loaded if the connection is lost
+ * later.
  */
 const fieldOf = <Row extends Pickable>(kind: FactoryKind<Row>) => {
   const field: FunctionalComponent<FactoryFieldProps<Row>, FactoryFieldEvents<Row>, FactoryFieldSlots> = (
@@ -98,7 +99,7 @@ export const MaterialField = fieldOf<Material>({
   shows: ['inventory'],
   detail: ({ model, spec, specification, unit }) => told(model, spec || specification, unit),
   search: '搜索名称、型号或规格',
-  // A group has specifications below it; it lies in no warehouse itself.
+  // A group only contains specifications, and is never in stock itself.
   isOffered: (material) => isInUse(material) && !Number(material.is_group),
   creation: {
     rights: ['warehouse.adjust'],

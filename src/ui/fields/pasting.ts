@@ -1,6 +1,8 @@
 import { toast } from '@/ui/overlays/toast'
 
-/** The browser would cut a pasted text where its field ends, without a word. */
+/**
+ * Rejects a pasted text that is too long for its field, and says so. The browser would cut it off silently.
+ */
 export function refuseTooLong(event: ClipboardEvent) {
   const field = event.target as HTMLInputElement | HTMLTextAreaElement
   const lineEnd = field instanceof HTMLTextAreaElement ? '\n' : ''

@@ -11,7 +11,7 @@ const COLUMN = '.van-picker-column'
 const optionsOf = (column: Element) => [...column.querySelectorAll<HTMLElement>('.van-picker-column__item')]
 const isChosen = ({ className }: Element) => className.includes('--selected')
 
-/** A column is one stop of the Tab key: a list that says which of its options is chosen. */
+/** Makes each column a listbox with one tab stop, and marks its selected option. */
 function describe(picker: HTMLElement) {
   for (const column of picker.querySelectorAll(COLUMN)) {
     const isHidden = column.closest('.van-tab__panel-wrapper--inactive')
@@ -25,12 +25,12 @@ function describe(picker: HTMLElement) {
       option.tabIndex = chosen && !isHidden ? 0 : -1
     }
   }
-  // "下一步" has turned the page under the keys.
+  // "下一步" has hidden the focused column: moves the focus to the next page.
   if (document.activeElement?.closest('.van-tab__panel-wrapper--inactive'))
     picker.querySelector<HTMLElement>('[role="option"][tabindex="0"]')?.focus({ preventScroll: true })
 }
 
-/** Wheel and arrow keys turn a column as a finger does. */
+/** Moves a column by some options, for the wheel and arrow keys. */
 function turn(target: EventTarget | null, by: number) {
   const options = optionsOf((target as Element).closest(COLUMN) ?? document.createElement('i'))
   const next = options[options.findIndex(isChosen) + by]
@@ -49,7 +49,7 @@ function press(event: KeyboardEvent) {
 
 const observers = new WeakMap<HTMLElement, MutationObserver>()
 
-/** Makes a picker's columns work with keys and for screen readers: `<VanDatePicker v-columns />`. */
+/** Makes a picker's columns usable with keyboard, wheel and screen reader: `<VanDatePicker v-columns />`. */
 export const vColumns: Directive<HTMLElement> = {
   mounted(picker) {
     const observer = new MutationObserver(() => describe(picker))
