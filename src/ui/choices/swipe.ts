@@ -1,4 +1,7 @@
-/** Listeners for a surface whose neighbours come in with a finger; a scroll up or down is none. */
+/**
+ * Touch listeners that call `step` after a horizontal swipe: 1 (next) to the left, -1 (previous) to the
+ * right. Vertical scrolling is ignored.
+ */
 export function swipes(step: (by: 1 | -1) => void) {
   let from = { x: 0, y: 0 }
   const at = (event: TouchEvent) => {

@@ -5,11 +5,11 @@ import { useAddressValue } from './useAddressValue'
 
 const known = (value: unknown) => (/^\d{4}-(0[1-9]|1[0-2])$/.test(String(value)) ? String(value) : undefined)
 
-/** The address of another page, on the month that is shown here. */
+/** The address of another page, with the month that is shown here. The current month is left out. */
 export const monthIn = (address: string, month: string) =>
   month === monthOf() ? address : `${address}?month=${month}`
 
-/** The present month or year: a page that is left open over its end goes on with the next. */
+/** The current month or year, updated while a page stays open. */
 function usePresent<Period>(read: () => Period) {
   const present = ref(read()) as Ref<Period>
   useDataChanged([], () => (present.value = read()))
@@ -17,8 +17,8 @@ function usePresent<Period>(read: () => Period) {
 }
 
 /**
- * The month that a page shows, as "YYYY-MM". It stands in the address, so that a reload, "back" and a link keep it; the
- * usual one, which is the present one unless told otherwise, needs no word there.
+ * The month that a page shows ("YYYY-MM"). It is kept in the address, so that a reload, "back" and links keep
+ * it. The default, usually the current month, is left out there.
  *
  *     const month = useAddressMonth()
  */
@@ -31,7 +31,7 @@ export function useAddressMonth(readUsual = () => monthOf(), key = 'month') {
   )
 }
 
-/** The same for a year. */
+/** Like `useAddressMonth`, for a year. */
 export function useAddressYear(readUsual = () => new Date().getFullYear()) {
   const usual = usePresent(readUsual)
   return useAddressValue(

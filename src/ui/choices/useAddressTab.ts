@@ -2,13 +2,13 @@ import { type MaybeRefOrGetter, toValue } from 'vue'
 import { useAddressValue } from './useAddressValue'
 
 /**
- * Which tab of a page is open. It stands in the address, so that a link or "back" leads to that tab; the first one needs
- * no word there.
+ * The open tab of a page. It is kept in the address, so that links and "back" lead to that tab. The first tab
+ * is left out there.
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *
- * Where the address has other words for them, `wordOf` tells these; what else is to stand there with a tab, `beside`. When
- * the open tab is none of them any more, the first one opens.
+ * `wordOf` returns a tab's value in the address, if that isn't its name. `beside` returns other parameters to
+ * set with each change. If the open tab no longer exists, the first one opens.
  */
 export function useAddressTab<Tab extends string>(
   tabs: MaybeRefOrGetter<readonly Tab[]>,

@@ -2,8 +2,9 @@ import { computed, type Ref, ref, watch } from 'vue'
 import { type LocationQueryRaw, useRoute, useRouter } from 'vue-router'
 
 /**
- * What is chosen on a page and stands in its address, so that a reload, "back" and a link keep it. `read` tells it from the
- * word that stands there, `write` the word for it, or none for the usual.
+ * A value that is kept in the page's address, so that a reload, "back" and links keep it. `read` turns the
+ * query parameter into the value. `write` does the reverse, and returns undefined to leave out the default.
+ * `beside` returns other parameters to set with each change.
  */
 export function useAddressValue<Value>(
   key: string,
@@ -16,7 +17,7 @@ export function useAddressValue<Value>(
   const path = route.path
   const told = () => read(route.query[key])
   const chosen = ref(told()) as Ref<Value>
-  // A page on its way out has another address already.
+  // While the page is being left, the address already belongs to the next one.
   watch(told, (value) => route.path === path && (chosen.value = value))
 
   return computed({

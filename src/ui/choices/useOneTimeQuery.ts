@@ -2,8 +2,8 @@ import { watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
 /**
- * What an address asks to be done, such as to open a form that is filled in. It is done once: the address says nothing of it
- * any more by then, so that neither a reload nor "back" brings a finished entry again.
+ * Calls `take` with query parameters that ask for an action, such as opening a filled-in form. They are
+ * removed from the address first, so that neither a reload nor "back" repeats the action.
  */
 export function useOneTimeQuery<Key extends string>(
   keys: Key[],
@@ -17,7 +17,7 @@ export function useOneTimeQuery<Key extends string>(
       if (!words.some(Boolean)) return
       const done = Object.fromEntries(keys.map((key) => [key, undefined]))
       const address = { query: { ...route.query, ...done }, hash: route.hash }
-      // The router takes its time, and the page may be left before.
+      // The router needs a moment, and the user may leave the page before that.
       history.replaceState(history.state, '', router.resolve(address).href)
       await router.replace(address)
       take(Object.fromEntries(keys.map((key, place) => [key, words[place]])) as Record<Key, string>)
