@@ -6,8 +6,11 @@ interface Layer {
   losesTyping(): boolean
 }
 
-/** What lies over the page, the topmost last: that one alone can be reached, by finger, key or screen reader. */
+/**
+ * Open sheets, dialogs and drawers, the topmost last. Only the topmost can be used, by finger, keyboard or
+ * screen reader.
+ */
 export const layers = shallowReactive<Layer[]>([])
 
-/** Whether somebody is in a sheet or dialog: whatever comes by itself, such as a notice, waits until they are done. */
+/** Whether a sheet or dialog is open. What opens by itself, such as a notice, waits until it is closed. */
 export const hasOpenLayer = () => layers.length > 0

@@ -3,11 +3,11 @@ import { useWideWindow } from '@/ui/page/windowWidth'
 
 const GAP = 4
 const EDGE = 8
-/** With less room below the element, the upper side is taken where it has more. */
+/** With less room below the element, the overlay opens above it if there is more room. */
 const ENOUGH = 360
 const NARROWEST = 200
 
-/** Beside an element and inside the window, on the side that has the room. */
+/** The CSS position of an overlay below or above an element, on the side with enough room. */
 export function placeAt(
   { left, right, top, bottom }: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
   window: { width: number; height: number },
@@ -23,7 +23,7 @@ export function placeAt(
   }
 }
 
-/** Where something opens in a wide window: at the element that it belongs to. On a phone there is no such place. */
+/** The position of an overlay next to its element in a wide window; undefined on a phone. */
 export function usePlaceAt(element: () => Element | null | undefined, open: Ref<boolean>) {
   const isWide = useWideWindow()
   const place = ref<Record<string, string>>()

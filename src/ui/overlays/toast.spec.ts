@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 
-/** The toasts of a page that begins now, in the same tab. */
+/** The toasts of a newly loaded page in the same tab. */
 async function openPage() {
   document.body.innerHTML = ''
   vi.resetModules()

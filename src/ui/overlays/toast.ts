@@ -4,20 +4,20 @@ import './toast.css'
 type Kind = 'info' | 'success' | 'fail' | 'loading'
 
 const SHOWN_MS: Partial<Record<Kind, number>> = { info: 2200, success: 1800, fail: 3000 }
-/** Nobody reads faster. */
+/** Reading time for one character. */
 const MS_A_LETTER = 140
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string; since: number } | undefined
 let parting: typeof last
 
-/** One short text above everything; a newer one takes its place. */
+/** Shows one short text above everything else. A newer text replaces it. */
 function show(kind: Kind, text: string, ms?: number) {
   if (!text) return
   last = { kind, text, since: Date.now() }
   element ??= document.createElement('div')
   element.className = `toast toast-${kind}`
-  // Whatever else comes into the page together with its text is not read out.
+  // Only an alert is read out when it is added to the page together with its text.
   element.setAttribute('role', 'alert')
   element.textContent = text
   document.body.append(element)
@@ -28,16 +28,19 @@ function show(kind: Kind, text: string, ms?: number) {
 }
 
 export const toast = {
-  /** A list that stands on the page as well needs no time to be read through: `ms` says how long it stays. */
+  /** `ms` sets how long it stays, for texts that are also shown on the page. */
   info: (text: string, ms?: number) => show('info', text, ms),
   success: (text: string) => show('success', text),
   fail: (text: string) => show('fail', text),
-  /** Why the application leads to another page: it is said there, whatever else has failed here by then. */
+  /**
+   * Explains why the application is about to load another page. The next page shows it again, even if another
+   * text has replaced it here.
+   */
   parting(text: string) {
     show('fail', text)
     parting = last
   },
-  /** Stays until the next text, `clear`, or the end that it answers. */
+  /** Stays until the next text, `clear`, or a call of the returned function. */
   loading(text: string) {
     show('loading', text)
     const mine = last
@@ -48,18 +51,19 @@ export const toast = {
   clear: () => element?.remove(),
 }
 
-// A text that a page load cuts short goes on over the next page: often it says why there is another page now.
+// A text that is interrupted by a page load is shown again on the next page, because it often explains why
+// that page was opened.
 const CUT_SHORT = 'toast_cut_short'
-/** On a weak signal the next page takes its time. */
+/** Time limit for loading the next page, long enough for a weak signal. */
 const NEXT_PAGE_MS = 30_000
-/** What has stood for so long was seen: said again, an entry would seem booked once more. */
+/** A text that was visible this long isn't repeated: a second "saved" would look like a second entry. */
 const SEEN_MS = 1000
 
 interface CutShort {
   kind: Kind
   text: string
   at: number
-  /** For how long it has stood, on all pages together. */
+  /** How long it was visible, on all pages together. */
   stood: number
 }
 const cutShort = sessionStore.getJson<CutShort>(CUT_SHORT)

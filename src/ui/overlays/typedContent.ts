@@ -2,7 +2,10 @@ import { typing } from '@/core/typing'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** A word to search for is no content, and a tick or a choice is made again in one tap. */
+/**
+ * Whether an element is a field whose text counts as typed content. Search terms, ticks and choices don't:
+ * they are quickly entered again.
+ */
 const isTypedIn = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && !['search', 'checkbox', 'radio', 'file'].includes(target.type))
@@ -12,23 +15,26 @@ interface Typed {
   typed?: string
 }
 
-/** A sheet from one opening to its end, or a form on the page itself. */
+/** What was typed in a sheet since it was opened, or in a form on the page itself. */
 interface Opening {
   fields: Map<Field, Typed>
-  /** What was typed is on its way. */
+  /** Number of submits that have no response yet. */
   sending: number
-  /** Somebody has closed it meanwhile. */
+  /** The sheet was closed during a submit. */
   isLeft?: boolean
-  /** What was sent last got no answer. */
+  /** The last submit got no response, so it may be saved. */
   isUnclear?: boolean
 }
 
 const begin = (): Opening => ({ fields: new Map(), sending: 0 })
 
-/** The topmost last. */
+/** The open sheets and page forms, the topmost last. */
 const openings: Opening[] = []
 
-/** What would be lost with the sheet. A wizard's earlier fields are gone from the page, their content is not. */
+/**
+ * Whether closing would lose typed text. This includes earlier steps of a wizard, whose fields are no longer
+ * on the page.
+ */
 const holdsTyped = ({ fields }: Opening) =>
   [...fields].some(
     ([field, { before, typed }]) =>
@@ -49,8 +55,8 @@ function catchUp() {
 }
 
 /**
- * What was typed in the topmost sheet is on its way, until `end`. `isSafe` says that it is with the service, or kept: only
- * what has been typed since can still be lost.
+ * Marks the typed content of the topmost sheet as being submitted, until `end` is called. Call `isSafe` once
+ * it is saved or queued: then only text that was typed since can still be lost.
  */
 export function sendTyped() {
   const opening = openings.at(-1) ?? begin()
@@ -63,9 +69,9 @@ export function sendTyped() {
       for (const [field, { typed }] of opening.fields)
         if (typed === sent.get(field)) opening.fields.set(field, { before: '' })
     },
-    /** No further try could save it. */
+    /** Stops protecting the typed content, because no retry could save it. */
     isLost: () => opening.fields.clear(),
-    /** Nobody knows whether the service has it. */
+    /** There was no response: the content may be saved or not. */
     isUnclear: () => void (opening.isUnclear = true),
     end() {
       opening.sending--
@@ -75,13 +81,13 @@ export function sendTyped() {
 }
 
 /**
- * Whether somebody has typed something that would be lost. What the application itself writes into a field is none, and
- * neither is what was typed and taken out again.
+ * Tracks whether the user has typed something that would be lost. Text that the application fills in doesn't
+ * count, and neither does text that was removed again.
  */
 export function useTypedContent() {
   let opening = begin()
   return {
-    /** The field as it was before the first letter. */
+    /** Remembers the field's text before the user changes it. */
     noteFocus({ target }: Event) {
       if (isTypedIn(target) && !opening.fields.has(target))
         opening.fields.set(target, { before: target.value })
@@ -93,11 +99,12 @@ export function useTypedContent() {
     exists: () => holdsTyped(opening),
     isOnItsWay: () => opening.sending > 0,
     isUnclear: () => Boolean(opening.isUnclear),
-    /** What could not be saved after the sheet was closed stands in it again. */
+    /** Starts tracking. If the sheet was closed during a submit, its earlier content still counts. */
     begin: () =>
       void openings.push((opening = { ...begin(), ...(opening.isLeft && { fields: opening.fields }) })),
-    /** The person has given it up. */
+    /** The user has discarded the content. */
     forget: () => opening.fields.clear(),
+    /** The sheet was closed during a submit. */
     leave: () => void (opening.isLeft = true),
     end() {
       const place = openings.indexOf(opening)

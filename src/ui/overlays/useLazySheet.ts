@@ -2,13 +2,13 @@ import { onMounted, onScopeDispose, ref, watch, type WatchSource } from 'vue'
 import { loadAhead } from '@/platform/page/loadAhead'
 import { toast } from './toast'
 
-/** Nobody has to be told of less. */
+/** Shorter loading times need no message. */
 const AT_ONCE_MS = 150
 
 /**
- * Whether a sheet is needed whose code comes behind its page: from its first opening on, so that it keeps what it holds.
- * The code is loaded before that, for whoever opens it where there is no signal. Whoever is faster is told, and sees it
- * open as soon as it is there:
+ * Whether a sheet has to be rendered whose code is loaded separately: from its first opening on, so that it
+ * keeps its state. The code is loaded in advance, so that the sheet also opens without a connection. If the
+ * user opens it before that, a toast says so until it is ready:
  *
  *     const loadReport = untilLoaded(() => import('./ReportSheet.vue'))
  *     const ReportSheet = defineAsyncComponent(loadReport)

@@ -1,9 +1,13 @@
 import { ref } from 'vue'
 
-/** Where the on-screen keyboard leaves the window free, as the edges of what must fit in there. */
+/**
+ * The part of the window that the on-screen keyboard leaves free, by its distance from the top and bottom.
+ */
 export const visibleArea = ref({ top: '0', bottom: '0' })
 
-/** Some phones lay the keyboard over the page and tell it only here; others make the whole window smaller. */
+/**
+ * Some phones show the keyboard over the page and only report it here; others make the whole window smaller.
+ */
 function follow() {
   const { offsetTop, height, scale } = window.visualViewport!
   const covered = document.documentElement.clientHeight - offsetTop - height
@@ -11,7 +15,7 @@ function follow() {
   visibleArea.value = { top: isCovered ? `${offsetTop}px` : '0', bottom: isCovered ? `${covered}px` : '0' }
 }
 
-/** The field that the keyboard came for stays in sight, also inside a sheet. */
+/** Scrolls the focused field of a sheet into view when the keyboard opens. */
 function showField() {
   const field = document.activeElement
   if (field?.closest('[role="dialog"]')) field.scrollIntoView({ block: 'nearest' })
