@@ -1,18 +1,18 @@
 import type { LucideIcon } from '@lucide/vue'
 import { inject, type InjectionKey } from 'vue'
 
-/** What the page in a frame puts into the frame's bar: one button at the right, and a title of its own. */
+/** What a page shows in the frame's app bar: a title, and one button at the right. */
 export interface NavbarButton {
-  /** In place of the title that belongs to the address. */
+  /** Replaces the title of the route. */
   title?: string
   visible: boolean
   label: string
   type: 'primary' | 'soft' | 'plain' | 'danger'
   icon: LucideIcon | ''
   onClick?: () => void
-  /** Leads one step up within the page, where the frame's own way back would leave it. */
+  /** Leads one level up within the page, in place of the app bar's own way back. */
   back?: () => void
-  /** Asks whoever would lose something by it, and then takes the frame's own way back. */
+  /** Asks first if typed content would be lost, and then calls `way`. */
   leave?: (way: () => void) => void
 }
 
@@ -27,9 +27,10 @@ export const emptyNavbarButton = (): NavbarButton => ({
   leave: undefined,
 })
 
-/** Takes a way off the page, unless the person would rather stay. */
+/** Leaves the page by calling `way`. If the page has typed content, it asks the user first. */
 export const leaveBy = (way: () => void, button?: NavbarButton) => (button?.leave ? button.leave(way) : way())
 
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')
 
+/** The app bar's contents, which a page may change. Without a frame, changes have no effect. */
 export const useNavbarRight = () => inject(navbarRight, emptyNavbarButton, true)

@@ -1,7 +1,10 @@
 import { watch } from 'vue'
 import { holdBackStep } from '@/platform/page/backSteps'
 
-/** "Back" leads one step up, as long as there is one, before it leaves the page or closes the sheet. */
+/**
+ * Makes "back" lead one level up as long as `up` returns a function, before it leaves the page or closes the
+ * sheet.
+ */
 export function useBackOneLevel(
   up: () => (() => void) | false | undefined,
   height: 'page' | 'sheet' = 'page',

@@ -1,6 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 
-/** Tells now and at every change whether the window is wide; returns what ends it. */
+/**
+ * Calls `tell` now and at each change with whether the window is wide. Returns a function that stops this.
+ */
 function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
   const wide = window.matchMedia(`(min-width: ${least}px)`)
   const follow = () => tell(wide.matches)
@@ -9,14 +11,18 @@ function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
   return () => wide.removeEventListener('change', follow)
 }
 
-/** Whether the window is wide enough, for the desktop form unless told otherwise, for as long as the component lives. */
+/**
+ * Whether the window is wide enough, by default for the desktop layout. Updated while the component exists.
+ */
 export function useWideWindow(least?: number) {
   const isWide = ref(false)
   onScopeDispose(followWidth((wide) => (isWide.value = wide), least))
   return isWide
 }
 
-/** The page's mark for the wide or the narrow form; returns what ends it. */
+/**
+ * Marks the page's body with a class for the desktop or mobile layout. Returns a function that stops this.
+ */
 export const markWindowWidth = () =>
   followWidth((isWide) => {
     document.body.classList.toggle('desktop-mode', isWide)
