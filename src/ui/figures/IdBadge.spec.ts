@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { createApp, h } from 'vue'
 import IdBadge from './IdBadge.vue'
 
-/** What the badge shows, and what a tap on it tells. */
+/** The text of the badge, and the events that a tap emits. */
 function tap(props: InstanceType<typeof IdBadge>['$props']) {
   const told: string[] = []
   const host = document.createElement('div')

@@ -23,7 +23,7 @@ import {
 import { colorsOf, type Drawing } from './drawing'
 import { scalesWithOneZero } from './twoScales'
 
-// Only what is drawn somewhere. This file is loaded when the first chart comes into sight.
+// Only the parts that are used. This file is loaded when the first chart becomes visible.
 Chart.register(
   ArcElement,
   BarController,
@@ -42,7 +42,7 @@ export { Chart }
 const short = new Intl.NumberFormat('zh-CN', { notation: 'compact', maximumFractionDigits: 1 })
 
 const MANY = 12
-/** Bars that belong together stand close, as long as there is room for it. */
+/** Bars of one group are close together if there is enough room. */
 const barsOf = ({ series, labels }: Drawing) => ({
   borderRadius: 4,
   maxBarThickness: 48,
@@ -62,18 +62,18 @@ function datasetOf(drawing: Drawing, place: number) {
     ...shared,
     borderColor: color,
     pointBackgroundColor: values.map((value) => (value < 0 ? danger : color)),
-    // The area under two lines would only blur them.
+    // With several lines, filled areas would only hide each other.
     fill: drawing.series.length === 1,
     backgroundColor: withAlpha(color, 0.1),
-    // Such a curve never dips below what was measured.
+    // This curve never goes below the measured values.
     cubicInterpolationMode: 'monotone' as const,
-    // A point on the edge is round, too.
+    // Doesn't cut off points at the edge.
     clip: 8,
     ...(isLine && { type: 'line', yAxisID: 'right', pointRadius: 5, pointBorderColor: white }),
   }
 }
 
-/** The names below the bars, or beside them. */
+/** The axis with the names of the bars. */
 const nameScale = ({ sideways }: Drawing) => ({
   grid: { display: false },
   border: { display: false },
@@ -91,7 +91,7 @@ function valueScale({ span, scales = [], axis = short.format }: Drawing) {
   }
 }
 
-/** A line among bars has a scale of its own, with its zero at the height of theirs. */
+/** In a bar chart, a line has its own scale on the right. Both have zero at the same height. */
 function twoScales(drawing: Drawing) {
   const valuesOf = (line: boolean) =>
     drawing.series.filter(({ isLine = false }) => isLine === line).flatMap(({ values }) => values)
@@ -103,7 +103,7 @@ function twoScales(drawing: Drawing) {
     y: {
       ...scale,
       ...bars,
-      // Below zero there are no bars.
+      // Bars are never negative.
       ticks: {
         ...bars.ticks,
         callback: (value: string | number) => (Number(value) < 0 ? '' : callback(value)),
@@ -126,7 +126,9 @@ function scalesOf(drawing: Drawing) {
   return { x: nameScale(drawing), ...(hasLine ? twoScales(drawing) : { y: valueScale(drawing) }) }
 }
 
-/** Draws with the colours and sizes of this moment: after a change of theme, draw anew. */
+/**
+ * Draws a chart with the current colours and text sizes. After a change of theme, it has to be drawn again.
+ */
 export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
   const { kind, labels, series, format } = drawing
   applyChartDefaults(Chart)
@@ -137,7 +139,7 @@ export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
     options: {
       maintainAspectRatio: false,
       animation: false,
-      // A thumb need not hit the bar itself, and is told all that stands there.
+      // A tap near a bar is enough, and shows all values at that position.
       ...(kind !== 'doughnut' && {
         interaction: { mode: 'index', intersect: false, axis: drawing.sideways ? 'y' : 'x' },
       }),

@@ -1,12 +1,12 @@
-/** A row of values under one name, or the slices of a doughnut. */
+/** The values of one series, or the slices of a doughnut. */
 export interface ChartSeries {
   label: string
   values: number[]
-  /** Names of the style sheet such as "var(--danger)": one, or one for each slice. */
+  /** CSS colours such as "var(--danger)": one, or one for each slice. */
   colors?: string[]
-  /** Among bars: a line above them, measured by a scale of its own on the right. */
+  /** In a bar chart: drawn as a line, with a scale of its own on the right. */
   isLine?: boolean
-  /** What one of its values is called that lies below zero. */
+  /** The label of negative values. */
   below?: string
 }
 
@@ -15,19 +15,19 @@ export interface Drawing {
   labels: string[]
   series: ChartSeries[]
   format: (value: number) => string
-  /** A figure beside the axis, where thousands are usually told in 万. */
+  /** Formats a value on the axis. By default, thousands are shown in 万. */
   axis?: (value: number) => string
-  /** Bars from left to right, each beside its whole name. */
+  /** Horizontal bars, each next to its full name. */
   sideways?: boolean
-  /** Where the scale begins and ends, in place of zero and the largest value. */
+  /** First and last value of the scale, in place of zero and the largest value. */
   span?: readonly [from: number, to: number]
-  /** What the scale measures, and the one on the right. */
+  /** The title of the scale, and of the one on the right. */
   scales?: readonly string[]
 }
 
 const COLORS = Array.from({ length: 7 }, (_, place) => `var(--chart-${place + 1})`)
 
-/** The colour names of a series: one, or one for each slice. */
+/** The CSS colours of a series: one, or one for each slice. */
 export function colorsOf({ kind, labels, series }: Drawing, place: number): string[] {
   const { colors = [] } = series[place]!
   if (kind === 'doughnut') return labels.map((_, slice) => colors[slice] ?? COLORS[slice % COLORS.length]!)

@@ -2,7 +2,7 @@ import jsQR from 'jsqr'
 import { expect, it } from 'vitest'
 import { qrSvgPath } from './qrCode'
 
-/** What a camera reads in the drawn code. */
+/** The text that a scanner reads from the drawn code, and the code's size. */
 function scan(text: string, minVersion?: number) {
   const scale = 3
   const { d, dim, size } = qrSvgPath(text, { scale, minVersion })

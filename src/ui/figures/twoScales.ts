@@ -1,7 +1,7 @@
 const STEPS = 4
 const ROUND = [1, 2, 2.5, 5, 10]
 
-/** The round number from which so many steps reach the value. */
+/** The smallest round step of which `STEPS` reach the value. */
 function stepTo(value: number) {
   const least = value / STEPS || 1
   const power = 10 ** Math.floor(Math.log10(least))
@@ -9,8 +9,8 @@ function stepTo(value: number) {
 }
 
 /**
- * Two scales side by side whose zeros are one line: else a profit would seem to begin in the middle of the bars that it is
- * compared with. The first one measures nothing below zero.
+ * The scales of the bars and of the line in one chart, with zero at the same height. Otherwise a profit would
+ * seem to begin in the middle of the bars. Bars are never negative.
  */
 export function scalesWithOneZero(bars: readonly number[], line: readonly number[]) {
   const steps = [stepTo(Math.max(0, ...bars)), stepTo(Math.max(0, ...line.map(Math.abs)))] as const

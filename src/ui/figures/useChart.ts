@@ -5,8 +5,8 @@ import type { Chart } from './charts'
 import type { Drawing } from './drawing'
 
 /**
- * Keeps a drawing on its canvas: from when it is first seen, anew with other figures or another theme, and in its new
- * size when a section around it opens. Tells whether the chart library could not be loaded.
+ * Draws a chart when its canvas first comes near the window, and again when the figures, the theme or its
+ * size change. Returns whether the chart library could not be loaded.
  */
 export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawing: Drawing) {
   const { isDark } = useDarkMode()
