@@ -19,14 +19,17 @@ const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {
 
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
 
-/** The parts of a yearly report that could not be worked out, in words; empty when none. */
+/** The names of the parts of a yearly report that could not be computed; empty if there are none. */
 export const degradedSectionNames = (sections: unknown) =>
   listOf<string>(sections)
     .filter(Boolean)
     .map((key) => DEGRADED_SECTION_LABELS[key] ?? key)
     .join('、')
 
-/** Saves the described workbook and tells its name, none when the person cancelled. Its errors are written to be shown. */
+/**
+ * Saves a yearly report as a spreadsheet. Returns the file name, or an empty string if the user cancelled.
+ * The messages of its errors are meant for the user.
+ */
 export async function exportAnnualWorkbook({
   sheets,
   meta_lines,
@@ -35,7 +38,7 @@ export async function exportAnnualWorkbook({
   filename,
 }: AnnualExport): Promise<string> {
   const workbook = createWorkbook()
-  // The client says of an incomplete answer only that it is one, and has the list beside it.
+  // For an incomplete response, the HTTP client sets `degraded` to true; `meta` lists the missing parts.
   const missing = degradedSectionNames(degraded === true ? facts?.degraded : degraded)
   const meta = [...new Set([...listOf<string>(meta_lines), ...(missing ? [`数据加载失败：${missing}`] : [])])]
   for (const sheet of listOf<NonNullable<AnnualExport['sheets']>[number]>(sheets)) {

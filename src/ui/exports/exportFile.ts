@@ -3,7 +3,7 @@ import { toast } from '../overlays/toast'
 
 let busy = false
 
-/** Why there is no file, in the words that are shown. */
+/** Thrown if there is no file to save. Its message is shown to the user. */
 export class NoFile extends Error {
   constructor(
     message: string,
@@ -14,8 +14,8 @@ export class NoFile extends Error {
 }
 
 /**
- * Makes and saves a file for a person, one at a time, and says how that went. `save` answers whether it was really saved:
- * whoever gives up hears nothing, or `givenUp`.
+ * Creates and saves a file, one at a time, and shows the result. `save` returns false if the user cancelled;
+ * then only `givenUp` is shown, if there is one.
  */
 export async function exportFile(save: () => Promise<boolean>, making: string, done: string, givenUp = '') {
   if (busy) return

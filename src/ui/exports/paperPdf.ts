@@ -2,18 +2,21 @@ import { withoutUnseen } from '@/core/format/unseen'
 import { saveBlobFile } from '@/platform/device/files'
 import { pdfPages } from './pdfPages'
 
-/** A4 in the pixels of a page. */
+/** The size of an A4 page in CSS pixels. */
 const PAGE = { width: 794, height: 1123, margin: 38 }
 const ROOM = { width: PAGE.width - 2 * PAGE.margin, height: PAGE.height - 2 * PAGE.margin }
-/** The same in points, which paper is measured in. */
+/** The same size in points, the unit of PDF files. */
 const A4 = { width: 595.28, height: 841.89 }
-/** So that print is sharp, and a code can be scanned from it. */
+/** Image pixels for each CSS pixel, so that print is sharp and codes can be scanned. */
 const SCALE = 2
 
-/** Whatever the end of a page must not cut. */
+/** Elements that the end of a page must not cut. */
 const WHOLE = 'tr, figure, h1, p, small, svg, img'
 
-/** The tops and bottoms of pages, none of which goes through a line, a row or a label. */
+/**
+ * Splits the printed content into pages, without cutting a line, a row or a label. Returns the top and bottom
+ * of each page.
+ */
 export function pagesOf(whole: { top: number; bottom: number }[], height: number, room = ROOM.height) {
   const pages: { top: number; bottom: number }[] = []
   for (let top = 0; top < height;) {
@@ -26,7 +29,9 @@ export function pagesOf(whole: { top: number; bottom: number }[], height: number
   return pages
 }
 
-/** The looks of what stands on the paper: a picture knows nothing of the page's own. */
+/**
+ * The style rules that apply to the printed content, because an SVG image has no access to those of the page.
+ */
 function stylesOf(paper: HTMLElement): string {
   const isUsed = (rule: CSSRule) => {
     if (!(rule instanceof CSSStyleRule)) return !(rule instanceof CSSFontFaceRule)
@@ -68,7 +73,7 @@ async function drawn(paper: HTMLElement, styles: string, { top, bottom }: { top:
   return [canvas, context] as const
 }
 
-/** Saves as a PDF what a browser would print, for places that can't; false when the person cancelled. */
+/** Saves printed content as a PDF, for devices that can't print. Returns false if the user cancelled. */
 export async function savePaperPdf(paper: HTMLElement, fileName: string): Promise<boolean> {
   const { fontFamily, lineHeight } = getComputedStyle(document.body)
   const shown = { display: 'block', position: 'fixed', left: '200vw', top: '0', width: `${ROOM.width}px` }

@@ -2,7 +2,7 @@ import { inflateSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { pdfPages } from './pdfPages'
 
-/** A canvas of two pixels a line, each as [red, green, blue]. */
+/** A canvas with two pixels in each line, each as [red, green, blue]. */
 function painted(...lines: number[][][]) {
   const data = new Uint8ClampedArray(lines.flat().flatMap((pixel) => [...pixel, 255]))
   const size = { width: 2, height: lines.length }
@@ -24,7 +24,7 @@ it('each page is there with its own picture, in the nearest of few colours', asy
   const text = file.toString('latin1')
   expect(text.match(/\/Type \/Page /g)).toHaveLength(2)
 
-  // Every object stands where the table at the end says.
+  // Every object is at the position that the table at the end gives.
   const [, table = ''] = /xref\n0 \d+\n([^]+)trailer/.exec(text)!
   const starts = table.match(/\d{10} 00000 n/g)!.map((line) => Number.parseInt(line, 10))
   starts.forEach((start, place) => expect(text.slice(start)).toMatch(new RegExp(`^${place + 1} 0 obj\n`)))
@@ -34,6 +34,6 @@ it('each page is there with its own picture, in the nearest of few colours', asy
     const from = found.index + found[0].length
     return [...inflateSync(file.subarray(from, from + Number(found[1])))]
   })
-  // Two pixels a byte: 0 is the paper, 2 the text.
+  // Two pixels in a byte: 0 is the paper, 2 the text.
   expect(pictures).toEqual([[0x02, 0x00], [0x22]])
 })

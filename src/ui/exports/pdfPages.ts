@@ -1,6 +1,7 @@
 /**
- * Painted pages as a PDF file. Text and lines need few colours: with sixteen of them a page takes a quarter of what a
- * photo would, and its letters stay sharp. An old browser, which can't pack them, makes photos all the same.
+ * One page of a PDF file, as a picture. Text and lines need few colours: with sixteen of them, a page takes a
+ * quarter of a photo's size, and its letters stay sharp. Old browsers can't compress such a page, so they use
+ * a photo.
  */
 export interface PaintedPage {
   width: number
@@ -13,7 +14,7 @@ type Colour = readonly [red: number, green: number, blue: number]
 const colour = (hex: string): Colour =>
   [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16)) as unknown as Colour
 
-/** The shades between a text and the paper under it. */
+/** The shades between a text's colour and the white paper. */
 const shades = (text: Colour, steps: number): Colour[] =>
   Array.from({ length: steps }, (_, step) => {
     const share = step / steps
@@ -22,7 +23,7 @@ const shades = (text: Colour, steps: number): Colour[] =>
 
 const MOST_COLOURS = 16
 
-/** Which of the colours is nearest, looked up by the upper five bits of each part. */
+/** A table of the nearest colour of a palette, by the upper five bits of red, green and blue. */
 function nearestIn(palette: Colour[]): Uint8Array {
   const table = new Uint8Array(1 << 15)
   for (let key = 0; key < table.length; key++) {
@@ -36,7 +37,7 @@ function nearestIn(palette: Colour[]): Uint8Array {
   return table
 }
 
-/** Two pixels a byte, line by line. */
+/** The palette colour of each pixel, with two pixels in a byte. */
 function packed({ data, width, height }: ImageData, nearest: Uint8Array) {
   const pixels = new Uint32Array(data.buffer)
   const line = Math.ceil(width / 2)
@@ -57,7 +58,10 @@ const photoOf = (canvas: HTMLCanvasElement) =>
     canvas.toBlob((image) => (image ? resolve(image) : reject(new Error('生成PDF失败'))), 'image/jpeg', 0.7),
   )
 
-/** The colours of areas, and those of texts with so many shades each for the soft edges of letters. */
+/**
+ * The colours of areas and of texts. Each text colour has several shades (`steps`), for the soft edges of
+ * letters.
+ */
 interface Colours {
   bands: readonly string[]
   texts: readonly string[]
@@ -65,8 +69,8 @@ interface Colours {
 }
 
 /**
- * Takes down what is painted on a canvas, page by page, and makes one file of it. Where nobody says which few colours
- * there are, each page is a photo.
+ * Collects the pages painted on a canvas, and makes a PDF file of them. Without a list of colours, each page
+ * is a photo.
  */
 export function pdfPages({ bands, texts, steps }: Colours = { bands: [], texts: [], steps: 0 }) {
   const palette = [...bands.map(colour), ...texts.flatMap((text) => shades(colour(text), steps))]
@@ -93,7 +97,7 @@ export function pdfPages({ bands, texts, steps }: Colours = { bands: [], texts: 
       ? '/ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode'
       : `/ColorSpace [/Indexed /DeviceRGB ${palette.length - 1} <${hex.join('')}>] /BitsPerComponent 4 /Filter /FlateDecode`
 
-  /** Each page is three objects: itself, what it draws, and its picture. */
+  /** Each page consists of three objects: the page itself, its drawing commands, and its picture. */
   function file(paper: { width: number; height: number }): Blob {
     const parts: (string | Uint8Array<ArrayBuffer>)[] = []
     const starts: number[] = []

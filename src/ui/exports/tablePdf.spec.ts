@@ -10,7 +10,7 @@ interface Drawn {
   font: string
 }
 
-/** What stands on each finished page; every letter is six points wide. */
+/** The texts on each finished page. Every letter is six points wide. */
 const pages: Drawn[][] = []
 let page: Drawn[] = []
 const context = {

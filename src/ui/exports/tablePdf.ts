@@ -9,23 +9,23 @@ export interface TablePdfSpec {
   table: readonly (readonly unknown[])[]
   /** Columns whose numbers are written with grouped digits. */
   numericCols?: readonly number[]
-  /** So many decimals the numbers of such a column have, by its index; others have up to two. */
+  /** Number of decimals of such columns, by their index; by default up to two. */
   decimals?: Readonly<Record<number, number>>
   /** The row in bold; the header is row 0. */
   totalRowIndex?: number
   filename?: string
 }
 
-/** A4 in points. */
+/** The size of an A4 page in points. */
 const PAGE = { width: 595.28, height: 841.89, margin: 40 }
 const RIGHT = PAGE.width - PAGE.margin
-/** Pixels a point, so that print is sharp. */
+/** Pixels for each point, so that print is sharp. */
 const SCALE = 2
 const HEADER_HEIGHT = 28
 const ROW_HEIGHT = 22
 const FONT = "'PingFang SC', 'Microsoft YaHei', 'Helvetica Neue', Arial, sans-serif"
 
-/** Paper is white, also when the page on screen is dark. */
+/** Paper is white in dark mode too. */
 const COLORS = {
   paper: '#FFFFFF',
   text: '#1a1a1a',
@@ -36,7 +36,7 @@ const COLORS = {
   rule: '#E2E8F0',
 }
 
-/** Of each colour of text, for the soft edges of its letters. */
+/** Number of shades of each text colour, for the soft edges of letters. */
 const SHADES = 4
 
 interface TextStyle {
@@ -65,14 +65,14 @@ function drawPdfText(
 function shorten(context: CanvasRenderingContext2D, text: string, width: number): string {
   const tooWide = (shown: string) => context.measureText(shown).width > width
   if (!tooWide(text)) return text
-  // No letter is narrower than a point: what lies behind needn't be measured.
+  // No letter is narrower than a point, so further ones can't fit.
   const letters = [...text].slice(0, Math.max(1, width))
   while (letters.length > 1 && tooWide(`${letters.join('')}…`)) letters.pop()
   return `${letters.join('')}…`
 }
 
 interface RowStyle {
-  /** How large letters are where a table needs more than the width of the page. */
+  /** The text size, below 1 if the table is too wide for the page. */
   zoom?: number
   header?: boolean
   bold?: boolean
@@ -82,23 +82,26 @@ interface RowStyle {
 interface Column {
   left: number
   width: number
-  /** How its numbers are written, where they are figures and not numbers of something. */
+  /** The format of its figures; undefined for other numbers, such as those of orders. */
   figures?: Intl.NumberFormat
 }
 
 const cellText = (cell: unknown, figures?: Intl.NumberFormat) =>
   typeof cell === 'number' && figures ? figures.format(cell) : String(cell ?? '')
 
-/** Beside the text of a cell. */
+/** Space next to the text of a cell. */
 const PADDING = 13
 const NARROWEST = 36
 const WIDEST = 160
-/** Smaller letters nobody reads on paper. */
+/** Smaller text would be illegible on paper. */
 const SMALLEST_ZOOM = 0.6
-/** So many rows tell how wide a column has to be. */
+/** Number of rows that are measured to set the column widths. */
 const MEASURED_ROWS = 300
 
-/** Columns share the page by what stands in them. With too much of it all letters are smaller. */
+/**
+ * Divides the page's width among the columns by their content. If there is too much of it, the text becomes
+ * smaller.
+ */
 function layOut(context: CanvasRenderingContext2D, { table, numericCols = [], decimals = {} }: TablePdfSpec) {
   const [header = [], ...rows] = table.slice(0, MEASURED_ROWS)
   const figures = header.map((_, place) => {
@@ -153,7 +156,7 @@ function drawPdfRow(
   const inset = 8 * zoom
   cells.slice(0, columns.length).forEach((cell, place) => {
     const { left, width, figures } = columns[place]!
-    // The head of a column of figures stands above them.
+    // The header of a column of figures is aligned with them.
     const isRight = typeof cell === 'number' || (header && figures)
     drawPdfText(context, cellText(cell, figures), isRight ? left + width - inset : left + inset, centre, {
       ...style,
@@ -164,8 +167,8 @@ function drawPdfRow(
 }
 
 /**
- * Saves a table as A4 pages; false when there was nothing to save or the person cancelled. Each page is a picture, so
- * Chinese text reads the same on every device without a font in the file.
+ * Saves a table as a PDF file with A4 pages. Returns false if there is nothing to save or the user cancelled.
+ * Each page is a picture, so Chinese text looks the same on every device without a font in the file.
  */
 export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
   const { title, meta = [], table, totalRowIndex = -1, filename = '报表.pdf' } = spec
@@ -182,7 +185,7 @@ export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
   const { columns, zoom } = layOut(context, spec)
 
   let page = 0
-  /** Begins a page and tells where the centre of its first row is. */
+  /** Starts a page, and returns the vertical centre of its first row. */
   const beginPage = () => {
     page++
     context.fillStyle = COLORS.paper

@@ -6,7 +6,7 @@ import { addStyledSheet, createWorkbook, saveWorkbook, type Workbook } from './w
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
 vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
 
-/** What a spreadsheet program finds in the saved file. */
+/** What a spreadsheet program reads from the saved file. */
 async function saved(workbook: Workbook) {
   saveBlobFile.mockResolvedValue(true)
   await saveWorkbook(workbook, 'month.xlsx')

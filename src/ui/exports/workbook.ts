@@ -16,9 +16,9 @@ export interface StyledSheetOptions {
   title?: string
   /** Grey lines between title and table. */
   meta?: readonly string[]
-  /** In the spreadsheet's characters, first column first. */
+  /** Column widths in characters. */
   widths?: readonly number[]
-  /** A column's number format, such as "#,##0.00", by its index. */
+  /** Number formats such as "#,##0.00", by column index. */
   numFmt?: Readonly<Record<number, string>>
   /** Rows in bold; the header is row 0. */
   boldRows?: readonly number[]
@@ -33,11 +33,15 @@ function cellOf(value: unknown, style: Partial<CellObject> = {}, format?: string
   const safe = sanitizeCell(value)
   if (typeof safe === 'number' && Number.isFinite(safe)) return { ...style, format, value: safe }
   if (typeof safe === 'number' || safe === '') return style
-  // The writer looks texts up in a plain object, where a name such as "constructor" stands for something else.
+  // The library looks texts up in a plain object, where "constructor" would find a function. An added space
+  // avoids that.
   return { ...style, value: String(safe) in {} ? `${safe} ` : safe }
 }
 
-/** A name as spreadsheets take it: short, without their own signs, and only once in a workbook. */
+/**
+ * A sheet name that spreadsheet programs accept: short, without special characters, and unique in the
+ * workbook.
+ */
 function freeName(workbook: Workbook, name: unknown): string {
   const plain = String(name ?? '').replace(/[*?:\\/[\]]|^'+|'+$/g, '') || 'Sheet'
   const taken = new Set(workbook.map(({ sheet }) => sheet!.toLowerCase()))
@@ -48,7 +52,7 @@ function freeName(workbook: Workbook, name: unknown): string {
   }
 }
 
-/** Adds a table, whose first row is its header, in the look that all exported sheets share. */
+/** Adds a sheet with a table, in the common style of all exported sheets. The first row is the header. */
 export function addStyledSheet(
   workbook: Workbook,
   name: string,
@@ -84,7 +88,7 @@ export function addStyledSheet(
   return sheet
 }
 
-/** Saves the whole workbook as one file; false when the person cancelled. */
+/** Saves the workbook as a file. Returns false if the user cancelled. */
 export async function saveWorkbook(workbook: Workbook, fileName: string): Promise<boolean> {
   const { default: writeExcelFile } = await import('write-excel-file/universal')
   return saveBlobFile(await writeExcelFile(workbook, FONT).toBlob(), fileName)
