@@ -13,7 +13,7 @@ it('makes a file of the year only when somebody asks, and says of another year n
   expect(describe).not.toHaveBeenCalled()
   await exported.save()
   expect(exported.error).toEqual(new Error('没有可导出的数据'))
-  // Once the line is back, only what a page shows loads again.
+  // When the connection returns, only the data of visible pages is loaded again.
   await renewCopies()
   expect(describe).toHaveBeenCalledOnce()
   year.value = 2025

@@ -4,7 +4,10 @@ import { useAddressYear } from '@/ui/choices/useAddressMonth'
 import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
 import { useLatest } from '@/ui/lists/useLatest'
 
-/** The year that is shown, and its report. An answer without one is a failure, not a year without income. */
+/**
+ * The year that is shown, and its report. An empty response counts as a failure, not as a year without
+ * income.
+ */
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
   const year = useAddressYear()
   const report = useLatest(year, async (year) => {
@@ -16,8 +19,8 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
 }
 
 /**
- * Saves the year as a file. It loads by itself, not with `useOnDemand`: what that loads is repeated when the line returns,
- * which would save a file that nobody has asked for.
+ * Saves the yearly report as a file. It doesn't use `useOnDemand`: that repeats failed requests when the
+ * connection returns, which would save a file unexpectedly.
  */
 export function useYearExport(year: Ref<number>, describe: (year: number) => Promise<AnnualExport>) {
   const error = shallowRef<unknown>()

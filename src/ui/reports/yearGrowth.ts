@@ -1,7 +1,7 @@
 import { formatNumberGrouped } from '@/core/format/money'
 import type { AnnualReport } from '@/core/model/independentReports'
 
-/** The year against the one before it. */
+/** Compares a year with the one before it: a text, and its tone. */
 export function growthOf(yoy: AnnualReport['yoy'], year: number) {
   const change = Number(yoy?.delta_pct ?? NaN)
   if (!Number.isFinite(change)) return { text: `暂无 ${year - 1} 年同期数据` }
