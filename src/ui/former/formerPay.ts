@@ -10,7 +10,7 @@ import { useWriteKey } from '../forms/useWriteKey'
 import { useRows } from '../lists/useLatest'
 import { toast } from '../overlays/toast'
 
-/** The year is told where the days are not all of this one. */
+/** Adds the year unless all days are in the current one. */
 function daysText({ from, until }: FormerPay) {
   const thisYear = todayIsoDate().slice(0, 4)
   const isTold = [from, until].some((day) => !day.startsWith(thisYear))
@@ -28,15 +28,18 @@ function actionText({ now, difference }: FormerPay) {
 interface Source {
   of: PayRuleKind
   kinds: DataChangedType[]
-  /** Whose pay, or which price; nothing as long as nobody needs to know. */
+  /** The person or price to check; undefined if there is nothing to check yet. */
   asked: () => FormerPayAsked | undefined
   load: (query: FormerPayAsked & { of: PayRuleKind }) => Promise<Rows<FormerPay>>
   send: (body: FormerPayReplaced, options: WriteOptions) => Promise<unknown>
-  /** What the place doesn't say by itself. */
+  /** Adds details that the page itself doesn't show. */
   about?: (row: FormerPay) => string
 }
 
-/** What was worked before something that decides pay was changed, and the tap that puts it right. */
+/**
+ * Work that is still paid by former terms, after a price or wage has changed. Each line has an action that
+ * applies the new terms.
+ */
 export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
@@ -58,5 +61,5 @@ export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }:
   )
   return reactive({ lines, busy })
 }
-/** The lines of one place, or those of them that belong to one row there. */
+/** The result of `useFormerPay`, or only its lines for one row of the page. */
 export type FormerPayLines = ReturnType<typeof useFormerPay>
