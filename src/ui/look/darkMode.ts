@@ -4,7 +4,7 @@ import { localStore } from '@/platform/device/storage'
 const KEY = 'dark_mode'
 const systemPrefersDark = () => window.matchMedia('(prefers-color-scheme: dark)')
 
-/** The worker's own choice; without one, the phone's. */
+/** The user's own choice, or else the phone's setting. */
 const chosenOrSystem = () => {
   const chosen = localStore.get(KEY)
   return chosen == null ? systemPrefersDark().matches : chosen === 'true'
@@ -12,7 +12,7 @@ const chosenOrSystem = () => {
 
 const isDark = ref(false)
 
-/** The mark stands on the root as well, where the component kit works out its own colours. */
+/** The class is also set on the root element, where the component library computes its colours. */
 function show(dark: boolean) {
   isDark.value = dark
   const { documentElement: root, body } = document
@@ -20,7 +20,10 @@ function show(dark: boolean) {
   root.style.colorScheme = dark ? 'dark' : 'light'
 }
 
-/** Follows the stored choice and, while there is none, the phone; returns what ends it. */
+/**
+ * Applies the stored choice or, without one, the phone's setting and its changes. Returns a function that
+ * stops this.
+ */
 export function followDarkMode(): () => void {
   const system = systemPrefersDark()
   const follow = () => show(chosenOrSystem())

@@ -6,13 +6,13 @@ const KEY = 'tlx_feedback_enabled'
 const enabled = ref((localStore.get(KEY) ?? 'true') === 'true')
 
 interface Note {
-  /** Seconds after the tone begins, and how long it lasts. */
+  /** Start of the note within the tone, and its duration (`length`), in seconds. */
   at?: number
   length: number
-  /** Where the pitch begins and, when it glides, ends. */
+  /** Pitch at the start and, if it changes, at the end. */
   hertz: [from: number, to?: number]
   gain: number
-  /** How long the volume stays before it fades, and when it is gone; the note's end when absent. */
+  /** When the volume begins to fade, and (`fade`) when the note is silent: by default at its end. */
   hold?: number
   fade?: number
   wave?: OscillatorType
@@ -34,7 +34,7 @@ const TONES = {
   ],
 } satisfies Record<string, Note[]>
 
-/** Older iPhones have it under its former name. */
+/** Older iPhones only have it with a prefix. */
 const Audio =
   window.AudioContext ?? (window as { webkitAudioContext?: typeof AudioContext }).webkitAudioContext
 let audio: AudioContext | undefined
@@ -80,7 +80,7 @@ function setEnabled(value: boolean) {
   localStore.set(KEY, String(enabled.value))
 }
 
-/** Short tones with a haptic pulse, on or off for the whole page. */
+/** Short tones with a vibration. The user can turn both off. */
 export const useFeedback = () => ({
   enabled: readonly(enabled),
   toggle() {

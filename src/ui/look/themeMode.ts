@@ -13,7 +13,7 @@ const isMode = (value: unknown): value is ThemeMode => value === 'youth' || valu
 
 const mode = ref<ThemeMode>('youth')
 
-/** The style sheets act on these marks. */
+/** Sets the classes that the style sheets use. */
 function mark() {
   for (const element of [document.documentElement, document.body]) {
     for (const each of Object.values(THEME_MODE))
@@ -22,6 +22,7 @@ function mark() {
   }
 }
 
+/** Applies the stored display mode. */
 export function initThemeMode() {
   const stored = localStore.get(KEY)
   if (isMode(stored)) mode.value = stored
@@ -39,7 +40,10 @@ function setMode(next: ThemeMode, { toast = false } = {}): ThemeMode {
 
 const isElder = computed(() => mode.value === 'elder')
 
-/** Compact by default, or large type and targets; shared by the whole page. */
+/**
+ * The display mode of the whole page: compact (`youth`, the default), or with large text and buttons
+ * (`elder`).
+ */
 export const useThemeMode = () => ({
   mode: readonly(mode),
   isElder,
