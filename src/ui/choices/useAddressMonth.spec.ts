@@ -7,9 +7,9 @@ import { useAddressMonth } from './useAddressMonth'
 afterEach(() => vi.useRealTimers())
 
 it.each([
-  ['the present month', '/', '2027-02'],
-  ['a month that was chosen', '/?month=2026-11', '2026-11'],
-])('a page left open over the end of January on %s', async (_, address, after) => {
+  ['the current month', '/', '2027-02'],
+  ['a chosen month', '/?month=2026-11', '2026-11'],
+])('a page opened in January with %s (%s) shows %s in February', async (_, address, after) => {
   vi.useFakeTimers({ now: new Date(2027, 0, 31, 23, 50) })
   let month!: WritableComputedRef<string>
   const page = { setup: () => ((month = useAddressMonth()), () => null) }

@@ -5,7 +5,7 @@ import { exportAnnualWorkbook } from './annualWorkbook'
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
 vi.mock('@/platform/device/files', () => ({ saveBlobFile }))
 
-it('the year says on every sheet which of its parts are missing', async () => {
+it('lists the missing parts of a report on every sheet', async () => {
   saveBlobFile.mockResolvedValue(true)
   const file = await exportAnnualWorkbook({
     sheets: [
@@ -25,7 +25,7 @@ it('the year says on every sheet which of its parts are missing', async () => {
   ])
 })
 
-it('an answer that the client marked as incomplete still names what is missing', async () => {
+it('lists the missing parts of a response that the client marked as incomplete', async () => {
   saveBlobFile.mockResolvedValue(true)
   const sheets = [{ name: '收入', headers: ['月份'] }]
   await exportAnnualWorkbook({ sheets, degraded: true, meta: { degraded: ['work'] } })
@@ -33,7 +33,7 @@ it('an answer that the client marked as incomplete still names what is missing',
   expect(sheet!.data[0]).toEqual(['数据加载失败：出工'])
 })
 
-it('a year without a table, also as an old copy, is refused in words to show', async () => {
+it('throws a message for the user if the report has no table', async () => {
   for (const answer of [{}, { sheets: [{ headers: [] }], degraded: true }])
     await expect(exportAnnualWorkbook(answer)).rejects.toThrow('没有可导出的数据')
 })

@@ -11,7 +11,7 @@ function painted(...lines: number[][][]) {
   >
 }
 
-it('each page is there with its own picture, in the nearest of few colours', async () => {
+it('contains each page with its own picture, in the nearest colours of the palette', async () => {
   const [white, nearlyWhite, black] = [
     [255, 255, 255],
     [250, 252, 254],

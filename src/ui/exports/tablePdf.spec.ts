@@ -40,7 +40,7 @@ beforeEach(() => {
 
 const textsOf = (number: number) => pages[number]!.map(({ text }) => text)
 
-it('a long table goes on over pages that each carry title, header and number', async () => {
+it('splits a long table into pages that each have title, header and page number', async () => {
   const table = [['日期'], ...Array.from({ length: 40 }, (_, row) => [`第${row + 1}行`])]
   expect(await exportTablePdf({ title: '产量', table })).toBe(true)
   expect(pages).toHaveLength(2)
@@ -49,7 +49,7 @@ it('a long table goes on over pages that each carry title, header and number', a
   expect(saveBlobFile.mock.lastCall![1]).toBe('报表.pdf')
 })
 
-it('numbers stand on the right, grouped where they are figures; long texts end where their column does', async () => {
+it('aligns numbers to the right, groups the digits of figures, and cuts off long texts', async () => {
   const table = [
     ['编号', '金额', '说明', '', ''],
     [1234567.891, 1234567.891, '长'.repeat(9000)],
@@ -66,14 +66,14 @@ it('numbers stand on the right, grouped where they are figures; long texts end w
   expect(total!.font).toMatch(/^600 /)
 })
 
-it('a table wider than the page has smaller letters, and figures with the decimals asked for', async () => {
+it('uses smaller text for a table that is wider than the page, and the given number of decimals', async () => {
   const table = [Array(9).fill('十二个字的列名所以很宽'), ['很长很长很长的一段文字', 0.5]]
   await exportTablePdf({ table, numericCols: [1], decimals: { 1: 3 } })
   const price = pages[0]!.find(({ text }) => text === '0.500')
   expect(Number.parseFloat(price!.font)).toBeLessThan(11)
 })
 
-it('nothing counts as saved when there is no table or the person cancels', async () => {
+it('returns false if there is no table or the user cancels', async () => {
   expect(await exportTablePdf({ table: [] })).toBe(false)
   expect(saveBlobFile).not.toHaveBeenCalled()
   saveBlobFile.mockResolvedValue(false)

@@ -23,9 +23,11 @@ it.each([
   [-5, -5],
   [true, true],
   [null, ''],
-])('the cell of %j holds what no spreadsheet runs', (value, cell) => expect(sanitizeCell(value)).toBe(cell))
+])('writes %j as a cell that no spreadsheet program runs', (value, cell) =>
+  expect(sanitizeCell(value)).toBe(cell),
+)
 
-it('a table is read back as it was written, below its title', async () => {
+it('saves a table that reads back unchanged, below its title', async () => {
   const workbook = createWorkbook()
   const rows = [
     ['日期', '产品', '金额'],
@@ -57,7 +59,7 @@ it('a table is read back as it was written, below its title', async () => {
   })
 })
 
-it('every row of a long table is there, and no sheet is refused for its name', async () => {
+it('saves every row of a long table, and makes sheet names valid', async () => {
   const workbook = createWorkbook()
   const rows = Array.from({ length: 10_005 }, (_, row) => [row === 1 ? 'a'.repeat(10_001) : row])
   for (const name of ['产量/工资[三月]', '产量工资三月', '', 'sheet', '长'.repeat(40), '长'.repeat(31)])
@@ -75,7 +77,7 @@ it('every row of a long table is there, and no sheet is refused for its name', a
   expect(read[2]!.data[1]).toEqual(['a'.repeat(10_000)])
 })
 
-it('whoever cancels is told nothing was saved', async () => {
+it('returns false if the user cancels', async () => {
   saveBlobFile.mockResolvedValue(false)
   const workbook = createWorkbook()
   addStyledSheet(workbook, '流水', [['日期']])

@@ -18,7 +18,7 @@ it.each([
     [0, 0, 0],
     ['0%', '0%', '0%'],
   ],
-])('slices of %j have their shares beside them', (values, shares) => {
+])('shows for slices of %j the shares %j', (values, shares) => {
   const { texts } = show({
     title: '成本构成',
     kind: 'doughnut',
@@ -28,7 +28,7 @@ it.each([
   expect(texts('li small')).toEqual(shares)
 })
 
-it('every figure drawn can be read', () => {
+it('shows every drawn figure in the table too', () => {
   const { texts } = show({
     title: '收入与成本',
     labels: ['11月', '12月'],
@@ -41,7 +41,7 @@ it('every figure drawn can be read', () => {
   expect(texts('tr')).toEqual(['收入成本', '11月171000元128000元', '12月186400.5元-'])
 })
 
-it('without figures nothing is drawn, and the card says so', () => {
+it('draws nothing without figures, and shows that there are none', () => {
   const { page, texts } = show({ title: '产量', labels: [], series: [] })
   expect([texts('p'), page.querySelector('canvas')]).toEqual([['暂无数据'], null])
 })

@@ -19,16 +19,16 @@ function tap(props: InstanceType<typeof IdBadge>['$props']) {
 
 it.each([
   ['a founder', { permanentId: 123, idLevel: 0 }, '1#123开厂元勋', 0, ['click']],
-  ['a founder beside a name', { permanentId: '123', idLevel: 0, mode: 'compact' }, '#123', 1, ['click']],
+  ['a founder next to a name', { permanentId: '123', idLevel: 0, mode: 'compact' }, '#123', 1, ['click']],
   [
-    'eight digits beside a name',
+    'eight digits next to a name',
     { permanentId: 12345678, idLevel: 3, mode: 'compact' },
     '#12345678',
     0,
     ['click'],
   ],
   ['a plain premium number', { permanentId: 6666, idType: 'premium' }, '6#6666', 1, ['click']],
-  ['one that only shows', { permanentId: 123, clickable: false }, '1#123', 0, []],
+  ['a badge that can’t be pressed', { permanentId: 123, clickable: false }, '1#123', 0, []],
   ['no number yet', { permanentId: 0, idType: 'premium' }, '未选号，点击领取→', 0, ['select']],
-  ['no number beside a name', { permanentId: 0, mode: 'compact' }, '', 0, []],
-] as const)('%s', (_, props, text, signs, told) => expect(tap(props)).toEqual({ text, signs, told }))
+  ['nothing next to a name without a number', { permanentId: 0, mode: 'compact' }, '', 0, []],
+] as const)('shows %s', (_, props, text, signs, told) => expect(tap(props)).toEqual({ text, signs, told }))

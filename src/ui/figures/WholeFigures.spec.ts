@@ -11,7 +11,7 @@ it.each([
   ['QC20270102-0056 | 13800000002 上班: 07:52', ['QC20270102-0056', '13800000002', '07:52']],
   ['94个 · 2026-12-19 17:14:00', ['94个', '2026-12-19 17:14:00']],
   ['2027年1月 · 12月31日 周四 08:05 报工', ['2027年1月', '12月31日 周四 08:05']],
-])('%s breaks within none of its figures', (text, whole) => {
+])('keeps the figures of “%s” on one line each', (text, whole) => {
   const place = document.createElement('p')
   createApp(WholeFigures, { text }).mount(place)
   expect(place.textContent).toBe(text)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { monthBars } from './monthBars'
 
-it('the best month has the longest bar', () => {
+it('gives the best month the longest bar', () => {
   const months = [0, 50, 200].map((amount, at) => ({ month: `2026-0${at + 1}`, amount }))
   expect(monthBars(months).map(({ name, percent }) => [name, percent])).toEqual([
     ['1月', 0],

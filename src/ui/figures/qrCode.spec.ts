@@ -22,13 +22,15 @@ it.each([
   ['an address', 'https://kelvra.example/register?invite_code=ABCD2345', 33],
   ['Chinese, three bytes each', '扫'.repeat(71), 57],
   ['the most of all', 'z'.repeat(213), 57],
-])('%s is read back', (_, text, size) => expect(scan(text)).toEqual({ read: text, size }))
+])('draws a code from which a scanner reads %s', (_, text, size) =>
+  expect(scan(text)).toEqual({ read: text, size }),
+)
 
-it('every version is read back', () => {
+it('draws readable codes of all ten versions', () => {
   for (let version = 1; version <= 10; version++)
     expect(scan('TLX:W:42', version)).toEqual({ read: 'TLX:W:42', size: 4 * version + 17 })
 })
 
-it('a text too long for any version says so', () => {
+it('throws if the text is too long for any version', () => {
   expect(() => qrSvgPath('扫'.repeat(72))).toThrow('内容过长，超出本实现支持的版本 1~10（216 字节）')
 })

@@ -11,7 +11,7 @@ it.each([
   [[900], [300, 120], [0, 1000], [0, 400]],
   [[0, 1200], [-1200], [-1500, 2000], [-1500, 2000]],
   [[0], [0], [0, 4], [0, 4]],
-])('bars of %j and a line of %j have one zero', (bars, line, left, right) => {
+])('puts the zeros of bars %j and a line %j at the same height', (bars, line, left, right) => {
   const spans = scalesWithOneZero(bars, line).map(({ min, max }) => [min + 0, max])
   expect(spans).toEqual([left, right])
 })

@@ -17,7 +17,7 @@ it.each([
   ['true', true],
   ['false', false],
   ['1', false],
-])('with %s stored, a tap is felt: %s', async (stored, felt) => {
+])('with the stored setting %s, a tap vibrates: %s', async (stored, felt) => {
   if (stored === null) localStorage.removeItem('tlx_feedback_enabled')
   else localStorage.setItem('tlx_feedback_enabled', stored)
   const { useFeedback } = await import('./feedback')

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { useThemeMode } from './themeMode'
 import { toast } from '../overlays/toast'
 
-it('changes to large print, and says so once', () => {
+it('changes to large text, and shows that once', () => {
   const success = vi.spyOn(toast, 'success')
   const { setMode } = useThemeMode()
   expect([setMode('elder', { toast: true }), setMode('elder', { toast: true })]).toEqual(['elder', 'elder'])

@@ -8,7 +8,7 @@ async function openPage() {
 }
 const shown = () => document.querySelector('.toast')?.textContent
 
-it('carries a text that was cut short over to the next page, and never one that has been seen', async () => {
+it('shows a text again after a page load if it was visible for less than a second', async () => {
   vi.useFakeTimers()
   const toast = await openPage()
   toast.success('生产报工成功')
@@ -23,7 +23,7 @@ it('carries a text that was cut short over to the next page, and never one that 
   vi.useRealTimers()
 })
 
-it('says on the next page why it is there, whatever else has failed on the one before', async () => {
+it('shows the reason for leaving on the next page, even if another text has replaced it', async () => {
   const toast = await openPage()
   toast.parting('登录已过期，请重新登录')
   toast.clear()

@@ -19,7 +19,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('shows each tip once, one after another, until they are asked for again', async () => {
+it('shows each tip once, one after another, until they are reset', async () => {
   localStorage.setItem(SEEN, 'no list')
   const tooltip = show(['先记工', '再对账'])
   await wait(2999)
@@ -38,7 +38,7 @@ it('shows each tip once, one after another, until they are asked for again', asy
   expect(box()?.textContent).toContain('先记工')
 })
 
-it('skips what was seen, and a tip closed by hand makes way for the next', async () => {
+it('skips tips that were seen before, and shows the next one after a tip is closed', async () => {
   localStorage.setItem(SEEN, '["a"]')
   show([
     { id: 'a', text: '甲' },

@@ -5,7 +5,7 @@ import { useYearExport } from './useYearReport'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
-it('makes a file of the year only when somebody asks, and says of another year nothing', async () => {
+it('saves a file only on request, and hides the error after the year was changed', async () => {
   const describe = vi.fn<(year: number) => Promise<object>>(async () => ({ sheets: [] }))
   const year = ref(2026)
   const exported = effectScope().run(() => useYearExport(year, describe))!
