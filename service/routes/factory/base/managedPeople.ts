@@ -56,11 +56,14 @@ export function needFactoryWideRight(ask: Ask, right: Right) {
   if (!ask.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(ask, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
+/** The people whose wages the asker may see. */
 export const peopleWithVisibleWages = (ask: Ask) => visiblePeople(ask, READS_WAGES)
 
+/** Refuses access to people whom the asker doesn't manage. */
 export function needManagedPerson(ask: Ask, userId: number) {
   if (!managedPeople(ask).has(userId)) refuse('该员工不在您的管理范围内', 403)
 }
+/** Refuses access to wages that the asker may not see. */
 export function needVisibleWages(ask: Ask, userId: number) {
   if (!peopleWithVisibleWages(ask).has(userId)) refuse('没有权限查看他人工资', 403)
 }

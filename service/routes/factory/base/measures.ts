@@ -13,6 +13,7 @@ export const KILOGRAM = 1
 
 export type { Unit }
 
+/** What a unit measures; undefined for unknown units. */
 export function measureOf(unit: Unit): Measure | undefined {
   const known = sizeOf(unit)
   return known && { kind: known.kind, size: new Decimal(known.size).div(known.parts) }

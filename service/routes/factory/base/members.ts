@@ -42,6 +42,7 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
   )
 
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
+/** Returns a member of the factory, or refuses the request. */
 export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
 
 /** The bosses to notify of the asker's action: all but the asker. */

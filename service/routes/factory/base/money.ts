@@ -17,6 +17,7 @@ export type BookAccount =
   | 'expenses'
   | 'elsewhere'
 
+/** One change of an account by a document. */
 export interface Movement {
   day: string
   account: BookAccount

@@ -68,7 +68,9 @@ export const ownPage = <K extends Kind, W = Where<K>>(
 ) =>
   ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
 
+/** Rows by their ids. */
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
+/** Parses a list of ids, without duplicates and invalid values. */
 export const idsOf = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(Number).filter(Number.isInteger))] : []
 

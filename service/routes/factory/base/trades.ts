@@ -42,6 +42,7 @@ type Bought = { supplier: string; supplier_id: number | null; purchase_date: str
 type Sale = Trade & Sold
 type Purchase = Trade & Bought
 
+/** Describes payment terms, for example 账期30天. */
 export const settlementLabel = (terms: Terms) =>
   terms.payment_mode === 'cash'
     ? '现款'
