@@ -46,6 +46,7 @@ type Transfer = {
   note: string
 }
 
+/** An entry's copy of its category, which may be renamed or deleted later. */
 export interface CategoryAsBooked {
   category_id: number
   category_name: string
@@ -70,6 +71,7 @@ export interface BossEntry extends CategoryAsBooked {
  */
 
 const MOST = 10_000_000_000
+/** Parses an amount in fen, or refuses the request. */
 export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
   amountFen(fenOf(value), demand, MOST)
 

@@ -50,6 +50,7 @@ function budgetView(ask: Ask) {
   }
 }
 
+/** The budgets with the amounts spent so far. */
 export const budgetsOf = (ask: Ask, period?: BossBudget['period']) =>
   ownRows(ask, 'boss_budget', definedOnly({ period }))
     .sort((a, b) => a.period.localeCompare(b.period) || a.id - b.id)

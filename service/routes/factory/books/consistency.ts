@@ -47,6 +47,7 @@ function debtsAgainstAccount(books: Books, kind: string, name: string): Checked[
   ]
 }
 
+/** Compares stock and debts with the records from which they result. */
 export function consistencyOf(books: Books): Required<ConsistencyReport> {
   const checked = [
     stockAgainstMoves(books),
@@ -61,6 +62,7 @@ export function consistencyOf(books: Books): Required<ConsistencyReport> {
   }
 }
 
+/** Endpoint that compares stock and debts with the records behind them. */
 export const answerConsistency = (api: Api) =>
   api.get('/factory/reconcile', (ask) => {
     needBoss(ask)

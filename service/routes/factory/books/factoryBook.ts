@@ -98,6 +98,7 @@ function expenses(books: Books, from: string, until: string) {
 
 /** The documents that affect the profit, except wages. */
 export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
+/** The money movements that affect the profit of a period, including wages. */
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
 

@@ -25,6 +25,7 @@ const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
+/** Kinds of pay that are income. The others are deductions. */
 export const EARNED = /^6[0-3]/
 export const SOLD = /^64/
 export const SPENT = /^66/
@@ -175,6 +176,7 @@ export function openAgainstAccount(books: Books, kind: string, period: string) {
   }
 }
 
+/** Endpoints for the financial statements, and for comparing accounts with open documents. */
 export function answerFinancialStatements(api: Api) {
   const statement = (name: string, of: (ledger: LedgerRow[], ask: Ask, period: string) => object) =>
     api.get(`/factory/finance/reports/${name}`, (ask) => {

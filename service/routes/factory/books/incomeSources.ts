@@ -26,6 +26,7 @@ const DOCUMENT_PAGES: Partial<Record<Movement['document'], (id: number, month: s
   wages: (_, month) => `/factory/salary-center?tab=report&month=${month}`,
 }
 
+/** The address of the page that shows a document, or else the month's vouchers. */
 export const pageOf = (document: Movement['document'] | null | undefined, id: number, month: string) =>
   (document && DOCUMENT_PAGES[document]?.(id, month)) ?? `/factory/finance/vouchers?period=${month}`
 
@@ -67,5 +68,6 @@ function incomeSources(ask: Ask) {
   return { period, lines }
 }
 
+/** Endpoint for the vouchers behind the income statement. */
 export const answerIncomeSources = (api: Api) =>
   api.get('/finance/reports/income-statement/sources', incomeSources)

@@ -102,6 +102,7 @@ const reasonAsked = (ask: Ask): StoredForm<VoucherReason> => ({
   reason: text(ask.body.reason) || refuse('请填写原因'),
 })
 
+/** Endpoints for accounts, accounting months and vouchers. */
 export function answerVouchers(api: Api) {
   api.get('/factory/finance/accounts', (ask) => {
     return ownRows(ask, 'ledger_account').map(showAccount)
