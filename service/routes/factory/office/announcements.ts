@@ -46,11 +46,13 @@ export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
     !isShopFloor(role) || Boolean(target_all) || ofTeam.has(id)
 }
 
+/** The announcements that match, newest first. */
 export const newestFirst = (ask: Ask, isMeant: (row: Row<Announcement>) => boolean) =>
   ownRows(ask, 'announcement')
     .filter(isMeant)
     .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
 
+/** Returns a function that adds recipients and readers to an announcement. */
 export function announcementView(ask: Ask) {
   const members = membersOf(ask)
   const names = byId(members)
@@ -128,6 +130,7 @@ function publish(ask: Ask) {
   return announcementView(ask)(announcement)
 }
 
+/** Endpoints for announcements and their readers. */
 export function answerAnnouncements(api: Api) {
   const one = (ask: Ask) =>
     newestFirst(ask, announcementFilter(ask)).find(({ id }) => id === ask.id) ?? refuse('公告不存在', 404)

@@ -97,6 +97,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
   }
 }
 
+/** Endpoint for the factory's start page. */
 export function answerDashboard(api: Api) {
   api.get('/factory/dashboard', dashboard)
 }

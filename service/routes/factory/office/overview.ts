@@ -51,6 +51,7 @@ function search(ask: Ask) {
   }
 }
 
+/** Endpoints for the search and for industry templates. */
 export function answerOverview(api: Api) {
   api.get('/factory/search', search)
   api.post('/apply-template', applyIndustry)

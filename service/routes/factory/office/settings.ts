@@ -105,6 +105,7 @@ function settingAsked(key: string, value: unknown) {
   return wanted
 }
 
+/** Endpoints for the factory's settings, profile and allowances. */
 export function answerSettings(api: Api) {
   api.get('/factory/config', settings)
   api.put('/factory/config', (ask) => {

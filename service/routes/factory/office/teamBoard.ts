@@ -47,4 +47,5 @@ function teamBoard(ask: Ask): TeamWorkbench {
   }
 }
 
+/** Endpoint for a team's start page. */
 export const answerTeamBoard = (api: Api) => api.get('/factory/groups/:id/dashboard', teamBoard)
