@@ -67,6 +67,7 @@ function replace(ask: Ask, former: Replaceable) {
   audit(ask, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
 }
 
+/** Endpoints for finding and correcting work that was paid by former terms. */
 export function answerFormerPay(api: Api) {
   const manages = 'salary.rate.manage'
   api.get('/factory/former-pay', (ask) => {

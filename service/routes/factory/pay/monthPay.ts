@@ -15,6 +15,7 @@ const fenOfKinds = (lines: PayLine[], ...kinds: PayKind[]) => sum(ofKinds(lines,
 
 const BY_TIME: PayKind[] = ['day', 'hours', 'month']
 const BESIDE: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']
+/** Kinds of pay that are income. The others are deductions. */
 export const EARNED: PayKind[] = ['piece', ...BY_TIME, ...BESIDE]
 
 /** One entry per payment; the shifts of an allowance are combined. */

@@ -41,6 +41,7 @@ const hoursBetween = (day: Attendance) => {
   const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
   return ((minutes(until) - minutes(from) + 1440) % 1440) / 60
 }
+/** Total hours between punching in and out. */
 export const hoursWorked = (days: Attendance[]) => roundQuantity(sum(days, hoursBetween))
 
 /** Daily or hourly pay for one day. `isThere`: whether the person punched in or reported output. */

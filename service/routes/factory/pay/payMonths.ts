@@ -30,9 +30,11 @@ type LateChange = {
 const SETTLED = ['approved', 'partially_paid', 'paid']
 /** States in which a statement awaits approval. */
 export const UNSETTLED = ['calculated', 'reviewed', 'pending']
+/** Whether a statement's figures are final: it is approved, paid or locked. */
 export const isSettled = ({ status, locked }: { status: string; locked?: number }) =>
   Boolean(locked) || SETTLED.includes(status)
 
+/** The record that closes this person's month, if there is one. */
 export const sealOf = (ask: Books, userId: number, month: string) =>
   ownRows(ask, 'person_seal', { user_id: userId, month })[0]
 
@@ -94,6 +96,7 @@ type PaidLines = MonthLines & {
   salary_month: string
 }
 
+/** The stored lines of a settled month, if there are any. */
 export const paidLines = (books: Books, user_id: number, salary_month: string) =>
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 

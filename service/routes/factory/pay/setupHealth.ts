@@ -46,4 +46,5 @@ function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
   return { overall_status: complete ? 'complete' : empty ? 'empty' : 'partial', checks }
 }
 
+/** Endpoint that checks whether wages can be calculated. */
 export const answerSetupHealth = (api: Api) => api.get('/factory/setup-health', setupHealth)

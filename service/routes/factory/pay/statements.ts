@@ -50,6 +50,7 @@ export type Salary = MonthFigures & {
 /** The wage tier and rate that applied to the person. */
 type Rates = AllFields<RateSnapshot> & { tier_id: number | null }
 
+/** Parses a month (YYYY-MM), or refuses the request. */
 export const needMonth = (value: unknown) => (isMonth(text(value)) ? text(value) : refuse('月份不正确'))
 
 /**
