@@ -283,6 +283,7 @@ function everybodysMonth(ask: Ask) {
   return { ...paged(rows, ask.query, 50), stats: attendanceStats(rows) }
 }
 
+/** Endpoints for punching in and out, and for attendance rules and records. */
 export function answerAttendance(api: Api) {
   // Hourly pay depends on punches, so they are accepted even if the person has left before they arrive.
   api.post('/attendance/punch-in', (ask) => punchIn(ask.inTime))

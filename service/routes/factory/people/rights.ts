@@ -46,6 +46,7 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
     }),
   ),
 )
+/** The keys of all rights that can be granted. */
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
 /** Rights that can be limited to some teams. Rights to stock can be limited to some warehouses. */
@@ -232,6 +233,7 @@ function answerPacks(api: Api) {
   })
 }
 
+/** Endpoints for personal rights and the rights of positions. */
 export function answerRights(api: Api) {
   answerCapabilities(api)
   answerPacks(api)

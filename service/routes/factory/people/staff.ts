@@ -255,6 +255,7 @@ function answerChanges(api: Api) {
   })
 }
 
+/** Endpoints for the staff list and for adding, changing and removing members. */
 export function answerStaff(api: Api) {
   answerRoster(api)
   answerChanges(api)
