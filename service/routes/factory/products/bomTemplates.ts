@@ -167,6 +167,7 @@ function produce(ask: Ask) {
   return batch
 }
 
+/** Endpoints for production templates and batches. */
 export function answerBomTemplates(api: Api) {
   const path = '/bom/templates'
   api.get(path, (ask) => {

@@ -174,6 +174,7 @@ function apply(ask: Ask) {
   return { updated }
 }
 
+/** Endpoints that compare recipes with actual consumption and correct them. */
 export function answerConsumption(api: Api) {
   api.get('/factory/recipe-consumption/plan', plan)
   api.post('/factory/recipe-consumption/apply', apply)

@@ -132,6 +132,7 @@ function usageTree(ask: Ask): ProductDependency {
   }
 }
 
+/** Endpoints for the materials of a product, and the products that use an item. */
 export function answerDependency(api: Api) {
   api.get('/factory/products/:id/dependency', usageTree)
   api.get('/factory/bom-material-references', (ask) => {

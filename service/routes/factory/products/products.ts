@@ -90,6 +90,7 @@ const percent = (value: unknown) => {
 
 const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
+/** Validates a new or changed product and returns the fields to store. */
 export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
   const name = text(fields.name, 'title') || refuse('请输入产品名称')
   const status = wordAsked(fields.status, 'active', 'inactive')

@@ -159,6 +159,7 @@ const ownHome = (ask: Ask, { default_warehouse_id: home }: Product) =>
 export const homeOf = (ask: Ask, product: Product) =>
   (ownHome(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 
+/** The by-products in a product's recipe. */
 export const byproductsOf = (ask: Ask, productId: number) =>
   ownRows(ask, 'bom_output', { of_product_id: productId })
 
@@ -317,6 +318,7 @@ export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[
   applyDifference(ask, 'made', refId, goodsBefore, goodsAfter)
 }
 
+/** Endpoint that compares the inputs and outputs of a recipe. */
 export function answerRecipes(api: Api) {
   api.post('/factory/product-wizard/recipe-check', (ask) => {
     return recipeBalance(
