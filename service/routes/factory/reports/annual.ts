@@ -222,6 +222,7 @@ function domainsOf(ask: Ask, year: string) {
   } satisfies { [Name in keyof AnnualDomains]: () => AnnualDomains[Name] }
 }
 
+/** The requested parts of a factory's annual report. */
 export function annualReport(ask: Ask) {
   needFactoryWideRight(ask, 'factory.reports.view')
   const year = yearAsked(ask.query)

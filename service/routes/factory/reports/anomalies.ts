@@ -284,6 +284,7 @@ function anomalyAsked(ask: Ask) {
   )
 }
 
+/** The record behind the requested anomaly. */
 export function anomalySource(ask: Ask) {
   const { source, fact } = anomalyAsked(ask)
   return { source, fact }
@@ -291,6 +292,7 @@ export function anomalySource(ask: Ask) {
 
 const STEPS = ['in_progress', 'resolved'] as const
 
+/** Stores how the requested anomaly is being handled. */
 export function handleAnomaly(ask: Ask) {
   const { id, source } = anomalyAsked(ask)
   if (!handlesAnomaly(ask.user.factory_role, source?.type)) refuse('没有权限处理这条异常', 403)

@@ -84,6 +84,7 @@ function figuresOf(deals: Deal[]) {
   }
 }
 
+/** Sales or purchases per day, with totals. */
 export const dealsDaily = (side: Side) => (ask: Ask) => {
   const period = periodAsked(ask)
   const deals = dealsOf(ask, side, period)

@@ -53,6 +53,7 @@ export function cashFlow(ask: Ask, { start, end }: Period) {
     .reverse()
 }
 
+/** Cash receipts and payments of a period with their totals. */
 export function incomeExpense(ask: Ask) {
   const period = periodAsked(ask)
   const flow = cashFlow(ask, period)
@@ -96,6 +97,7 @@ export function creditOf(books: Books, side: Side, { start, end }: Period) {
   }
 }
 
+/** Sales and purchases of a period by kind of payment, with unpaid amounts. */
 export function tradeSummary(ask: Ask) {
   const period = periodAsked(ask)
   return {

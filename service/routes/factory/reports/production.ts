@@ -7,6 +7,7 @@ import { outputInSight, outputView } from '../work/output'
 import { withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
+/** Output records of a period that the asker may see. */
 export const outputBetween = (ask: Ask, { start, end }: Period) =>
   ownRows(ask, 'output', { work_date: between(start, end), ...outputInSight(ask).rows() })
 
