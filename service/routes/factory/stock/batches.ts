@@ -54,6 +54,7 @@ export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number
   })
 }
 
+/** Endpoints for batches in stock and their expiry dates. */
 export function answerBatches(api: Api) {
   api.get('/factory/batch-inventory/expiring/all', (ask) => {
     const soon = addDays(today(), 30)

@@ -56,6 +56,7 @@ function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord>
   }
 }
 
+/** Endpoints for equipment, its maintenance and its faults. */
 export function answerEquipment(api: Api) {
   const path = '/factory/equipment'
   api.get(`${path}/fault-tickets`, (ask) => {

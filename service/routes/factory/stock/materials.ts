@@ -54,6 +54,7 @@ function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['mater
   if (ownRows(ask, 'material', { name: material.name }).some(isLike)) refuse(`物料「${material.name}」已存在`)
 }
 
+/** Endpoints for materials. */
 export function answerMaterials(api: Api) {
   api.get('/factory/inventory/materials', listMaterials)
   api.get('/factory/materials', listMaterials)

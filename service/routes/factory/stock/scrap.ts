@@ -47,6 +47,7 @@ function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   const isCorrection = change_type === 'adjustment_out' && ref_id
   return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
+/** The quantity of scrap that these movements added. */
 export const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
 
 /** 0 for counted items, which have no weight. */

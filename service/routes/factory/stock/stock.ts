@@ -102,6 +102,7 @@ export type Warehouse = {
 /** Materials and products share one sequence of ids, so a stock row needs to name only one. */
 export const findItem = (ask: Books, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
+/** Like `findItem`, but refuses the request if there is no such item. */
 export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
 
 /** Whether the warehouse is in use. */
@@ -119,6 +120,7 @@ interface StockMove extends Adjustment, Batch {
  * that the entry was stored.
  */
 const ENTRIES = { most: 5, ms: 3 * 86_400_000 }
+/** The manual entries that are recent enough to be sent to clients. */
 export const recentEntries = (entries: Entry[] = []) =>
   entries.filter(({ at }) => at > Date.now() - ENTRIES.ms)
 
@@ -172,6 +174,7 @@ export function averaged(
   return cost ? rounded((priced * unit_cost + more * cost) / (priced + more), 12) : unit_cost
 }
 
+/** The quantity of an item in a warehouse. */
 export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
   ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
 

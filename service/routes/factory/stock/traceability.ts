@@ -176,6 +176,7 @@ function trace(ask: Ask): ProductTrace {
   }
 }
 
+/** Endpoints for a product's history from purchase to sale. */
 export function answerTraceability(api: Api) {
   api.get('/factory/traceability', (ask) => {
     needBoss(ask)

@@ -166,6 +166,7 @@ function listTransfers(ask: Ask) {
   return { list: list.map(view), total }
 }
 
+/** Endpoints for warehouses and transfers between them. */
 export function answerWarehouses(api: Api) {
   api.get('/factory/inventory/warehouses', (ask) => listWarehouses(ask))
   api.get('/factory/warehouses', (ask) => listWarehouses(ask))
