@@ -105,6 +105,7 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
 
 export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id)
 
+/** Parses the payment terms of a sale or purchase. */
 export function termsAsked({ body }: Ask): Terms {
   const credit = text(body.payment_mode) === 'credit'
   const monthEnd = credit && flag(body.month_end_settlement)
@@ -117,6 +118,7 @@ export function termsAsked({ body }: Ask): Terms {
   }
 }
 
+/** The day on which a trade of the given day has to be paid. */
 export const dueDate = (terms: Terms, day: string) =>
   terms.month_end_settlement ? lastDayOf(day.slice(0, 7)) : addDays(day, terms.payment_days)
 

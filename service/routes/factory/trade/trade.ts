@@ -265,6 +265,7 @@ function printSale(ask: Ask): AllFields<SalePrintSheet> {
   }
 }
 
+/** Endpoints for sales, purchases, customers and suppliers. */
 export function answerTrade(api: Api) {
   answerTrades(api, 'purchase', '/factory/purchases', purchase)
   answerTrades(api, 'sale', '/factory/sales', sell)
