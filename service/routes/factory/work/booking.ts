@@ -24,6 +24,7 @@ const DAYS_OF_WORKERS = 3
 
 const FAULTY = ['defective', 'returned']
 const QUALITIES = ['good', ...FAULTY]
+/** Parses the quality of output, or refuses the request. */
 export const qualityAsked = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
 

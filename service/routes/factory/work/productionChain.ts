@@ -269,6 +269,7 @@ function chainStatus(ask: Ask): ProductionChainStatus {
   }
 }
 
+/** Endpoint that checks whether a product can be made and sold. */
 export function answerProductionChain(api: Api) {
   api.get('/factory/production-chain/status', chainStatus)
 }

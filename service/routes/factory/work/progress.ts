@@ -71,6 +71,7 @@ function board(ask: Ask): ProgressBoard {
   }
 }
 
+/** Endpoint for the month's production progress. */
 export function answerProgress(api: Api) {
   api.get('/factory/progress/dashboard', board)
 }

@@ -41,6 +41,7 @@ type GroupReport = Weights & {
   quantity: number
 }
 
+/** The current members of a team. */
 export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
   membersOf(ask).filter(({ group_id }) => group_id === id)
 
