@@ -31,7 +31,7 @@ export const USUAL_RULES: Rules = {
   absent_fine: 0,
 }
 
-/** The rules that the factory has saved. Fields missing in old rows get their defaults. */
+/** The rules that the factory has saved, with defaults for missing fields; undefined if there are none. */
 export function ownRules(books: Books) {
   const [rules] = ownRows(books, 'attendance_rules')
   return rules && { ...USUAL_RULES, ...rules }

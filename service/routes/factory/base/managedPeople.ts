@@ -68,7 +68,10 @@ export function needVisibleWages(ask: Ask, userId: number) {
   if (!peopleWithVisibleWages(ask).has(userId)) refuse('没有权限查看他人工资', 403)
 }
 
-/** Refuses teams that the asker doesn't manage, or for which he lacks the given right. */
+/**
+ * Refuses teams outside the asker's scope: those to which the given right is limited, or else those that he
+ * manages.
+ */
 export function needManagedTeam(ask: Ask, groupId: unknown, right?: Right) {
   const teams = (right && teamsWithin(ask, right)) ?? managedTeams(ask)
   if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
@@ -88,7 +91,10 @@ export function needSuperior(ask: Ask, userId: number, what: string) {
   if (userId === ask.user.id && !isBoss(ask)) refuse(`自己的${what}要由上级决定`, 403)
 }
 
-/** Returns a member whom the asker may manage: one of his teams. Only the boss may manage a boss. */
+/**
+ * Returns a member whom the asker may manage, because he belongs to one of the asker's teams. Only the boss
+ * may manage a boss.
+ */
 export function subordinate(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)
   if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)

@@ -128,7 +128,7 @@ export const moneyOf = {
   },
 }
 
-/** The balance of each account after these movements, in fen. */
+/** The sum of the movements of each account, in fen. */
 export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
   const accounts = [...groupBy(movements, ({ account }) => account)]
   return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))

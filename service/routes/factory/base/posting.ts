@@ -57,7 +57,7 @@ declare module '../../../database' {
   }
 }
 
-/** Account code for each kind of money movement. */
+/** Accounts with a fixed code in the chart of accounts. */
 type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
 const CODES: Record<Booked, string> = {
   cash: '1002',
