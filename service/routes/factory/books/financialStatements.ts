@@ -25,7 +25,7 @@ const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
-/** Kinds of pay that are income. The others are deductions. */
+/** Codes of income accounts. */
 export const EARNED = /^6[0-3]/
 export const SOLD = /^64/
 export const SPENT = /^66/
