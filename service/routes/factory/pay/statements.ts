@@ -173,8 +173,8 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 }
 
 /**
- * Updates an unlocked statement with its current figures again. Refuses if a later month has corrected its
- * pay.
+ * Stores the given changes. If the statement isn't settled any more, its figures are calculated again.
+ * Refuses this if a later month has already corrected its pay.
  */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
