@@ -236,7 +236,7 @@ function reverseFlow(
     quantity,
     change_type: 'production_consume',
   }
-  // Returned material keeps its cost, because it was never used.
+  // Counts as negative consumption, because the material was never used.
   if (way === 'used') moveStock(ask, { ...move, ...note })
   else takeFromStock(ask, item, quantity, { ...note, change_type: 'adjustment_out' }, { first: warehouse_id })
 }
