@@ -97,7 +97,7 @@ export function fenPaid({ body }: Ask, open: number): number {
 export const unpaidFen = (books: Books, side: Side, trade: Row<Trade>) =>
   trade.payment_mode === 'credit' ? fenOf(debtsOf(books, side, [trade])[0]!.unpaid_amount) : 0
 
-/** Call this after each change to the open amount of a sale or purchase. */
+/** Stores whether a sale or purchase is fully paid. Call this after each change to its open amount. */
 export function noteSettled(books: Books, side: Side, id: number) {
   const isOpen = unpaidFen(books, side, ownTrade(books, side, id)) > 0
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
