@@ -22,9 +22,11 @@ interface Step<K extends Kind> {
 }
 
 /**
- * Adds an endpoint for each status change of a document: `steps(api, '/factory/contracts', 'contract', {
- * terminate: { from: ['active'], to: 'terminated' } })`. Repeating a step changes nothing, since its response
- * may have been lost. From any other state it is refused.
+ * Adds an endpoint for each status change of a document:
+ *
+ *     steps(api, '/factory/contracts', 'contract', { terminate: { from: ['active'], to: 'terminated' } })
+ *
+ * Repeating a step changes nothing, because its response may have been lost. From any other state it is refused.
  */
 export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Record<string, Step<K>>) {
   for (const [name, way] of Object.entries(ways)) {
