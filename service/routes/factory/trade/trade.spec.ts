@@ -191,7 +191,7 @@ it('refuses to delete a customer until he has paid', async () => {
   close()
 })
 
-it.each(['refuses a second %s with the same name', '供应商'])('a %s is entered once', async (label) => {
+it.each(['客户', '供应商'])('refuses a second %s with the same name', async (label) => {
   const { boss, post, close } = await tryTrade()
   const path = label === '客户' ? '/factory/customers' : '/factory/suppliers'
   const { id } = await post(path, { name: '王老板' })
