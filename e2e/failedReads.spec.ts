@@ -88,7 +88,7 @@ it('loads missing categories again from within the form', async () => {
   await form.getByRole('button', { name: '餐饮' }).waitFor()
 })
 
-it('says once that nothing could be loaded, and loads all of it when the line is back', async () => {
+it('shows one message when nothing could be loaded, and loads everything once the connection is back', async () => {
   const page = await app.open('/bookkeeping', {
     as: people.worker,
     before: (page) => page.route('**/api/bookkeeping/**', (route) => route.abort()),

@@ -47,7 +47,7 @@ it.each([
   ['warehouse', '/factory/work', memberTabs, '/factory/inventory', '/factory/dashboard'],
   ['director', '/factory/dashboard', memberTabs, '/factory/sales', '/factory/worker-home'],
   ['operator', '/home', personalTabs, '/admin', '/factory/dashboard'],
-] as const)('the %s walks the tabs and finds the way home', async (person, home, tabs, own, closed) => {
+] as const)('opens all tabs of the %s, then leads home', async (person, home, tabs, own, closed) => {
   const page = await app.open('/', { as: people[person] })
   await arrives(page, home)
   const start = await depth(page)

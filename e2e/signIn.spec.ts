@@ -37,7 +37,7 @@ it.each([
   ['warehouse', '/factory/work'],
   ['director', '/factory/dashboard'],
   ['operator', '/home'],
-] as const)('the %s arrives on %s and stays there', async (person, home) => {
+] as const)('leads the %s to %s after signing in', async (person, home) => {
   const page = await app.open('/login')
   await signIn(page, people[person])
   await page.waitForURL(({ pathname }) => pathname === home)

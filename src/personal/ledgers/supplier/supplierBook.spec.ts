@@ -50,7 +50,7 @@ it.each([
   ['0', 'full', 0],
   ['', 'full', 0],
   ['下月', 'full', 0],
-])('a term of "%s" days for a new customer means %s', (days, payment_mode, payment_days) => {
+])('reads a term of "%s" days for a new customer as %s', (days, payment_mode, payment_days) => {
   const body = bodyOfDelivery({ ...blankDelivery(), days, contact_name: ' 老李 ' })
   expect(body).toMatchObject({ payment_mode, payment_days, contact_name: '老李', entity_name: null })
   expect(bodyOfDelivery({ ...blankDelivery(), days }, { id: 7 })).toEqual({

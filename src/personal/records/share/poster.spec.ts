@@ -38,6 +38,6 @@ it.each<[PosterTemplate, PosterData, string[]]>([
     ],
   ],
   ['recruit', {}, ['工厂招工', '📢 诚聘工友', '📅 日结/周结可谈', '🎁 Kelvra把每天的工和钱记得清清楚楚']],
-])('a poster (%s) of %j leaves out what is not known', async (template, data, texts) =>
+])('leaves out missing data on a poster (%s) with %j', async (template, data, texts) =>
   expect(await textsOn(template, data)).toEqual(texts),
 )
