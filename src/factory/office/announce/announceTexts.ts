@@ -5,7 +5,7 @@ import type { Announcement, SendTarget } from '@/core/model/office/announcements
 const audienceOf = ({ target_type, target_all, target_name }: Announcement) =>
   target_type === 'all' || Number(target_all) === 1 ? '全员' : (target_name ?? '')
 
-/** Sender, addressees and time in one line. */
+/** Sender, recipients and time in one line. */
 export const originOf = (announcement: Announcement) =>
   [announcement.creator_name || '系统', audienceOf(announcement), formatRelativeTime(announcement.created_at)]
     .filter(Boolean)
@@ -14,11 +14,14 @@ export const originOf = (announcement: Announcement) =>
 interface Team {
   id: number
   name: string
-  /** How far below the top it stands. */
+  /** Level in the tree of teams, 0 for the top. */
   depth: number
 }
 
-/** The teams one may speak to, each before those that belong to it. */
+/**
+ * The teams to which the user may send notices, as a flat list in which each team is followed by those below
+ * it.
+ */
 export function teamsOf(answer: unknown): Team[] {
   const walk = (targets: SendTarget[], depth: number): Team[] =>
     targets.flatMap(({ id, name, children = [] }) => [{ id, name, depth }, ...walk(children, depth + 1)])

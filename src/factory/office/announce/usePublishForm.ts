@@ -11,7 +11,7 @@ const blankEntry = () => ({
   teams: [] as number[],
 })
 
-/** What is being written stays until it is published, also when the sheet is closed meanwhile. */
+/** Form for a new notice. The text is kept until it is published, also when the sheet is closed. */
 export function usePublishForm() {
   const entry = reactive(blankEntry())
   const isOpen = ref(false)

@@ -13,7 +13,7 @@ import {
 import { quantitiesText } from '@/core/format/quantity'
 import type { DashboardSummary, OutputDay } from '@/core/model/office/factory'
 
-/** The factory's day as the screens show it; nothing is known before the first answer. */
+/** Converts the service's summary of the day for display. Without one, `isKnown` is false. */
 export function dashOf(summary?: DashboardSummary | null) {
   const {
     today_workers = 0,
@@ -35,13 +35,13 @@ export function dashOf(summary?: DashboardSummary | null) {
     todayWorkers: today_workers,
     totalStaff: total_staff,
     unrecordedCount: unrecorded_count,
-    /** Null when it is counted in several units. */
+    /** Null if the output is counted in several units. */
     todayQuantity: today_quantity,
     todayUnit: today_unit,
-    /** "86件 · 17条"; absent when one figure says it all. */
+    /** Output by unit, such as "86件 · 17条"; undefined if there is only one unit. */
     todayQuantities: today_quantities.length > 1 ? quantitiesText(today_quantities) : undefined,
     todayValue: today_value,
-    /** Where not all is counted in one unit, that of the chart is compared. */
+    /** If there are several units, the one of the chart is compared. */
     quantityTrend: ofAll ?? ofUnit,
     quantityCompared: ofUnit === undefined ? '较昨日' : `按${trendUnit}计，较昨日`,
     valueTrend: trendOf(today_value, summary?.yesterday_value),
@@ -51,18 +51,18 @@ export function dashOf(summary?: DashboardSummary | null) {
 }
 type Dash = ReturnType<typeof dashOf>
 
-/** Something that waits for whoever leads the factory, and the page where it is settled. */
+/** A task for the boss or managers, with the page on which it is done. */
 export interface DashboardAlert {
   type: 'warning' | 'danger'
   icon: LucideIcon
   text: string
   action: { route: string; label: string }
-  /** Somebody waits for an answer. */
+  /** Whether an employee waits for a decision. */
   isAsked?: boolean
 }
 
 interface AlertRule {
-  /** What the service may have failed to look up: then its figures mean nothing. */
+  /** The part of the summary that it needs. If the service failed to load that part, there is no alert. */
   domain: 'attendance' | 'salary' | 'inventory' | 'arap' | 'reports'
   isAsked?: boolean
   type: DashboardAlert['type']
@@ -160,6 +160,7 @@ const ALERT_RULES: AlertRule[] = [
   },
 ]
 
+/** The tasks for which the summary has a count or amount above 0. */
 export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
   ALERT_RULES.filter(
     ({ domain, count }) =>
@@ -172,7 +173,7 @@ export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
     action: { label, route },
   }))
 
-/** A figure that fits on a card: 9,999 and then 1.0万. */
+/** A short number for a card: "9,999", and from 10,000 on "1.0万". */
 export function fmt(value: unknown): string {
   const number = Number(value ?? 0)
   if (!Number.isFinite(number)) return '0'
@@ -183,13 +184,13 @@ export function fmt(value: unknown): string {
 export const attendanceRate = ({ todayWorkers, totalStaff }: Pick<Dash, 'todayWorkers' | 'totalStaff'>) =>
   totalStaff ? `${((todayWorkers / totalStaff) * 100).toFixed(1)}%` : '0%'
 
-/** By how many percent today is above yesterday; undefined without a yesterday to compare with. */
+/** Change from yesterday to today in percent; undefined if there is nothing to compare with. */
 function trendOf(today: unknown, yesterday: unknown): number | undefined {
   const before = Number(yesterday ?? 0)
   return before && today != null ? Math.round(((Number(today) - before) / before) * 100) : undefined
 }
 
-/** A fall shows by its colour and its arrow. */
+/** A decrease has no minus sign: it is shown by the arrow and the colour. */
 export function trendText(trend: number | undefined, prefix = '较昨日'): string {
   if (trend === undefined) return `${prefix} 暂无对比`
   return `${prefix} ${trend >= 0 ? '+' : ''}${Math.abs(trend)}% ${trend >= 0 ? '↑' : '↓'}`
@@ -197,7 +198,7 @@ export function trendText(trend: number | undefined, prefix = '较昨日'): stri
 
 const shortDay = (date: string) => date.replace(/^\d+-0?(\d+)-0?(\d+).*$/, '$1/$2')
 
-/** The columns of the output chart, as high as their share of the best day. */
+/** The last 14 days for the output chart. Heights are percentages of the best day. */
 export function columnsOf(days: OutputDay[]) {
   const shown = days.slice(-14)
   const most = Math.max(...shown.map(({ quantity }) => quantity), 0)

@@ -10,7 +10,7 @@ import {
   wrongInMeasure,
 } from '@/factory/work/recordQuality'
 
-/** What is typed to report a worker's output for him. */
+/** Values of the form to report output on behalf of a worker. */
 export interface FillEntry extends Measure {
   workerId?: number
   productId?: number
@@ -19,7 +19,7 @@ export interface FillEntry extends Measure {
   workDate: string
 }
 
-/** What people report is made here, not bought. */
+/** Whether output of a product can be reported: not for inactive products and purchased materials. */
 export const isMadeHere = ({ status, product_type = '' }: FactoryProduct) =>
   status !== 'inactive' && !['material', 'raw_material'].includes(product_type)
 
@@ -35,7 +35,7 @@ export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) 
   ...wrongInMeasure(entry, product, MISSING),
 })
 
-/** The record as it is sent; what it pays is for the service to say. */
+/** The request body. The service calculates the wage. */
 export function fillRecord(
   entry: FillEntry,
   { worker, product }: FillSubject,
@@ -56,7 +56,7 @@ export function fillRecord(
   }
 }
 
-/** Whose output and how much, for the list of entries that wait to be sent. */
+/** Describes the entry in the list of entries that wait to be sent. */
 export function fillText(entry: FillEntry, { worker, product }: FillSubject): string {
   const made = isWeighed(product) ? `${netWeight(entry)}千克` : `${entry.quantity.trim()}${entry.unit}`
   return [worker?.name, product?.name, made].join(' · ')

@@ -10,10 +10,10 @@ import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
 const RECORDS_READ = 20
-/** There may be more than were read. */
+/** The number of loaded records, with a "+" if there may be more. */
 export const countText = (read: number) => `${read}${read < RECORDS_READ ? '' : '+'} 条`
 
-/** The factory's day, read once for both forms of the page. */
+/** Data for the workbench, shared by both layouts. */
 export function useBossDashboard() {
   const user = useUserStore()
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
@@ -23,7 +23,7 @@ export function useBossDashboard() {
     ['record'],
   )
 
-  /** Nothing is called settled by an answer that failed, or that lacks a part. */
+  /** Empty if the latest request failed: then it isn't known which tasks are done. */
   const alerts = computed(() => (summary.data && !summary.error ? alertsOf(summary.data) : []))
   const state = computed(() => {
     if (summary.error || summary.data === null) return 'failed'
@@ -32,17 +32,17 @@ export function useBossDashboard() {
   })
 
   return reactive({
-    /** A new boss, whose people are still to come. */
+    /** Whether the factory is new: nobody but the boss works there yet. */
     isAlone: computed(
       () => state.value === 'ready' && !alerts.value.length && summary.data?.total_staff === 1,
     ),
     dash: computed(() => dashOf(summary.data)),
-    /** Whether this person may tell the output of others. */
+    /** Whether the user may report output on behalf of others. */
     mayFill: computed(() => !ENTERS_FOR_OTHERS.every(user.lacks)),
     alerts,
     state,
     missingReason: computed(() => missingReason(summary.error)),
-    /** The last of today. */
+    /** Today's latest reports. */
     records,
     fetchDashboard: summary.reload,
   })

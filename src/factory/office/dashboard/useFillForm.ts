@@ -14,8 +14,8 @@ import { toast } from '@/ui/overlays/toast'
 import { type FillEntry, fillRecord, fillText, isMadeHere, wrongInFill } from './fillEntry'
 
 /**
- * A worker's output, entered by whoever leads the factory. The entry lives as long as the page: closing the sheet, or
- * turning the tablet, gives up nothing that was typed.
+ * Form to report output on behalf of a worker. Its values are kept while the page is open, even if the sheet
+ * is closed or the tablet is turned.
  */
 export function useFillForm(showFillPopup: Ref<boolean>) {
   const router = useRouter()
@@ -32,11 +32,14 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   const staff = useLatest(async () =>
     readList<StaffMember>(await factory.fetchStaff())
       .filter(({ status }) => status !== 'resigned')
-      // Those in a team first: in a workshop of any size they do the reporting.
+      // Members of teams first, because they report most of the output.
       .sort((one, other) => Number(!one.group_id) - Number(!other.group_id)),
   )
   const catalogue = useRows(() => factory.fetchProducts())
-  /** Without the switches, a defective piece would go out without its grade and be paid in full. */
+  /**
+   * Loads the factory's settings. Without them, a defective piece would be sent without its quality and be
+   * paid in full.
+   */
   const askSwitches = () => factory.loadConfig().catch(() => undefined)
   void askSwitches()
 
@@ -48,8 +51,8 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   )
   useToldInPlace(() => [bound.error])
   /**
-   * The team's list names its products; the catalogue may know more of them. Whoever has no team, or one without products
-   * of its own, may report all that the factory makes, and so it can be told for them.
+   * The products that the worker can report: those of the team, completed from the catalogue. Workers without
+   * a team, or whose team has no products, can report everything that the factory makes.
    */
   const products = computed(() =>
     bound.data?.length
@@ -59,7 +62,9 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
         }))
       : (catalogue.data ?? []).filter(isMadeHere),
   )
-  /** What the choice of a product waits for. */
+  /**
+   * Loading state of the products: of the team's, if the worker has a team, or otherwise of the catalogue.
+   */
   const choice = computed(() => {
     const source = selectedWorker.value?.group_id && !bound.data ? bound : catalogue
     return { ...source, data: source.data && products.value }
@@ -86,7 +91,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     (opens) => {
       if (!opens) return
       latestDay.value = factoryToday()
-      // An entry that was begun keeps its day.
+      // A started entry keeps its date.
       if (!fillForm.productId) fillForm.workDate = latestDay.value
       if (!Object.keys(factory.config).length) void askSwitches()
     },
@@ -94,7 +99,9 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   )
 
   const knowsSwitches = () => Object.keys(factory.config).length > 0
-  /** They may say that the output has a grade, which nobody has been asked for then. */
+  /**
+   * Loads missing settings before submitting. If the factory checks quality, the user has to choose it first.
+   */
   async function hasBeenGraded() {
     if (knowsSwitches()) return true
     await askSwitches()
@@ -144,7 +151,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
       fillForm.unit = product.value?.unit || '个'
       clearMeasure()
     },
-    /** A new factory's first entry finds nothing to choose from. */
+    /** Opens the product page, for new factories that have no products yet. */
     goProducts() {
       isPicking.value = false
       showFillPopup.value = false

@@ -8,7 +8,10 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { industryTemplates } from '@/core/model/office/industryTemplates'
 
-/** Leads a new factory to its first products, until somebody has had enough of it: once a user and factory. */
+/**
+ * Guides a new factory to its first products. It appears until it is closed, which is stored for each user
+ * and factory.
+ */
 export function useOnboarding() {
   const router = useRouter()
   const user = useUserStore()
@@ -31,7 +34,7 @@ export function useOnboarding() {
   }
 
   return reactive({
-    /** Only for those who may add products. */
+    /** Only shown to users who may add products. */
     showOnboarding: computed(() => !isClosed.value && user.hasPermission('product.manage')),
     obExpanded,
     obSelected,

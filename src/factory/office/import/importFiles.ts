@@ -1,7 +1,7 @@
 import { sanitizeCell } from '@/core/format/cells'
 import type { ImportError, ImportTemplate } from '@/core/model/office/masterData'
 
-/** One JSON object a line; what isn't one stops everything before it is sent. */
+/** Parses one JSON value per line, and throws an error with the number of the first invalid line. */
 export function parseLines(text: string): unknown[] {
   const lines = text
     .split(/\r?\n/)
@@ -16,14 +16,14 @@ export function parseLines(text: string): unknown[] {
   })
 }
 
-/** A spreadsheet must not take a pasted text for a formula. */
+/** A CSV cell. Text that a spreadsheet would run as a formula is escaped. */
 function cell(value: unknown): string {
   const text = String(sanitizeCell(value))
   return /[,"\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
 }
 const fileOf = (lines: string[]) => `\uFEFF${lines.join('\n')}\n`
 
-/** The columns of a type, with an example line that names the required ones. */
+/** A CSV file with the columns for a type of data, and an example line that names the required ones. */
 export function templateFile({ label, fields }: ImportTemplate): string {
   const columns = fields.map(({ field }) => field)
   const examples: Record<string, string> = { name: `示例${label}`, unit: '件' }
@@ -34,7 +34,7 @@ export function templateFile({ label, fields }: ImportTemplate): string {
   ])
 }
 
-/** Each value under its own name, also where the lines were wrong in different fields. */
+/** A CSV file of the rejected rows, with a column for each field that occurs in any of them. */
 export function errorFile(errors: ImportError[]): string {
   const names = [...new Set(errors.flatMap(({ fields }) => Object.keys(fields ?? {})))]
   return fileOf([

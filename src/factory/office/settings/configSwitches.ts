@@ -1,12 +1,15 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryConfig } from '@/core/model/office/factory'
 
-/** Beside settings that change wages, for whoever may only change the others. */
+/** Hint for users who may not change settings that affect wages. */
 export const PAY_HINT = '这项会改变工资，要有「管理工资标准」的权限才能修改，请找老板'
 
 export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
-/** Handing out work orders leaves no room for what workers would say about quality in their reports. */
+/**
+ * The settings to save for a production mode. With work orders, workers don't report quality, so these
+ * functions are turned off.
+ */
 export function productionModeChange(config: FactoryConfig, mode: 'active' | 'dispatch'): FactoryConfig {
   if (mode === 'active') return { production_mode: 'active', dispatch_enabled: '0' }
   const off = ['quality_enabled', 'rework_enabled'].filter((key) => isOn(config, key))
@@ -22,7 +25,7 @@ export function wrongAttendanceDays(text: string): string | undefined {
   return days >= 1 && days <= 31 ? undefined : '满勤天数须为1～31的正整数'
 }
 
-/** Plain decimals, so that "050" is stored as "50"; undefined for what is no bonus. */
+/** The bonus as a plain decimal, so that "050" is stored as "50"; undefined if it is invalid. */
 export function plainBonus(text: string): string | undefined {
   const bonus = text.trim() ? readDecimal(text) : 0
   return bonus === undefined ? undefined : String(bonus)
