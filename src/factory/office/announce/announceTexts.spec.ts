@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { teamsOf } from './announceTexts'
 
-it('lists a workshop before its teams, however the tree is wrapped', () => {
+it('lists a workshop before its teams, in every response format', () => {
   const tree = [
     { id: 1, name: '冲压车间', children: [{ id: 2, name: '冲压一组' }] },
     { id: 3, name: '装配' },

@@ -12,7 +12,7 @@ const busyDay: DashboardSummary = {
 }
 const texts = (summary: DashboardSummary) => alertsOf(summary).map(({ text }) => text)
 
-it('reminds of everything that waits, in a fixed order', () => {
+it('lists all waiting tasks in a fixed order', () => {
   expect(texts(busyDay)).toEqual([
     '4人未打卡',
     '2人待发工资',
@@ -24,7 +24,7 @@ it('reminds of everything that waits, in a fixed order', () => {
   expect(texts({ low_stock_items: [], overdue_receivable: 0, overdue_payable: '0.00' })).toEqual([])
 })
 
-it('draws no reminder from what the service could not look up', () => {
+it('lists no task for data that the service failed to load', () => {
   const meta: DashboardSummary['meta'] = { state: 'partial', domains: { arap: { state: 'failed' } } }
   expect(texts({ ...busyDay, meta })).toHaveLength(4)
 })
@@ -48,7 +48,7 @@ it.each([
   expect(trendText(dashOf({ today_quantity, yesterday_quantity }).quantityTrend)).toBe(text)
 })
 
-it('compares what is made in several units by that of the chart', () => {
+it('compares only output in the chart’s unit if there are several units', () => {
   const day = (date: string, quantity: number) => ({ date, quantity, g: quantity, s: 0 })
   const { quantityTrend, quantityCompared } = dashOf({
     today_quantity: null,
@@ -59,12 +59,12 @@ it('compares what is made in several units by that of the chart', () => {
   expect(trendText(quantityTrend, quantityCompared)).toBe('按个计，较昨日 +25% ↑')
 })
 
-it('counts attendance of a factory without staff as none', () => {
+it('the attendance rate of a factory without staff is 0%', () => {
   expect(attendanceRate({ todayWorkers: 5, totalStaff: 6 })).toBe('83.3%')
   expect(attendanceRate({ todayWorkers: 0, totalStaff: 0 })).toBe('0%')
 })
 
-it('draws the best day full, and days without work as nothing', () => {
+it('gives the best day full height, and days without output none', () => {
   const day = (date: string, g: number, s = 0) => ({ date, quantity: g + s, g, s })
   const columns = columnsOf([day('2027-01-04', 0), day('2027-01-05', 450), day('2027-01-06', 810, 90)])
   expect(columns.map(({ label }) => label)).toEqual(['1/4', '1/5', '今日'])

@@ -24,11 +24,11 @@ it.each([
   ['no tare', { gross: '12' }, { worker, product: screws }, '请输入有效皮重'],
   ['more tare than gross', { gross: '5', tare: '12' }, { worker, product: screws }, '毛重必须大于皮重'],
   ['a tare of nothing', { gross: '12', tare: '0' }, { worker, product: screws }, undefined],
-])('with %s', (_, typed, subject, wrong) => {
+])('validates an entry with %s', (_, typed, subject, wrong) => {
   expect(faultIn(wrongInFill({ ...entry, ...typed }, subject))?.text).toBe(wrong)
 })
 
-it('sends what was counted, or weighed, for the worker it belongs to', () => {
+it('sends the quantity or the weights on behalf of the chosen worker', () => {
   expect(fillRecord({ ...entry, quantity: ' 8 ' }, { worker, product: hinge }, false)).toEqual({
     product_id: 1,
     product_name: '合页',

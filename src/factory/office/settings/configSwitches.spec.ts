@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { plainBonus, productionModeChange, wrongAttendanceDays } from './configSwitches'
 
-it('turns off what work orders leave no room for, and only that', () => {
+it('turns off only the quality functions when work orders are enabled', () => {
   const dispatch = { production_mode: 'dispatch', dispatch_enabled: '1' }
   expect(productionModeChange({ quality_enabled: '1', rework_enabled: '1' }, 'dispatch')).toEqual({
     ...dispatch,
@@ -22,7 +22,7 @@ it.each([
   ['32', false],
   ['26.5', false],
   ['', false],
-])('takes "%s" days for full attendance: %s', (text, fits) => {
+])('accepts "%s" days for full attendance: %s', (text, fits) => {
   expect(!wrongAttendanceDays(text)).toBe(fits)
 })
 
