@@ -9,9 +9,9 @@ import { useToldInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
-const RECORDS_READ = 20
+const MAX_RECORDS = 20
 /** The number of loaded records, with a "+" if there may be more. */
-export const countText = (read: number) => `${read}${read < RECORDS_READ ? '' : '+'} 条`
+export const countText = (read: number) => `${read}${read < MAX_RECORDS ? '' : '+'} 条`
 
 /** Data for the workbench, shared by both layouts. */
 export function useBossDashboard() {
@@ -19,7 +19,7 @@ export function useBossDashboard() {
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
   useToldInPlace(() => [summary.error])
   const records = useRows(
-    () => factoryApi.records({ work_date: factoryToday(), pageSize: RECORDS_READ }),
+    () => factoryApi.records({ work_date: factoryToday(), pageSize: MAX_RECORDS }),
     ['record'],
   )
 

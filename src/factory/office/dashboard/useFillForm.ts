@@ -40,8 +40,8 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
    * Loads the factory's settings. Without them, a defective piece would be sent without its quality and be
    * paid in full.
    */
-  const askSwitches = () => factory.loadConfig().catch(() => undefined)
-  void askSwitches()
+  const loadSettings = () => factory.loadConfig().catch(() => undefined)
+  void loadSettings()
 
   const selectedWorker = computed(() => staff.data?.find(({ id }) => id === fillForm.workerId))
   const bound = useLatest(() => selectedWorker.value?.group_id ?? undefined, staffApi.getGroupProducts)
@@ -93,19 +93,19 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
       latestDay.value = factoryToday()
       // A started entry keeps its date.
       if (!fillForm.productId) fillForm.workDate = latestDay.value
-      if (!Object.keys(factory.config).length) void askSwitches()
+      if (!Object.keys(factory.config).length) void loadSettings()
     },
     { immediate: true },
   )
 
-  const knowsSwitches = () => Object.keys(factory.config).length > 0
+  const hasSettings = () => Object.keys(factory.config).length > 0
   /**
    * Loads missing settings before submitting. If the factory checks quality, the user has to choose it first.
    */
-  async function hasBeenGraded() {
-    if (knowsSwitches()) return true
-    await askSwitches()
-    if (!knowsSwitches()) toast.fail('工厂设置还没加载，请检查网络后重试')
+  async function isQualityChosen() {
+    if (hasSettings()) return true
+    await loadSettings()
+    if (!hasSettings()) toast.fail('工厂设置还没加载，请检查网络后重试')
     else if (!factory.isEnabled('quality_enabled')) return true
     else toast.info('请确认品质后再提交')
     return false
@@ -114,7 +114,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   const submitFill = () =>
     submit({
       wrong: () => wrongInFill(fillForm, subject()),
-      confirm: hasBeenGraded,
+      confirm: isQualityChosen,
       body: () => fillRecord(fillForm, subject(), factory.isEnabled('quality_enabled')),
       key,
       send: (record, options) =>
