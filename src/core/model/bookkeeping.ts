@@ -25,7 +25,7 @@ export interface BookkeepingBalance {
 export interface BookkeepingItem {
   id: number
   type: BookkeepingType
-  /** "work_auto" and "salary_paid" come from work, the others were typed. */
+  /** "work_auto" and "salary_paid" are created from work; other sources were entered by hand. */
   source?: string
   amount: AmountYuan
   category_id?: number
@@ -37,19 +37,19 @@ export interface BookkeepingItem {
   date?: string
   work_record_id?: number
   record_date?: string
-  /** Of an entry typed in: by this a phone knows what it could not hear the answer to. */
+  /** Only of entries made by hand: lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 
-/** An income or expense typed in by hand; its address tells which. */
+/** An income or expense entered by hand; which of them, depends on the URL. */
 export interface PersonalBookkeepingEntry {
   category_id: number
-  /** Yuan, as text. */
+  /** In yuan. */
   amount: string
   record_date: string
   record_time: string
   note: string
-  /** The group that travels together and shares this expense. */
+  /** The travel group that shares this expense. */
   journey_id?: number
 }
 
@@ -72,7 +72,7 @@ export interface BookkeepingStats {
       total: AmountYuan
       record: AmountYuan
       attendance: AmountYuan
-      /** What of the recorded work a factory pays. */
+      /** The part of `record` that a factory pays. */
       factory?: AmountYuan
     }
   }
@@ -92,25 +92,24 @@ export interface NewBorrowing {
   note?: string | null
 }
 
-/** An entry of the personal lend-and-borrow book. */
+/** An entry of the user's book of money lent and borrowed. */
 export interface BorrowingEntry extends NewBorrowing {
   id: number
   /** "已结清" once settled. */
   status?: string
-  /** What of it is still to be paid back. */
+  /** Amount not paid back yet. */
   open_amount?: AmountYuan
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 
-/** A category as it is written down. */
 export interface BookkeepingCategoryFields {
   name: string
   icon: string
   color: string
   type: BookkeepingType
 }
-/** The categories of one kind in their new order. */
+/** All categories of one type in their new order. */
 export interface BookkeepingCategoryOrder {
   type: BookkeepingType
   items: { id: number; sort_order: number }[]

@@ -1,6 +1,6 @@
 import type { Flag } from './user'
 
-/** How the platform is used. Any of it may be missing. */
+/** Usage figures of the platform. Some services send only some of them. */
 export interface PlatformStats {
   total_users?: number
   new_users_today?: number
@@ -39,7 +39,7 @@ export interface BroadcastNotice {
   title: string
   content: string
   target_path: string
-  /** "active": whoever signed in within the last 30 days. */
+  /** "active" means users who signed in within the last 30 days. */
   audience: 'all' | 'active'
 }
 export interface BroadcastDelivery {
@@ -69,7 +69,7 @@ export interface AdminUserDetail extends AdminUser {
   last_login_at?: string | null
 }
 
-/** One thing that goes wrong, with how often and since when. */
+/** An error of the application. Equal errors are counted in one entry. */
 export interface ErrorLogEntry {
   id: number
   level?: string
@@ -100,7 +100,7 @@ export interface ErrorLogStats {
   byType?: { error_type: string; error_count: number; total_occurrences: number }[]
 }
 
-/** What several people wish for. */
+/** A feature that users asked for. Equal requests are counted in one entry. */
 export interface FeatureRequest {
   id: number
   category?: string | null
@@ -122,13 +122,13 @@ export interface SupportTicket {
   resolution?: string | null
 }
 
-/** On which terms promoters earn commissions. */
+/** The terms on which promoters earn commissions. */
 export interface PromoterProgrammeSettings {
   activity_active: Flag
-  /** Local moments, "2027-01-31T08:00"; empty for none. */
+  /** Local date and time, such as "2027-01-31T08:00"; empty for no limit. */
   activity_start_at: string
   activity_end_at: string
-  /** 0.3 is 30 %. */
+  /** A fraction: 0.3 means 30 %. */
   commission_rate: number
   monthly_order_threshold: number
 }

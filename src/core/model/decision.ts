@@ -1,4 +1,4 @@
-/** The answer to what somebody has asked for, such as days off or an advance. */
+/** A manager's decision on a request, such as for leave or an advance. */
 export interface Decision {
   status: 'approved' | 'rejected'
   reason?: string

@@ -18,7 +18,7 @@ const SYSTEMS = [
 type Names = ReadonlyArray<readonly [RegExp, string]>
 const firstMatch = (names: Names, text: string) => names.find(([pattern]) => pattern.test(text))?.[1]
 
-/** The name under which this device stands in the list of signed-in devices. */
+/** The device's name in the list of signed-in devices. */
 export function deviceName(userAgent: string): string {
   const browser = firstMatch(BROWSERS, userAgent) ?? 'Browser'
   const system = firstMatch(SYSTEMS, userAgent) ?? 'OS'

@@ -1,12 +1,12 @@
 import type { AmountYuan } from './independent'
 import type { Flag } from './user'
 
-/** "event" travels together: it shares expenses, and no wages. */
+/** An "event" is a group that travels together: it shares expenses, but not wages. */
 type FamilyGroupType = 'family' | 'event'
 export type FamilyPlan = 'family' | 'event_free'
 
 export interface FamilyGroup {
-  /** None as long as the user is in no group. */
+  /** Missing while the user is in no group. */
   id?: number
   name: string
   type: FamilyGroupType
@@ -15,7 +15,10 @@ export interface FamilyGroup {
 /** One of the user's groups. */
 export type OwnGroup = Required<FamilyGroup> & {
   created_at?: string
-  /** A travel group that counts only expenses with its `journey_id`; without it the service shares every expense. */
+  /**
+   * Whether this is a travel group that counts only expenses with its `journey_id`. If false or missing,
+   * every expense is shared.
+   */
   takes_journey_id?: boolean
 }
 
@@ -29,11 +32,13 @@ export interface FamilyTotals {
   income?: AmountYuan
   expense?: AmountYuan
   balance?: AmountYuan
-  /** "pending_multi_factory": several factories have a part in the month, and not all of them have settled it. */
+  /**
+   * "pending_multi_factory": several factories pay wages for the month, and not all of them have settled it.
+   */
   status?: string
 }
 
-/** A member as the service tells of him; it may spell each field in either way. */
+/** A group member. Services write the field names in snake_case or camelCase. */
 export interface FamilyMemberRow extends Partial<FamilySwitches>, FamilyTotals {
   id?: number
   user_id?: number
@@ -58,10 +63,10 @@ export interface FamilyDaily {
   bookRows?: Array<{ id: number; type: string; note?: string | null; amount: AmountYuan }>
 }
 
-/** A child or an old person whom the family keeps the books for. */
+/** A person without an account, such as a child, whose ledger the family keeps. */
 export interface FamilyManagedProfile {
   id: number
   name: string
-  /** "active" until the person has an account in the group. */
+  /** "active" until the person has an account of their own in the group. */
   status: string
 }

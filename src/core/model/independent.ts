@@ -1,6 +1,6 @@
 import type { Flag, SalaryType } from './user'
 
-/** Travels as a number and as a text such as "0.00". */
+/** An amount in yuan. The service sends numbers, or strings such as "0.00". */
 export type AmountYuan = number | string
 
 /** Whole fen, in fields that end in "_cents". */
@@ -11,10 +11,10 @@ export type IndependentRecordType =
 
 export type IndependentSettlementMode = 'piece_quantity' | 'piece_weight' | 'daily' | 'hourly' | 'monthly'
 
-/** Whether the money for an entry has come in. */
+/** Whether the wages for an entry have been received. */
 export type SettledView = 'settled' | 'partial' | 'unsettled'
 
-/** An entry as it is told: what was done, and what its kind of pay is worked out from. */
+/** A new entry: the work, and the values from which its type of pay is calculated. */
 export interface NewWorkRecord {
   record_type?: IndependentRecordType
   settlement_mode?: IndependentSettlementMode
@@ -39,7 +39,7 @@ export interface NewWorkRecord {
   work_time?: string | null
   shift?: string | null
   place_id?: number | null
-  /** A place typed by hand, for an entry without a `place_id`. */
+  /** The name of a place that isn't in the list, for an entry without `place_id`. */
   temporary_location?: string | null
   paid_on_workday?: Flag
   note?: string | null
@@ -113,7 +113,7 @@ export interface WorkPlace {
   name: string
   address?: string | null
   contact?: string | null
-  /** None: the user's own day rate holds. */
+  /** Without it, the user's own day rate applies. */
   default_daily_rate_cents?: AmountCents | null
   status?: 'active' | 'ended'
   archived_at?: string | null
@@ -126,7 +126,7 @@ export interface IndependentProduct {
   product_name?: string
   name?: string
   unit_price?: AmountYuan
-  /** What some answers call `unit_price`. */
+  /** The name of `unit_price` in some responses. */
   price?: AmountYuan
   unit?: string
   piece_rate_type?: 'quantity' | 'weight'
@@ -141,7 +141,7 @@ export interface NewIndependentProduct {
 
 export type PaymentMethod = 'cash' | 'wechat' | 'bank' | 'other'
 
-/** Money that came in from one place, and the entries it settled. */
+/** Wages received from one work place, and the entries that they settle. */
 export interface IndependentPayment {
   id: number
   payment_date: string
@@ -192,15 +192,15 @@ export interface SettlementSummary {
   unpaid_cents: AmountCents
   settled_view: SettledView
   record_count: number
-  /** What marked days have earned, until their month is marked as paid: it is collected by no entry. */
+  /** Wages for marked days, until their month is marked as paid. No payment is recorded for them. */
   marked_cents?: AmountCents
-  /** All months of which something is still owed, marked days as well, the newest first. */
+  /** All months with unpaid wages, including those for marked days, the newest first. */
   open_months?: { month: string; unpaid_cents: AmountCents }[]
 }
 
-/** Today's and the month's figures of the home screen; the last three only when a month was asked for. */
+/** The user's figures for today and for one month. */
 export interface IndependentStats {
-  /** Something may be missing: the answer is an old copy, or lacks one of its sources. */
+  /** The figures may be incomplete: the response is an old copy, or one of its sources failed. */
   degraded?: boolean
   today_amount: AmountYuan
   yesterday_amount: AmountYuan
@@ -232,7 +232,7 @@ export interface IndependentStats {
   pending_amount?: AmountYuan
   piece_amount?: AmountYuan
   fixed_amount?: AmountYuan
-  /** What factories that the person has left still have to pay out, of whatever month. */
+  /** Unpaid wages from factories that the user has left, of all months. */
   factory_owed?: AmountYuan
 }
 
@@ -246,7 +246,7 @@ export interface SalarySettings {
   full_attendance_bonus?: AmountYuan | null
 }
 
-/** A factory the worker has left, with what was done and earned there. */
+/** A factory that the worker has left, with the work and the wages there. */
 export interface FactoryHistoryEntry {
   exit_id: number
   factory_name: string
@@ -270,7 +270,7 @@ export interface FactoryHistoryEntry {
   } | null
 }
 
-/** What a worker has made in factories, and how much of it was good. */
+/** A product that the worker has made in factories, with its total output and quality. */
 export interface WorkSkill {
   skill_name: string
   total_output: number
@@ -279,7 +279,7 @@ export interface WorkSkill {
   quality_rate: number
 }
 
-/** A year's own wages month by month, and every month ever worked. */
+/** A worker's wages: month by month since the first entry, and for one year. */
 export interface SalaryStats {
   monthly?: Array<{ year: number; month: number; amount: AmountYuan; work_days?: number }>
   yearly?: {
@@ -312,11 +312,11 @@ export interface WorkProfileStats {
   rating_avg: number
   order_count: number
   factory_history: Array<{ factory_name: string; days: number; orders: number }>
-  /** A list of texts, as JSON text. */
+  /** A JSON array of strings. */
   skill_tags: string
 }
 
-/** What a factory thinks of somebody's work in one month. */
+/** A factory's rating of a worker for one month. */
 export interface NewRating {
   factory_id?: number | null
   worker_id: number
@@ -342,7 +342,7 @@ export interface AttendanceAgreement {
 }
 
 export interface AttendanceMonth {
-  /** "attendance" when the day marks make the month's pay, "legacy" for the older rule. */
+  /** "attendance" if the month's pay is calculated from the marked days, "legacy" for the older rule. */
   engine?: 'attendance' | 'legacy'
   agreement?: AttendanceAgreement | null
   logs?: Array<{ work_date: string; status: DayMark }>
@@ -383,7 +383,7 @@ export interface AccountSecurity {
   id_changed_count: number
 }
 
-/** Money on top of the month's wage, as the worker noted it down. */
+/** A bonus that the worker recorded in addition to the month's wages. */
 export interface BonusRecord {
   id: number
   bonus_type: 'monthly' | 'yearly'

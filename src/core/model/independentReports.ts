@@ -36,7 +36,7 @@ export interface DayFigures {
 
 export interface DailyReport {
   days: Array<DayFigures & { work_date: string }>
-  /** A day on which only a bonus came is none of work. */
+  /** `work_days` doesn't count days with only a bonus. */
   totals: DayFigures & { work_days?: number }
 }
 
@@ -44,13 +44,13 @@ export interface RecordsReport {
   records: IndependentWorkRecord[]
 }
 
-/** What was earned, collected and is still owed in one month, by work place. */
+/** Wages earned, received and still unpaid in one month, by work place. */
 export interface PlaceLedger {
   groups: PlaceLedgerGroup[]
   totals: PlaceLedgerTotals
   cumulative: { unpaidCents: AmountCents; unsettledDateCount: number }
   payments: { monthAmountCents: AmountCents; count: number; list: PlaceLedgerPayment[] }
-  /** Piece work and penalties, which this ledger does not count. */
+  /** Piece work and penalties, which the other figures don't include. */
   other?: { pieceCents: AmountCents; penaltyCents: AmountCents }
 }
 
@@ -102,14 +102,14 @@ export interface PlaceLedgerRecord {
   placeName?: string | null
 }
 
-/** A worker's own year; a section is missing, holds figures, or says why it has none. */
+/** A worker's annual report. Each section contains figures or an error, or is missing. */
 export interface AnnualReport {
   income?: ReportSection<AnnualIncome> | null
   work?: ReportSection<{ days: number; hours: number }> | null
   settlement?: ReportSection<{ paid: AmountYuan; unpaid: AmountYuan }> | null
   by_employer?: ReportSection<AnnualShare[]> | null
   by_project?: ReportSection<AnnualShare[]> | null
-  /** The change against the same part of the year before; none without one. */
+  /** Change from the same period of the previous year; missing without figures for it. */
   yoy?: { delta_pct?: number | null } | null
   meta?: { degraded?: string[] }
 }
@@ -123,7 +123,10 @@ export interface AnnualShare {
 export interface AnnualIncome {
   total: AmountYuan
   work_total: AmountYuan
-  /** Of the work: by entries, by marked days, and paid by a factory. */
+  /**
+   * This field, `attendance_wage` and `salary_paid` add up to `work_total`: entries, marked days, and wages
+   * from factories.
+   */
   work_record: AmountYuan
   attendance_wage: AmountYuan
   salary_paid: AmountYuan
@@ -131,17 +134,17 @@ export interface AnnualIncome {
   expense: AmountYuan
   net: AmountYuan
   by_engine: Partial<Record<'piece' | 'daily' | 'hourly' | 'monthly' | 'attendance', AmountYuan>>
-  /** What none of these ways of pay takes up. */
+  /** The part that belongs to none of these types of pay. */
   unallocated?: AmountYuan
   by_engine_note?: string
   by_month: Array<{ month: string; amount: AmountYuan }>
 }
 
-/** A workbook as the service describes it. */
+/** The content of a spreadsheet file. */
 export interface AnnualExport {
   sheets?: Array<{ name?: string; title?: unknown; headers?: unknown; rows?: unknown } | null>
   meta_lines?: unknown
-  /** Sections that failed to load; `true` when the whole answer is an old copy. */
+  /** Sections that failed to load; `true` if the whole response is an old copy. */
   degraded?: unknown
   meta?: { degraded?: unknown }
   filename?: string

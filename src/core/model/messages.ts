@@ -2,7 +2,7 @@ import type { Flag } from './user'
 
 export type InviteDecision = 'accept' | 'reject'
 
-/** A message of the user's message centre. */
+/** A message in the user's message centre. */
 export interface NotificationItem {
   id: number
   /** "employment_invite": `content` is the JSON text of an invitation to join a factory. */
@@ -12,7 +12,7 @@ export interface NotificationItem {
   content: string
   created_at: string
   is_read: Flag
-  /** What was answered to the invitation in it; only told with the whole message. */
+  /** The user's reply to the invitation. Lists of messages don't include it. */
   invite_answer?: InviteDecision
 }
 
@@ -27,7 +27,7 @@ export interface MemoItem {
   created_at: string
 }
 
-/** What the service's operators tell all users. */
+/** A notice from the platform's operators to all users. */
 export interface PlatformNotice {
   id?: number
   title?: string

@@ -1,6 +1,6 @@
 export const passwordPolicyHint = '8-20位，至少包含字母和数字'
 
-/** Long enough and of letters and digits, and yet among the first that anybody would try. */
+/** Common passwords that fulfil the other rules, but are easily guessed. */
 const WEAK_PASSWORDS = new Set(
   `password1 password12 password123 qwerty12 qwerty123 qwer1234 asdf1234 zxcv1234 abcd1234 abc12345 abc123456
   admin123 admin1234 test1234 welcome1 iloveyou1 woaini520`.split(/\s+/),
@@ -14,14 +14,14 @@ const RULES: Array<[breaks: (password: string) => boolean, message: string]> = [
   [(password) => WEAK_PASSWORDS.has(password.toLowerCase()), '密码过于简单，请更换为更复杂的密码'],
 ]
 
-/** Whether this may become somebody's password, and else why not. The service asks the same. */
+/** Checks a new password; `message` is the first rule that it breaks. The service applies the same rules. */
 export function validatePassword(password: unknown): { valid: boolean; message: string } {
   const typed = typeof password === 'string' ? password : ''
   const message = RULES.find(([breaks]) => breaks(typed))?.[1] ?? ''
   return { valid: !message, message }
 }
 
-/** What is wrong with a new password that was typed twice. */
+/** The errors of a form in which a new password is typed twice. */
 export const newPasswordFaults = ({ password, again }: { password: string; again: string }) => ({
   password: validatePassword(password).message,
   again: password !== again && '两次输入的密码不一致',

@@ -1,13 +1,13 @@
-/** What somebody earns by bringing new users. Amounts are yuan. */
+/** What a promoter has earned by inviting new users, in yuan. */
 export interface PromoterInfo {
   direct_count?: number
-  /** What can be paid out. */
+  /** Amount that can be withdrawn. */
   balance?: number
-  /** The same, where `balance` is missing. */
+  /** The name of `balance` in some responses. */
   withdrawable?: number
 }
 
-/** Whether enough orders come in each month. */
+/** Whether the promoter brings the required number of orders each month. */
 export interface PromoterActivityReview {
   current_month: number
   threshold: number
@@ -21,7 +21,7 @@ export interface PromoterTeamMember {
   name?: string | null
   nickname?: string | null
   username?: string | null
-  /** "promoter" for whoever brings others in turn. */
+  /** "promoter" for a user who also invites others. */
   relation_type?: string
   created_at?: string
   total_commission?: number
@@ -49,7 +49,7 @@ export interface PromoterWithdrawal {
 }
 
 export interface WithdrawalRequest {
-  /** As it was typed. */
+  /** As typed by the user, in yuan. */
   amount: string
   payment_method: 'wechat' | 'alipay'
   account: string

@@ -1,5 +1,5 @@
 /**
- * Whether an address that came from outside stays within the application. Browsers read "/\host", and "/", a tab and
- * "/host", as another site.
+ * Whether a path from outside leads to a page of this application. Browsers open "/\host" and "/", a tab and
+ * "/host" as another site, so these are refused.
  */
 export const isOwnPath = (path: string) => /^\/(?!\/)[^\\\p{Cc}]*$/u.test(path)

@@ -1,6 +1,6 @@
 import type { AmountYuan } from './independent'
 
-/** The other side of a delivery: a factory bound by its code, or somebody kept by hand. */
+/** The customer of a supplier: a factory connected by its code, or a customer entered by hand. */
 export interface SupplierParty {
   entity_type?: string
   entity_name?: string
@@ -50,7 +50,7 @@ export interface SupplierGoodsRow extends SupplierGoods {
   subtotal: AmountYuan
 }
 
-/** Somebody new says the terms; a customer has them already. */
+/** A delivery to a known customer (`relation_id`), or to a new one with its data and payment terms. */
 export type NewSupplierDelivery = {
   items: SupplierGoods[]
   note: string | null

@@ -1,6 +1,6 @@
 export type FeedbackType = 'feature' | 'problem' | 'other'
 
-/** What somebody tells the operators, signed in or not. */
+/** Feedback to the platform's operators, from users who may be signed out. */
 export interface Feedback {
   nickname: string
   phone: string | null

@@ -1,12 +1,12 @@
 import type { SupplierGoods } from './supplierBook'
 
-/** Where somebody can learn: the own account, a factory, or the relation to a customer. */
+/** The subject of a tutorial: the user's own account, a factory, or a supplier's customer. */
 export interface TutorialScope {
   scope_type: string
   scope_id: string
   role: string
   tutorial_available: boolean
-  /** Whose goods it is about, where a supplier has several customers. */
+  /** The customer's name, for a supplier with several customers. */
   partner?: string
 }
 
@@ -25,7 +25,7 @@ export interface TutorialCatalog {
   steps: TutorialStep[]
 }
 
-/** The catalogue as the service resolved it for a scope. */
+/** The tutorials that the service offers for a scope. */
 export interface ScopedCatalog {
   resolved?: Partial<TutorialScope>
   catalog?: Partial<TutorialCatalog>
@@ -37,7 +37,7 @@ export interface TutorialSession {
   role: string
   scope_type: string
   scope_id: string
-  /** "live": what is entered is written to the real books. */
+  /** "live": the steps create real entries. */
   mode: string
   status: string
   current_step: string
@@ -48,7 +48,7 @@ export interface TutorialStepProgress {
   status: string
 }
 
-/** The first delivery to the customer whom the tutorial is about. */
+/** The delivery that a tutorial creates for its customer. */
 export interface TutorialDelivery {
   tutorial_session_id: number
   relation_id: string

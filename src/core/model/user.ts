@@ -1,21 +1,21 @@
-/** A user's role in a factory, such as "boss" or "worker". A factory may know more than this client. */
+/** A user's role in a factory, such as "boss" or "worker". Some factories have further roles. */
 export type FactoryRoleCode = string
 
 export type UserContext = 'personal' | 'factory'
 
-/** Names whoever invited a new user. */
+/** Identifies the user who invited a new one. */
 export type ShareCode = string
 
 /** How a user is paid. */
 export type SalaryType = 'piece' | 'daily' | 'hourly' | 'monthly'
 
-/** The service answers flags as booleans or as 0 and 1. */
+/** The service sends flags as booleans or as 0 and 1. */
 export type Flag = boolean | 0 | 1
 
-/** The signed-in user as the service answers it; empty when signed out. */
+/** The signed-in user; empty when signed out. */
 export interface UserInfo {
   id?: number
-  /** Where some answers put the id. */
+  /** The name of `id` in some responses. */
   user_id?: number
   permanent_id?: string
   phone?: string | null
@@ -38,7 +38,7 @@ export interface UserInfo {
   id_changed_count?: number
   wechat_bound?: Flag
   share_code?: ShareCode | null
-  /** What some answers call `share_code`. */
+  /** The name of `share_code` in some responses. */
   shareCode?: ShareCode | null
 }
 
@@ -54,38 +54,38 @@ export interface CapabilityGrant {
   scope_id?: number | string | null
 }
 
-/** What a user may do in one factory, as the service sees it now. */
+/** A user's current permissions in one factory. */
 export interface CapabilitySnapshot {
   factory_id?: number | null
   role?: FactoryRoleCode | null
   effective_capabilities?: Array<string | CapabilityGrant>
   capabilities?: Array<string | CapabilityGrant>
   records?: CapabilityGrant[]
-  /** In charge of some teams, and not of the whole factory. */
+  /** The user manages some teams, not the whole factory. */
   leads_teams_only?: boolean
-  /** The rights that hold for some teams only. */
+  /** Rights that apply to some teams only. */
   team_rights?: string[]
 }
 
-/** What every registration takes: a phone number, proven by its code, and a password. */
+/** The fields of every registration: a phone number, verified by an SMS code, and a password. */
 interface Registration {
   phone: string
   password: string
   sms_code: string
 }
 
-/** An account of one's own; an invitation makes its owner a worker of the factory as well. */
+/** A new personal account. With an `invite_code`, the user also joins a factory as a worker. */
 export interface NewAccount extends Registration {
   username: string
   salary_type?: SalaryType
-  /** Yuan; null for one that was left out. */
+  /** In yuan; null if left empty. */
   monthly_salary?: number | null
   daily_salary?: number | null
   invite_code?: string
   referral_code?: string
 }
 
-/** A factory together with the account of its boss. */
+/** A new factory with the account of its boss. */
 export interface NewFactoryAccount extends Registration {
   name: string
   factory_name?: string
@@ -95,7 +95,10 @@ export interface NewFactoryAccount extends Registration {
   contact_phone?: string
 }
 
-/** The answer of every way in: a session, or a ticket to bind an identity that has no account yet. */
+/**
+ * The response to every kind of sign-in: a session, or a ticket for linking an identity that has no account
+ * yet.
+ */
 export interface SignInReply {
   token?: string
   user?: UserInfo

@@ -2,25 +2,25 @@ import type { BookkeepingType } from '../bookkeeping'
 import type { AmountYuan } from '../independent'
 import type { Flag } from '../user'
 
-/** Where a factory's small cash is. */
+/** An account in the factory's cash book. */
 export interface BookkeepingAccount {
   id: number
   name: string
   /** A key of `BookkeepingAccountType`. */
   type: string
   current_balance: AmountYuan
-  /** An "archived" one keeps its balance and takes no entries. */
+  /** An "archived" account keeps its balance and takes no entries. */
   status: 'active' | 'archived'
-  /** Chosen first for a new entry. */
+  /** Preselected for new entries. */
   is_default: Flag
-  /** Of the last transfer out of it. */
+  /** The key of the last transfer from this account. */
   idempotency_key?: string
 }
 
 export interface BookkeepingAccountFields {
   name: string
   type: string
-  /** Yuan. Of an account that exists: what is in it now. */
+  /** In yuan. For an existing account, its current balance. */
   initial_balance: number
 }
 
@@ -31,14 +31,14 @@ export interface AccountTransfer {
   note: string
 }
 
-/** An income or expense that the boss noted down by hand. */
+/** An income or expense that the boss entered by hand. */
 export interface BookkeepingTransaction {
   id: number
   type: BookkeepingType
   amount: AmountYuan
   category_id: number
   account_id: number
-  /** "YYYY-MM-DD HH:mm:ss"; the service takes a day alone as well. */
+  /** "YYYY-MM-DD HH:mm:ss"; the service also accepts a date without a time. */
   transaction_date: string
   note: string
   created_at: string
@@ -61,7 +61,7 @@ export interface TransactionQuery {
   account_id?: number
 }
 
-/** What a category may cost in a month or a year, and what it has cost in this one. */
+/** The budget of a category for a month or year, and what was spent in the current one. */
 export interface BookkeepingBudget {
   id: number
   category_id: number
@@ -72,7 +72,7 @@ export interface BookkeepingBudget {
   spent: AmountYuan
   period: BudgetPeriod
   is_over_budget: boolean
-  /** After today. */
+  /** Days left in the period after today. */
   remaining_days: number
 }
 export type BudgetPeriod = 'monthly' | 'yearly'
@@ -83,7 +83,7 @@ export interface BudgetFields {
   period: BudgetPeriod
 }
 
-/** The period and a day, month or year in it: "2027-01-04", "2027-01" or "2027". */
+/** A type of period, and a day, month or year that selects one: "2027-01-04", "2027-01" or "2027". */
 export interface StatisticsQuery {
   period: 'day' | 'week' | 'month' | 'year'
   date: string
@@ -94,10 +94,10 @@ export interface BookkeepingTotals {
   expense: AmountYuan
 }
 
-/** `date` is written as it stands under the chart: "1/4", for a year "1月". */
+/** `date` is the label below the chart: "1/4", or "1月" in a year. */
 export type BookkeepingTrendPoint = BookkeepingTotals & { date?: string; label?: string }
 
-/** What a category has cost; either of its names, and of its sum's, may be the one that is there. */
+/** Expenses in a category. Services differ in the names of the category and the total. */
 export interface CategorySpending {
   category_id?: number
   name?: string

@@ -1,4 +1,4 @@
-/** One comparison of what the factory has written down in two places. */
+/** A comparison of figures that the factory has recorded in two places. */
 export interface ConsistencyCheck {
   label: string
   /** "PASS" or "FAIL". */
@@ -9,6 +9,6 @@ export interface ConsistencyCheck {
 
 export interface ConsistencyReport {
   checks?: ConsistencyCheck[]
-  /** What is wrong, in words. */
+  /** Descriptions of the differences. */
   issues?: string[]
 }

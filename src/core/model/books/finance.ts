@@ -5,7 +5,7 @@ export interface FinanceAccount {
   id: number
   code: string
   name: string
-  /** A heading takes no lines; whatever doesn't say so takes them. */
+  /** False for headings, which vouchers can't use. If missing, the account can be used. */
   isPostable?: boolean | 0 | 1
 }
 
@@ -31,7 +31,7 @@ export interface VoucherDraft {
   lines: { accountId: number; debitCents: AmountCents; creditCents: AmountCents }[]
 }
 
-/** Goes along with a step that takes something away. */
+/** The reason for a step such as rejecting or reversing a voucher. */
 export interface VoucherReason {
   reason?: string
 }
@@ -91,7 +91,7 @@ export interface CashFlowStatement {
 
 export interface ReconciliationResult {
   detailCents?: AmountCents
-  /** Open as well, but noted by hand: the accounts hear of it only when the money moves. */
+  /** Unpaid amounts that were entered by hand. The accounts include them only once they are paid. */
   notedCents?: AmountCents
   status?: 'balanced' | 'difference' | 'unavailable'
 }

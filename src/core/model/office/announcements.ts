@@ -11,13 +11,13 @@ export interface Announcement {
   creator_name?: string | null
   created_at?: string
   target_all?: Flag
-  /** "all" when it is for everybody. */
+  /** "all" if it is for all staff. */
   target_type?: string
-  /** Whom it is for, in words. */
+  /** The recipients as text. */
   target_name?: string
   read_count?: number
   total_target_count?: number
-  /** Whether the asker has read it. */
+  /** Whether the user has read it. */
   is_read?: boolean
   target_groups?: Id[]
   read_users?: AnnouncementReader[]
@@ -32,7 +32,7 @@ export interface AnnouncementReader {
 }
 
 export interface AnnouncementReadStats {
-  /** Staff that it is for. */
+  /** Number of recipients. */
   total: number
   read: number
   unread: number
@@ -45,7 +45,7 @@ export interface NewAnnouncement {
   target_group_ids: Id[]
 }
 
-/** A team that the asker may speak to. */
+/** A team to which the user may send announcements. */
 export interface SendTarget {
   id: number
   name: string
@@ -53,7 +53,7 @@ export interface SendTarget {
   children?: SendTarget[]
 }
 
-/** A team's day: who has reported, and what the team was told. */
+/** A team's day: which members have reported output, and the team's announcements. */
 export interface TeamWorkbench {
   group: { id: number; name: string; leader_id?: number | null }
   members: Array<{ user_id: number; nickname: string; avatar?: string | null; has_reported: boolean }>

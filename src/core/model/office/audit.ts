@@ -1,6 +1,6 @@
 import type { AmountYuan } from '../independent'
 
-/** What was done in the factory, and by whom. */
+/** An entry of the factory's audit log. */
 export interface AuditLogEntry {
   id: number
   module: string
@@ -9,7 +9,7 @@ export interface AuditLogEntry {
   created_at: string
 }
 
-/** A team in which the same product pays its workers differently. */
+/** A team whose members are paid different prices for the same product. */
 export interface PayEquityGroup {
   group_id: number
   group_name: string

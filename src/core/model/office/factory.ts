@@ -14,10 +14,10 @@ export interface FactoryProfile {
   contact_person?: string
 }
 
-/** The contact goes by another name on the way in. */
+/** The service expects another name for the contact person when the profile is saved. */
 export type FactoryProfileChanges = Omit<FactoryProfile, 'contact_person'> & { contactPerson?: string }
 
-/** A row as the client last showed it: the service refuses a change when the row is another by now. */
+/** A row as the client last loaded it. The service rejects a change if the row differs by now. */
 export type ExpectedSnapshot = Record<string, unknown>
 
 /** One hit of the search through the whole factory; `url` is the page that shows it. */
@@ -29,7 +29,7 @@ export interface SearchResult {
   url: string
 }
 
-/** A day of the output chart: all of it, what was good, and the rest. */
+/** A day in the output chart: total output, good output (`g`) and the rest (`s`). */
 export interface OutputDay {
   /** YYYY-MM-DD */
   date: string
@@ -38,13 +38,13 @@ export interface OutputDay {
   s: number
 }
 
-/** The factory's day, and what waits for its boss. */
+/** Today's figures of a factory, and the number of tasks that wait for the user. */
 export interface DashboardSummary {
   factory_name?: string
   /** People who have reported output today. */
   today_workers?: number
   total_staff?: number
-  /** Workers who have not. */
+  /** Workers who haven't reported output today. */
   unrecorded_count?: number
   /** Null when it is counted in several units. */
   today_quantity?: number | null
@@ -52,7 +52,7 @@ export interface DashboardSummary {
   /** Today's output, one figure per unit. */
   today_quantities?: QuantityInUnit[]
   today_value?: AmountYuan
-  /** Null when it can't be compared with today's. */
+  /** Null if it can't be compared with today's quantity. */
   yesterday_quantity?: number | null
   yesterday_value?: AmountYuan
   /** The last 14 days, today last, counted in one unit. */
@@ -60,9 +60,9 @@ export interface DashboardSummary {
   trend14_unit?: string | null
   unchecked_attendance_count?: number
   unpaid_salary_count?: number
-  /** Reports of the last two weeks that pay nothing, since their product has no price. */
+  /** Output records of the last two weeks that pay nothing, because their product has no price. */
   unpriced_work_count?: number
-  /** What people wait for an answer to, as far as it is for the asker to give. */
+  /** Requests on which the user can decide. */
   pending_advance_count?: number
   pending_leave_count?: number
   pending_report_count?: number

@@ -1,4 +1,4 @@
-/** What a factory of an industry makes, to begin with. */
+/** The first products of a new factory, by industry. */
 export interface IndustryTemplate {
   id: string
   name: string

@@ -1,6 +1,6 @@
 export type ImportType = 'product' | 'customer' | 'supplier'
 
-/** Many rows at once, and what becomes of those that are there already. */
+/** Rows to import, and what to do with those that exist already. */
 export interface ImportBatch {
   type: ImportType
   rows: unknown[]

@@ -5,7 +5,7 @@ interface ConfigSwitch {
   key: string
   label: string
   note?: string
-  /** The switch without which this one has no meaning, and what is said while that is off. */
+  /** The switch that has to be on for this one to work, and the note that is shown while it is off. */
   needs?: { key: string; note: string }
 }
 
@@ -14,9 +14,9 @@ interface SwitchSection {
   switches: ConfigSwitch[]
 }
 
-/** Settings that change what people are paid: who runs the factory's settings doesn't run its wages by that. */
+/** Whether a setting changes wages, so that changing it also requires the right `SETS_PAY`. */
 export const decidesPay = (key: string) => /^(full_attendance|allowance|backfill)_/.test(key)
-/** The right that they take beside the one to settings. */
+/** The right for settings that change wages, in addition to the one for settings. */
 export const SETS_PAY = 'salary.rate.manage' satisfies Right
 
 export const SWITCH_SECTIONS: SwitchSection[] = [

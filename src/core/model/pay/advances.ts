@@ -2,7 +2,7 @@ import type { AmountYuan } from '../independent'
 
 type AdvanceStatus = 'pending' | 'approved' | 'rejected' | 'deducted'
 
-/** Wages that a worker asks for before pay day. */
+/** An advance on a worker's wages. */
 export interface Advance {
   id: number
   user_id: number
@@ -10,14 +10,17 @@ export interface Advance {
   user_phone?: string | null
   amount: AmountYuan
   note?: string | null
-  /** "YYYY-MM": the month whose wages take what is left. None: no wage of his will come, and he pays it back by hand. */
+  /**
+   * "YYYY-MM": the month whose wages repay the rest. Missing if the worker gets no more wages here, and
+   * repays it by hand.
+   */
   deduct_month?: string | null
-  /** What is left after the wages of the months gone by. */
+  /** The amount that past months' wages haven't repaid. */
   left_amount?: AmountYuan
   status: AdvanceStatus
   reject_reason?: string | null
   created_at: string
-  /** Of the entry that it was made by. */
+  /** The idempotency key of the request that created it. */
   idempotency_key?: string
 }
 

@@ -1,7 +1,7 @@
 import type { AmountCents, AmountYuan } from '../independent'
 import type { Flag, SalaryType } from '../user'
 
-/** One worker's statement of one month. */
+/** A worker's salary statement for one month. */
 export interface SalaryStatement {
   id: number
   user_id: number
@@ -18,7 +18,7 @@ export interface SalaryStatement {
   base_amount?: AmountYuan
   production_amount?: AmountYuan
   production_salary?: AmountYuan
-  /** Days of unpaid leave that were taken off the monthly salary. */
+  /** Days of unpaid leave that were deducted from the monthly salary. */
   leave_days?: number
   bonus_amount?: AmountYuan
   bonus?: AmountYuan
@@ -34,19 +34,21 @@ export interface SalaryStatement {
   is_confirmed?: Flag
   paid_at?: string | null
   status?: string
-  /** Settled before its approval. */
+  /** Locked by hand: counts as settled even before its approval. */
   locked?: Flag
-  /** The tier and rates of the day it was priced, as a record or its JSON text. */
+  /** The wage tier and rates that were used, as an object or as JSON. */
   rate_snapshot?: Record<string, unknown> | string | null
 }
 
-/** Work that was told after its month was approved is paid with a later one. */
+/**
+ * Pay for work that was reported after its own month was approved. `month` is the later month that pays it.
+ */
 export interface LatePay {
   month: string
   amount: AmountYuan
 }
 
-/** What a month will come to, for one worker or the whole factory. */
+/** The expected wages of a month, for one worker or the whole factory. */
 export interface SalaryPreview {
   total_amount?: AmountYuan
   estimated_amount?: AmountYuan
@@ -60,9 +62,9 @@ export interface SalaryPreview {
   work_days?: number
   attendance_days?: number
   reported_count?: number
-  /** Of one person. */
+  /** Only for one worker. */
   told_later?: LatePay
-  /** How the factory pays him today. */
+  /** How the worker is paid today. */
   salary_type?: SalaryType
   monthly_salary?: AmountYuan | null
   daily_salary?: AmountYuan | null
@@ -81,7 +83,7 @@ export interface SalaryTier extends NewSalaryTier {
   id: number
   status?: string
   employee_count?: number
-  /** Percent of the products that have a price in this tier. */
+  /** Percentage of the products that have a price in this tier. */
   pricing_coverage?: number
 }
 
@@ -93,12 +95,12 @@ export interface PriceInTier {
   /** What the price is for: "个", "吨". */
   priced_unit?: string
   unit_price?: AmountYuan | null
-  /** The product's own, which holds where the tier has none. */
+  /** The product's own price, used if the tier has none. */
   base_price?: AmountYuan | null
   product_type?: string
 }
 
-/** One price as a price table on screen holds it. */
+/** A cell of the price table: a product's price in one tier. */
 export interface TierPriceEntry {
   product_id: number
   process_step_id?: number | null
@@ -110,16 +112,17 @@ export interface TierPriceEntry {
 /** A new price in the list of one tier, by the id of its row. */
 export type ChangedPrice = Required<Pick<PriceInTier, 'id' | 'unit_price'>>
 
-/** All prices of a tier at once: times a factor, or as another tier's times a ratio. */
+/** Multiplies all prices of a tier by a factor. */
 export interface PriceAdjustment {
   factor: number
 }
+/** Replaces a tier's prices by those of another tier, multiplied by a ratio. */
 export interface PriceCopy {
   source_tier_id: number
   ratio: number
 }
 
-/** A worker bound to a tier from a day on. */
+/** The wage tier of a worker from `effective_date` on. */
 export interface TierBinding {
   id?: number
   user_id?: number
@@ -129,7 +132,7 @@ export interface TierBinding {
   piece_rate?: AmountYuan | null
   monthly_salary?: AmountYuan | null
   effective_date?: string
-  /** In force while this is empty or not yet past. */
+  /** In force while this is empty or in the future. */
   expired_at?: string | null
 }
 
@@ -140,15 +143,15 @@ export interface NewTierBinding {
   effective_date?: string
 }
 
-/** All who belong to a tier. */
+/** All members of a tier. */
 export interface TierPeople {
   tier_id: number
   user_ids: number[]
-  /** What they make. */
+  /** The products that they make. */
   product_ids?: number[]
 }
 
-/** Somebody paid by the day or month, or bound to a tier. */
+/** A person with a time wage or a wage tier. */
 export interface TierEmployee {
   id: number
   user_id?: number
@@ -162,39 +165,41 @@ export interface TierEmployee {
   hourly_rate?: AmountYuan | null
 }
 
-/** Work of open months that a former price still pays: a new one counts from the day on which it is set. */
-/** What decides pay, each with a first day. */
+/** The rules that decide pay. Each one applies from its first day on. */
 export type PayRuleKind = 'prices' | 'wages' | 'allowances' | 'attendance' | 'fines'
 
-/** Days of months that nobody has approved yet, which still go by something that was changed since. */
+/** Work in months that aren't approved yet, paid by a rule that has been changed since. */
 export interface FormerPay {
-  /** Names it among the others. */
+  /** Identifies it in the list. */
   key: string
   from: string
   until: string
-  /** "1,000个", "「夜班补贴」", "3 次迟到"; nothing where the place says it */
+  /** What the rule was applied to: "1,000个", "「夜班补贴」", "3 次迟到". May be empty. */
   what: string
   /** "¥3.58/个", "月薪 ¥85,000.00" */
   was: string
   now: string
-  /** By how much wages change when they go by what holds now. */
+  /** The change in wages if the current rule is applied. */
   difference: AmountYuan
   user_id?: number
   product_id?: number
   product_name?: string
-  /** Of the people who did the work; none for those without a tier. */
+  /** The wage tier of the workers; null for those without one. */
   tier_id?: number | null
   tier_name?: string | null
 }
 
-/** Whose pay or which price is asked for, where not all of the factory's. */
+/** Limits the list to one person, product or tier. */
 export interface FormerPayAsked {
   user_id?: number
   product_id?: number
   tier_id?: number | null
 }
 
-/** The one tap that puts it right, with what was shown: what has changed since is told anew. */
+/**
+ * Applies the current rule to earlier work. `now` is the rule that the user saw: if it has changed since, the
+ * service rejects the request.
+ */
 export interface FormerPayReplaced extends FormerPayAsked {
   of: PayRuleKind
   key: string
@@ -216,7 +221,7 @@ export interface FactoryBudgets {
   source?: string
 }
 
-/** The tier and the rate that a month was paid by. */
+/** The wage tier and the rates by which a month was paid. */
 export interface RateSnapshot {
   tier_name?: string | null
   salary_type?: SalaryType
@@ -226,7 +231,7 @@ export interface RateSnapshot {
   hourly_rate?: AmountYuan | null
 }
 
-/** How many statements of a month stand where. */
+/** The number of a month's salary statements in each state. */
 export interface StatementSummary {
   total: number
   calculated: number
@@ -239,13 +244,13 @@ export interface StatementSummary {
   can_mark_paid?: boolean
 }
 
-/** What was made adds up only within a unit. */
+/** Output is added up by unit. */
 export interface QuantityInUnit {
   quantity: number
   unit: string
 }
 
-/** What is still missing before wages can be worked out. */
+/** The data that are required for calculating wages, and whether they are complete. */
 export interface SetupChecks extends Record<
   'enterprise_profile' | 'has_products' | 'has_tiers' | 'has_staff',
   { ok: boolean }
@@ -258,21 +263,21 @@ export interface SalarySetupHealth {
   checks?: Partial<SetupChecks> | null
 }
 
-/** A product without a price that pays anybody. */
+/** A product without any price, so that its output earns nothing. */
 export interface UnpricedProduct {
   id: number
   name: string
   unit?: string
 }
 
-/** One worker's line of the month's payroll. */
+/** A worker's row in the month's payroll. */
 export interface SalaryReportRow {
   user_id: number
   name: string
   phone?: string | null
   group_name?: string | null
   work_days: number
-  /** "fixed" for who is paid by time. */
+  /** "fixed" for workers with a time wage. */
   salary_type: string
   total_quantity: number
   quantities?: QuantityInUnit[]
@@ -281,7 +286,7 @@ export interface SalaryReportRow {
   deduction: AmountYuan
   /** After deductions. */
   actual: AmountYuan
-  /** What of it is earned by now: a salary grows by the day. */
+  /** The part earned until today: a monthly salary grows by the day. */
   by_today?: AmountYuan
 }
 
@@ -298,24 +303,25 @@ export interface SalaryMonthReport {
   paid: boolean
   paid_at?: string | null
   statement_summary: StatementSummary
-  /** The first month before this one whose wages aren't all paid. */
+  /** The earliest month before this one with unpaid wages. */
   unpaid_month?: string | null
 }
 
-/** What became of a month's wages, or of the statements that were chosen. */
+/** The result of paying a month's wages. */
 export interface PaidMonth {
   paid: boolean
   paid_at?: string | null
   paid_amount?: AmountYuan
 }
+/** The result of approving salary statements. */
 export interface ApprovedWages {
   approved?: boolean
-  /** Somebody was faster. */
+  /** Another user had approved them before. */
   already?: boolean
   count?: number
 }
 
-/** What a settled month had paid too much, by what became known later. */
+/** An amount that a settled month had paid too much, as found out later. */
 interface Overpayment {
   description: string
   amount: AmountYuan
@@ -330,7 +336,7 @@ export interface SalaryDailyDetail {
     work_date: string
     quantity: number
     quantities?: QuantityInUnit[]
-    /** What was paid beside the pieces: "月薪", "夜班补贴". */
+    /** Pay in addition to piece work: "月薪", "夜班补贴". */
     beside?: string[]
     salary: AmountYuan
   }>
@@ -341,27 +347,27 @@ interface OwnSalary {
   total_quantity: number
   quantities?: QuantityInUnit[]
   piece_amount: AmountYuan
-  /** What of it was paid by time. */
+  /** The part of `piece_amount` that is a time wage. */
   base_amount?: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan
-  /** Before deductions; of a month under way what was earned so far. */
+  /** Before deductions; in the current month, the wages earned so far. */
   actual: AmountYuan
-  /** The rest of a monthly salary, for the days that are still to come. No other amount here includes it. */
+  /** The part of a monthly salary for the remaining days of the month. No other amount here includes it. */
   salary_ahead?: AmountYuan
-  /** What comes to his hands of it. */
+  /** After deductions. */
   net_amount?: AmountYuan
   paid: boolean
-  /** An old statement of which only the total was kept. */
+  /** Only the total is known, because the statement is old. */
   only_total?: boolean
 }
 
-/** A month as its worker reads it. */
+/** A worker's own wages of one month. */
 export interface MySalarySummary extends OwnSalary {
   paid_at: string | null
-  /** What of an advance the month couldn't pay back, and the next one will. */
+  /** The part of an advance that this month's wages couldn't repay, and that the next month will. */
   advance_carried?: AmountYuan
-  /** What settled months have paid too much, and what of it is left for the next one. */
+  /** What settled months paid too much, and the part of it that the next month will deduct. */
   overpaid_items?: Overpayment[]
   overpaid_carried?: AmountYuan
   rate_snapshot?: RateSnapshot
@@ -372,7 +378,7 @@ export interface MySalarySummary extends OwnSalary {
 
 export interface OwnMonth extends OwnSalary {
   month: string
-  /** A factory that its worker has left. */
+  /** Only for a factory that the worker has left. */
   factory_id?: number
   factory_name?: string
 }
@@ -380,7 +386,7 @@ export interface MySalaryHistory {
   list: OwnMonth[]
 }
 
-/** A line of what a month pays beside the work itself. */
+/** Pay in a month's wages that isn't for work or time. */
 export interface OtherIncomeEntry {
   id: number | string
   amount: AmountYuan
@@ -388,7 +394,7 @@ export interface OtherIncomeEntry {
   created_at?: string
 }
 
-/** One entry of other income with all who got it. */
+/** Other income that was entered once for several people. */
 export interface BookedIncome {
   ids: number[]
   names: string[]
@@ -396,7 +402,7 @@ export interface BookedIncome {
   amount: AmountYuan
   description: string
   created_at: string
-  /** Nobody's month has been approved yet: it can be taken back. */
+  /** It can still be withdrawn, because none of these people's wages are approved yet. */
   is_open: boolean
   idempotency_key?: string
 }
@@ -410,19 +416,19 @@ export interface NewOtherIncome {
   user_ids: number[]
 }
 
-/** A part of the yearly report, or why it could not be worked out. */
+/** A section of an annual report, or why it couldn't be calculated. */
 export type ReportSection<T> = T | { error: string }
 
-/** A worker's year, by the statements that were approved. */
+/** A worker's annual report, based on approved salary statements. */
 export interface WorkerAnnualReport {
   income?: ReportSection<{
     earned: AmountYuan
-    /** What was received, and what is still to come, after deductions. */
+    /** Wages received and still unpaid, after deductions. */
     settled: AmountYuan
     unpaid: AmountYuan
-    /** Of the year before: its last months are paid in this one. */
+    /** Unpaid wages of the previous year, whose last months are paid in this one. */
     unpaid_before?: AmountYuan
-    /** Advances, fines and what was paid too much before. */
+    /** Advances, fines and earlier overpayments. */
     deducted?: AmountYuan
     overpaid?: number
     anomaly?: string
@@ -431,7 +437,7 @@ export interface WorkerAnnualReport {
   attendance?: ReportSection<{ work_days: number; total_hours: number }>
   by_product?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
   by_group?: ReportSection<Array<{ name: string; quantity?: number; amount: AmountYuan }>>
-  /** Absent without a former year. */
+  /** Missing without figures for the previous year. */
   yoy?: { delta_pct: number }
   meta?: { degraded?: string[] }
 }

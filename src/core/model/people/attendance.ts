@@ -1,7 +1,7 @@
 import { sumYuan } from '../../format/money'
 import type { AmountYuan } from '../independent'
 
-/** One worker's day, as the service judged it. */
+/** A worker's attendance on one day, as assessed by the service. */
 export interface AttendanceRecord {
   id: number
   user_id: number
@@ -10,7 +10,7 @@ export interface AttendanceRecord {
   /** Times of day, "HH:mm:ss". */
   punch_in?: string | null
   punch_out?: string | null
-  /** Until this moment whoever doesn't punch out counts as there. */
+  /** The end of the shift. Until then, a worker who hasn't clocked out counts as present. */
   shift_end?: string | null
   status: string
   late_minutes: number
@@ -27,7 +27,7 @@ export interface AttendanceStats {
   total_fines: AmountYuan
 }
 
-/** What some days come to. */
+/** Counts the days by status, and adds up their fines. */
 export function attendanceStats(rows: { status?: string; fine_amount: AmountYuan }[]): AttendanceStats {
   const days = (status: string) => rows.filter((row) => row.status === status).length
   return {
@@ -44,20 +44,20 @@ export interface AttendanceToday {
   record?: AttendanceRecord | null
   can_punch_in: boolean
   can_punch_out: boolean
-  /** False while the factory has punching switched off. */
+  /** False while the factory has clocking in switched off. */
   enabled?: boolean
 }
 
-/** Monday to Saturday. */
+/** Monday to Saturday, in the form of `AttendanceRules.work_days`. */
 export const USUAL_WORK_DAYS = '123456'
-/** Days of the week on which nobody is free to stay away, Monday as 1 and Sunday as 7. */
+/** Whether a date is a working day. `work_days` lists the weekdays, from 1 for Monday to 7 for Sunday. */
 export const isWorkDay = (work_days: string, day: string) =>
   work_days.includes(String(new Date(`${day}T12:00:00`).getDay() || 7))
 
 export interface AttendanceRules {
   work_start: string
   work_end: string
-  /** As in "12345". */
+  /** Weekdays, such as "12345" for Monday to Friday. */
   work_days: string
   late_threshold: number
   early_threshold: number
@@ -80,14 +80,17 @@ export interface LeaveRequest {
 
 export type NewLeaveRequest = Partial<Pick<LeaveRequest, 'type' | 'start_date' | 'end_date' | 'reason'>>
 
-/** What somebody tells of his overtime; without a day it was today's. */
+/** A worker's overtime; without `work_date`, today's. */
 export interface NewOvertime {
   work_date?: string
   hours?: number
   reason?: string
 }
 
-/** Every kind of leave, as it is offered and marked. Rest costs nothing; the others come off the month's pay, day by day. */
+/**
+ * All types of leave, with the colour in which they are marked. Rest costs nothing; each day of the others is
+ * deducted from the monthly salary.
+ */
 export const LEAVE_TYPES: {
   type: string
   tone: 'good' | 'info' | 'warn' | 'bad' | 'quiet'
@@ -104,7 +107,7 @@ export const LEAVE_TYPES: {
   { type: '排休', tone: 'info', isRest: true },
   { type: '调休', tone: 'quiet', isRest: true },
 ]
-/** With the codes by which some entries name rest. */
+/** Including codes that some entries contain for rest. */
 const REST_LEAVE_TYPES = new Set([
   'rest',
   'off',
@@ -112,7 +115,7 @@ const REST_LEAVE_TYPES = new Set([
 ])
 export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')
 
-/** Of all requests, whichever page of them is asked for. */
+/** Figures of all requests, not only of the loaded page. */
 export interface LeaveStats {
   pendingCount: number
   approvedCount: number

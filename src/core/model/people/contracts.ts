@@ -7,7 +7,7 @@ export interface ContractSignature {
   signed_at: string
 }
 
-/** What the factory agreed with a worker, and for how long. */
+/** A labour contract between the factory and a worker. */
 export interface LabourContract {
   id: number
   worker_id: number
@@ -20,7 +20,7 @@ export interface LabourContract {
   status: ContractStatus
   remark?: string | null
   created_at?: string
-  /** Only where one contract is asked for. */
+  /** Lists of contracts don't include them. */
   signatures?: ContractSignature[]
 }
 

@@ -1,6 +1,6 @@
 import type { Position } from './positions'
 
-/** What each position is there for. */
+/** A short description of each position's tasks. */
 export const DUTIES: Record<Position, string> = {
   worker: '报工，看自己的产量和工资',
   leader: '代报本组员工，看本组产量汇总',

@@ -1,4 +1,4 @@
-/** What each position of a factory is called, in the order in which a factory fills them. */
+/** The name of each position in a factory, from workers to the boss. */
 export const POSITIONS = {
   worker: '生产工人',
   leader: '组长',
@@ -21,7 +21,7 @@ const FORMER: Record<string, Position | undefined> = {
   administrator: 'admin',
 }
 
-/** The one name of a position, on every page; nothing for a code that is none. */
+/** The name of a position, also for its older codes; undefined for an unknown code. */
 export function positionName(code?: string | null): string | undefined {
   const position = FORMER[code ?? ''] ?? code ?? ''
   return Object.hasOwn(POSITIONS, position) ? POSITIONS[position as Position] : undefined

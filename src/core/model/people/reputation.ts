@@ -6,7 +6,7 @@ export interface ReputationRow {
   reputation_score?: number | null
 }
 
-/** What changed somebody's score, and what it came to. */
+/** A change of a person's score: the reason and the new total. */
 export interface ReputationLog {
   id: number
   score_change: number

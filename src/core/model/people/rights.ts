@@ -1,36 +1,37 @@
-/** What there is to know about a right. */
+/** The definition of a right. */
 export interface RightRow {
-  /** What people call it, on every page. */
+  /** Its name on every page. */
   name: string
-  /** Pages of the factory that it opens, as the route table names them. */
+  /** The factory's pages that it opens, by their names in the route table. */
   pages?: string
-  /** Pages about oneself: open to whoever has them by his position, unless this right was taken from him. */
+  /** Pages about the user's own work. The user's position opens them, unless this right was taken away. */
   ownPages?: string
-  /** What the service answers to whoever holds it: "GET /quality/checks POST /quality/checks /quality/defects". */
+  /** The requests that it permits: "GET /quality/checks POST /quality/checks /quality/defects". */
   addresses?: string
-  /** Where it holds, unless in the whole factory. */
+  /** Where it applies; if missing, in the whole factory. */
   within?: 'self' | 'group' | 'warehouse'
-  /** Rights that come with it, since it is of no use without them. */
+  /** Rights that it includes, because it would be useless without them. */
   implies?: readonly string[]
-  /** Rights of the catalogue that it stands for. */
+  /** The rights of the catalogue for which it is another name. */
   means?: readonly string[]
 }
 
-/** Forms that buy, sell or make something offer these. */
+/** For forms in which goods are bought, sold or made. */
 const ITEMS = `GET /factory/inventory/materials /factory/inventory/warehouses /factory/materials/*
   /factory/warehouses/* /factory/multi-warehouse/list`
-/** Who works in which team. */
+/** For moving people between teams. */
 const PLACES = `/factory/groups/:id/members /factory/groups/:id/members/:userId /factory/groups/:id/assign
   /factory/groups/:id/unassign/:userId`
 const TAKES_UP = 'POST /factory/work-reports/:id/:step'
-/** What was noted by hand is settled by whoever settles such debts. */
+/** For paying debts that were entered by hand. */
 const SETTLES = '/account-periods/:id/mark-paid'
 const WORK_REPORTS = { pages: 'work-reports', addresses: 'GET /factory/work-reports/*' }
 const PAYROLL = { implies: ['payroll.review'] } as const
 
 /**
- * All that can be handed down to somebody, by module: the one place that says what a right is called, which pages it
- * opens and what the service answers to it. Page access, menus and the service's checks follow from here.
+ * All rights that can be granted to a person, by module. This is the only place that defines a right's name,
+ * the pages that it opens and the requests that it permits. Page access, menus and the service's permission
+ * checks follow from it.
  */
 export const CATALOGUE = {
   production: {
@@ -417,8 +418,7 @@ export const CATALOGUE = {
 } as const satisfies Record<string, Record<string, RightRow>>
 
 /**
- * What roles of the factory's own making hold beside: words of their own for rights of the catalogue, and for what is
- * nowhere else.
+ * Further rights for roles that a factory defines itself. Most are other names for rights of the catalogue.
  */
 export const ROLE_RIGHTS = {
   attendance: { name: '记工上报', means: ['production.submit', 'production.self.read'] },
@@ -446,7 +446,7 @@ export const ROLE_RIGHTS = {
   notify: { name: '通知老板' },
 } as const satisfies Record<string, RightRow>
 
-/** What is ticked for a whole position at once. */
+/** Rights that are switched on for a whole position at once. */
 export const BASIC_RIGHTS = {
   can_submit_record: { name: '报工', means: ['production.submit'] },
   can_view_records: { name: '查看记录', means: ['production.self.read'] },
@@ -460,19 +460,19 @@ export const BASIC_RIGHTS = {
   },
 } as const satisfies Record<string, RightRow>
 
-/** Never handed down: who runs the service is a setting. */
+/** Can't be granted: a setting of the service decides who the platform's operators are. */
 const OPERATORS = { 'platform.admin': { name: '平台管理' } } as const satisfies Record<string, RightRow>
 
 type KeysOf<Group> = Group extends unknown ? keyof Group : never
-/** What can be handed down to somebody one by one, each perhaps within one warehouse or team. */
+/** A right that can be granted to a person, if necessary only for one warehouse or team. */
 export type Capability = KeysOf<(typeof CATALOGUE)[keyof typeof CATALOGUE]>
 export type RoleRight = keyof typeof ROLE_RIGHTS
 export type BasicRight = keyof typeof BASIC_RIGHTS
 
-/** What pages, menus and the service ask for. */
+/** Every right that a page, a menu or the service can require. */
 export type Right = Capability | RoleRight | BasicRight | keyof typeof OPERATORS
 
-/** All of them. */
+/** The definitions of all rights. */
 export const RIGHTS = Object.assign(
   {},
   ...Object.values(CATALOGUE),
@@ -481,9 +481,13 @@ export const RIGHTS = Object.assign(
   OPERATORS,
 ) as Record<Right, RightRow>
 
+/** Splits a text at its spaces and line breaks. */
 export const words = (text = '') => text.split(/\s+/).filter(Boolean)
 
-/** What the route table needs of all this: the rights that open each page, and the one without which it closes. */
+/**
+ * The rights that open each page, and for a page about the user's own work, the right without which it is
+ * closed.
+ */
 export interface PageRights {
   opening: Record<string, Right[] | undefined>
   own: Record<string, Right | undefined>
@@ -497,17 +501,17 @@ export function rightsOfPages(): PageRights {
   return { opening, own }
 }
 
-/** A right that can be handed down, as the service's catalogue describes it. */
+/** A right that can be granted, as the service's catalogue describes it. */
 export interface CatalogueEntry {
   key: string
   module: string
   /** "read", "write", "manage" or "export". */
   action: string
-  /** Where it holds: "factory", "group", "workshop", "warehouse" or "self". */
+  /** Where it applies: "factory", "group", "workshop", "warehouse" or "self". */
   default_scope: string
-  /** Rights that it needs as well. */
+  /** Rights that it includes. */
   implies?: readonly string[]
 }
 
-/** What a right can be limited to, by the kind of its scope. */
+/** The warehouses, teams and so on to which a right can be limited, by type of scope. */
 export type ScopeOptions = Record<string, { id: number; name: string }[] | undefined>

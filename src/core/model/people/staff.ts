@@ -2,7 +2,7 @@ import type { AmountYuan } from '../independent'
 import type { AgreedPay } from '../pay/agreedWage'
 import type { FactoryRoleCode, Flag, SalaryType } from '../user'
 
-/** A person on the factory's roster; `id` and `user_id` are both the person's user id. */
+/** A person on the factory's staff list; `id` and `user_id` are both the person's user id. */
 export interface StaffMember {
   id: number
   user_id?: number
@@ -13,7 +13,7 @@ export interface StaffMember {
   id_type?: string
   rating_avg?: number | string | null
   factory_role?: FactoryRoleCode | null
-  /** Where rows without `factory_role` put the role. */
+  /** The role in rows without `factory_role`. */
   role?: FactoryRoleCode | null
   factory_id?: number | null
   group_id?: number | null
@@ -31,14 +31,17 @@ export interface StaffMember {
   trade_id?: number | null
   skill_level?: string | null
   joined_at?: string | null
-  /** The teams that he looks after; none: the whole factory. */
+  /** The teams that the person manages; empty means the whole factory. */
   scope_group_ids?: number[]
   is_custom_role?: Flag
   custom_role_id?: number | null
   role_name?: string | null
   /** May record output for past days. */
   can_retro_record?: 0 | 1
-  /** The boss may give this person a new initial password: the factory opened the account, and no phone is bound to it. */
+  /**
+   * Whether the boss may set a new initial password: the factory created the account, and no phone number is
+   * linked to it.
+   */
   can_reset_password?: boolean
 }
 
@@ -101,7 +104,7 @@ export interface FactoryRole {
   is_system: number
 }
 
-/** What a position may do by default. */
+/** The default rights of a position. */
 export interface RolePack {
   pack: string
   title?: string
@@ -117,7 +120,7 @@ export interface ScopedGrant {
   scopeId?: number | string | null
 }
 
-/** One person's position pack with what was added to it and taken from it. */
+/** A person's rights: the defaults of the position, with what was added and removed. */
 export interface EffectivePack {
   pack: string
   pack_capabilities: string[]
@@ -128,7 +131,7 @@ export interface EffectivePack {
 
 export type ExitType = 'exit' | 'fire'
 
-/** Somebody who left, or was dismissed. */
+/** A person who has left the factory or was dismissed. */
 export interface ExitRecord {
   id: number
   user_id?: number
@@ -140,13 +143,13 @@ export interface ExitRecord {
   exit_date?: string | null
   reason?: string | null
   remark?: string | null
-  /** "reemployed" once he was taken back. */
+  /** "reemployed" after the person was hired again. */
   status?: string
 }
 
 export type SecondmentBearer = 'original' | 'target' | 'shared'
 
-/** A worker lent to another group for a time. */
+/** A worker who works in another group for a time. */
 export interface SecondmentRecord {
   id: number
   user_id: number
@@ -169,12 +172,15 @@ export interface SecondmentRecord {
   created_at?: string
 }
 
-/** Somebody new; he may get a password of his own. */
+/** A new person, who may get an initial password. */
 export type NewStaff = Pick<StaffMember, 'name' | 'phone' | 'factory_role' | 'role'> & { password?: string }
-/** An edit of a person, his pay included. */
+/** Changes to a person, including pay. */
 export type StaffFields = Partial<NewStaff> &
   AgreedPay & { groupId?: number | null; status?: string; expected_snapshot?: object }
-/** The same in one form with his wage tier and the teams in his care, which are writes of their own. */
+/**
+ * All changes that the form for a person contains. The wage tier and the managed teams are saved by requests
+ * of their own.
+ */
 export type StaffChanges = Omit<StaffFields, 'password' | 'factory_role' | 'expected_snapshot'> & {
   tier_id?: number | null
   scope_group_ids?: number[]
@@ -207,7 +213,7 @@ export interface NewExit {
   reason: string
 }
 
-/** With this code a person joins the factory. */
+/** A code with which people join the factory. */
 export interface FactoryInviteCode {
   code?: string
   invite_code?: string
@@ -218,6 +224,6 @@ export interface FactoryInviteCode {
 export interface JoinedFactory {
   factory_id: number
   factory_name: string
-  /** As what one has joined; a worker, when it is not told. */
+  /** The user's role there; if missing, "worker". */
   role?: FactoryRoleCode
 }

@@ -1,8 +1,8 @@
 export type WorkReportStatus = 'submitted' | 'assigned' | 'handed_over' | 'escalated' | 'closed'
-/** What can be done with a report once it is there. */
+/** A step in handling a submitted report. */
 export type WorkReportStep = 'assign' | 'handover' | 'escalate' | 'close'
 
-/** From where each step leads on, and to where. */
+/** For each step, the states in which it is possible, and the state after it. */
 export const WORK_REPORT_STEPS: Record<WorkReportStep, { from: WorkReportStatus[]; to: WorkReportStatus }> = {
   handover: { from: ['submitted', 'assigned', 'escalated'], to: 'handed_over' },
   assign: { from: ['submitted', 'escalated'], to: 'assigned' },
@@ -10,10 +10,10 @@ export const WORK_REPORT_STEPS: Record<WorkReportStep, { from: WorkReportStatus[
   close: { from: ['submitted', 'assigned', 'handed_over', 'escalated'], to: 'closed' },
 }
 
-/** One's own, those that one has to take care of, or all that one may see. */
+/** The user's own reports, those assigned to the user, or all that the user may see. */
 export type WorkReportView = 'mine' | 'assigned' | 'scope'
 
-/** What somebody tells of a period of his work. */
+/** A person's report on a period of work. */
 export interface WorkReport {
   id: number
   reporter_user_id: number
@@ -38,7 +38,7 @@ export interface WorkReportPeriod {
   enabled: boolean
 }
 
-/** Who takes a report over, unless it is closed, and why. */
+/** The person who takes the report over (nobody when it is closed), and the reason. */
 export interface WorkReportHandling {
   target_user_id?: number
   reason?: string

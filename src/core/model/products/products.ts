@@ -17,7 +17,7 @@ export interface FactoryProduct {
   wage_mode?: 'individual' | 'pipeline'
   default_warehouse_id?: number | null
   default_weight_per_unit?: number | null
-  /** Percent of the price that a defective or scrapped piece still earns. */
+  /** Percentage of the price that a defective or scrapped piece still earns. */
   defective_settle_pct?: number
   scrap_settle_pct?: number
   status?: string
@@ -34,7 +34,7 @@ export interface ProductCategory {
   name: string
 }
 
-/** A product as it is written down; what is left out stays, or is what most products have. */
+/** The fields of a product's form. Missing fields keep their value, or get the usual one in a new product. */
 export type ProductFields = Partial<
   Omit<
     FactoryProduct,

@@ -2,20 +2,20 @@ import type { AmountYuan } from '../independent'
 import type { TierPriceEntry } from '../pay/wages'
 import type { NewProduct } from './products'
 
-/** Whether what a recipe takes comes out of it again. */
+/** Whether a recipe's outputs add up to its inputs. */
 export interface ConservationResult {
-  /** False while the units can't be compared; `reason` tells why. */
+  /** False if the units can't be compared; `reason` says why. */
   comparable: boolean
   reason?: 'empty' | 'cross_dimension' | 'pieces' | 'unknown_unit'
   conserves: boolean
   inputTotal?: number
   outputTotal?: number
-  /** What went in less what came out. */
+  /** Inputs minus outputs. */
   difference?: number
   unit?: string
 }
 
-/** A product with what goes into one of it. */
+/** A product with the inputs for one unit of it. */
 export interface UsageNode {
   product_id: number
   name: string
@@ -33,20 +33,20 @@ export interface UsageInput {
   per_output_quantity: number
   unit: string
   per_output_text: string
-  /** In the unit above; null when there is none. */
+  /** In `unit`; null if it isn't known. */
   stock_quantity: number | null
-  /** This product is made of itself: the tree ends here. */
+  /** The product contains itself, so the tree ends here. */
   cycle: boolean
   child: UsageNode | null
 }
 
-/** The products whose recipes take an item. */
+/** The products whose recipes use an item. */
 export interface RecipeReferences {
   count: number
   products: Array<{ id: number; name: string }>
 }
 
-/** What a product is made of, down to the raw materials. */
+/** The inputs of a product, down to the raw materials. */
 export interface ProductDependency {
   product: { id: number; name: string; product_type?: string; unit?: string }
   tree: UsageNode
@@ -57,7 +57,7 @@ export interface ProductDependency {
     stock_quantity: number | null
     insufficient: boolean
   }>
-  /** The tree goes on deeper than it is shown. */
+  /** The tree has further levels that aren't included. */
   truncated: boolean
   issues: Array<{ message: string; severity: 'error' | 'warning' }>
   summary: { total_nodes: number; input_kinds: number; reference_count: number; issue_count: number }
@@ -70,27 +70,27 @@ interface Amount {
   material_id?: number | null
 }
 
-/** What so much input yields. */
+/** The output that a recipe yields from a given input. */
 export interface RecipeEstimateResult {
-  /** Unknown where what goes in and what comes out can't be compared. */
+  /** Whether outputs add up to inputs; null if they can't be compared. */
   balanced: boolean | null
   lines: Array<
     Amount & { kind: 'main' | 'by'; estimated_quantity: number; estimated_unit: string; ratio: number }
   >
-  /** Null when the outputs can't be counted in the input's unit. */
+  /** Null if the outputs can't be converted to the input's unit. */
   total_estimated: number | null
   input: { quantity: number; canonical_unit: string }
   reverse_hint: { formula: string; main_ratio: number | null }
 }
 
-/** What a wanted output takes. */
+/** The input that a recipe needs for a given output. */
 export interface RecipeReverseResult {
   need_total_input: number
   need_unit: string
   breakdown: Array<Amount & { need_quantity: number; unit: string }>
 }
 
-/** The stock account of a material in one month. */
+/** A material's stock movements in one month. */
 export interface ConsumptionMonth {
   month: string
   startQty: number
@@ -100,21 +100,21 @@ export interface ConsumptionMonth {
   actualOutput: number
 }
 
-/** What the recipe says of a material, and what was really used. */
+/** A material's quantity by the recipe, compared with its actual consumption. */
 export interface ConsumptionPlanLine {
   itemId: number
   materialId: number
   materialName: string
   unit: string
   recipeQuantity: number
-  /** Null when nothing was made. */
+  /** Null if nothing was produced. */
   actualPerUnit: number | null
   suggestedQuantity: number | null
   /** 1 when both are the same. */
   ratio: number | null
   needsCorrection: boolean
   direction: 'up' | 'down'
-  /** Several products take it; its use was shared out by their output. */
+  /** Several products use it; its consumption was divided among them by their output. */
   shared: boolean
   monthly: ConsumptionMonth[]
 }
@@ -124,7 +124,7 @@ export interface RecipeConsumptionPlan {
   materials: ConsumptionPlanLine[]
 }
 
-/** What goes into one of a product. */
+/** An input for one unit of a product. */
 export interface RecipeLine {
   id: number
   material_name: string
@@ -133,13 +133,13 @@ export interface RecipeLine {
   unit_price?: number
 }
 
-/** So much of something, as it was typed or read. */
+/** A quantity with its unit, as typed or loaded. */
 export interface RecipePart {
   quantity: number | string
   unit?: string
 }
 
-/** What one of a new product takes, yields and earns. */
+/** The recipe and the prices of a new product, for one unit of it. */
 export interface NewRecipe {
   output_product_id: null
   output_quantity: 1
@@ -153,7 +153,7 @@ export interface NewRecipe {
     unit_id: null
     warehouse_id: number | null
   }[]
-  /** What comes out beside it. */
+  /** By-products. */
   output_items: {
     product_id: number | null
     quantity: number
@@ -165,10 +165,13 @@ export interface NewRecipe {
   processes: never[]
   pricing: (Omit<TierPriceEntry, 'product_id' | 'process_step_id'> & { _stepIndex: -1 })[]
 }
-/** All of it is stored, or nothing. */
+/** A new product with its recipe and prices. Either all of it is stored or nothing. */
 export type NewProductWithRecipe = Omit<NewProduct, 'expected_snapshot'> & NewRecipe
 
-/** A recipe by its number, or as it was typed: in quantities, or in percent of what a base output takes. */
+/**
+ * A stored recipe (`template_id`), or one as typed: in quantities, or in percent of the inputs for a base
+ * output.
+ */
 interface RecipeAsked {
   template_id?: number | null
   mode?: 'quantity' | 'percentage'
@@ -189,12 +192,12 @@ export interface RecipeReverseQuestion extends RecipeEstimateQuestion {
 
 export interface ConsumptionQuestion {
   product_id: number
-  /** Over the last three months, or the last alone. */
+  /** The mean of the last three months, or the latest month. */
   metric: 'mean3' | 'current'
   periods: number
 }
 
-/** What the recipe is to say from now on. */
+/** New quantities for a recipe. */
 export interface RecipeCorrection {
   product_id: number
   items: { item_id: number; material_id: number; quantity: number }[]
@@ -209,7 +212,7 @@ interface BomTemplateLine {
   unit?: string | null
 }
 export interface BomTemplateItem extends BomTemplateLine {
-  /** What some answers call the fields above. */
+  /** The names of the fields above in some responses. */
   material_id?: number | null
   material_name?: string | null
   quantity?: number
@@ -217,12 +220,12 @@ export interface BomTemplateItem extends BomTemplateLine {
   material_unit?: string | null
 }
 
-/** What goes into a batch and what comes out of it. */
+/** A recipe for a batch: its inputs and outputs. */
 export interface BomTemplate {
   id: number
   name: string
   type: 'standard' | 'custom' | 'rework'
-  /** "split" takes one material apart. */
+  /** "split" divides one material into several products. */
   bom_mode: 'assembly' | 'split'
   status: 'active' | 'inactive'
   description?: string | null
@@ -239,7 +242,7 @@ export type BomTemplateFields = Omit<
   'id' | 'status' | 'material_name' | 'product_name' | 'items'
 > & { items: BomTemplateLine[] }
 
-/** So many times what a template says, made on a day. */
+/** Production of a template's quantities, multiplied by `quantity`. */
 export interface NewProductionBatch {
   bom_id: number
   quantity: number
@@ -247,6 +250,6 @@ export interface NewProductionBatch {
 }
 export interface ProductionBatch {
   batch_no: string
-  /** How many products it yielded. */
+  /** Number of products in its output. */
   total_items: number
 }

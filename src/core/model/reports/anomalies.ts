@@ -1,7 +1,7 @@
 export type AnomalyStatus = 'open' | 'in_progress' | 'resolved' | 'ignored'
 export type AnomalyPriority = 'critical' | 'high' | 'normal' | 'low'
 
-/** Who besides the boss decides about what went wrong, by the kind of record that it is about. */
+/** The roles that handle an anomaly, besides the boss, by the type of its source. */
 export const ANOMALY_HANDLER_ROLES = {
   quality_check: ['manager', 'inspector'],
   inventory_low_stock: ['manager', 'warehouse'],
@@ -23,13 +23,13 @@ export const handlesAnomaly = (role: string | null | undefined, type: string | u
     ANOMALY_HANDLER_ROLES[type as AnomalySourceType].includes(role),
   )
 
-/** How far somebody has come with it, and what is next. */
+/** Progress on an anomaly: its new status and the next action. */
 export interface AnomalyStep {
   status: string
   next_action: string
 }
 
-/** Something in a factory that somebody has to see to. */
+/** A problem in the factory that needs attention, such as low stock or overdue debts. */
 export interface ProductionAnomaly {
   id: string
   title?: string

@@ -1,6 +1,6 @@
 import type { Right } from '../people/rights'
 
-/** Whoever may open the report centre reads all its reports; others those that a right of theirs is about. */
+/** The right that gives access to one report. Users who may open the report centre can read all of them. */
 const ALSO_READ_BY = {
   production: 'production.report.view',
   salary: 'payroll.review',

@@ -2,18 +2,18 @@ import type { AmountYuan } from '../independent'
 import type { QuantityInUnit } from '../pay/wages'
 import type { ProductionAnomaly } from './anomalies'
 
-/** A month in figures. */
+/** The key figures of a month. */
 export interface ReportOverview {
   revenue?: AmountYuan
   cost_purchase?: AmountYuan
   cost_labor?: AmountYuan
   net_profit?: AmountYuan
   total_staff?: number
-  /** In the unit that most was counted in. */
+  /** In the most frequent unit. */
   total_output?: number
   total_output_unit?: string
   total_qty?: number
-  /** The whole output, one figure per unit. */
+  /** The total output, by unit. */
   total_quantities?: QuantityInUnit[]
 }
 
@@ -24,7 +24,7 @@ export interface ProfitMonth {
   profit: number
 }
 interface ProfitTrend {
-  /** Against the month before; none where that had no profit. */
+  /** Change from the previous month; missing if that had no profit. */
   mom?: { profit_pct?: number | null }
   list?: ProfitMonth[]
 }
@@ -32,12 +32,12 @@ interface ProfitTrend {
 /** Amounts in yuan, margins in percent. */
 export interface ProfitReport {
   revenue: number
-  /** What was bought. */
+  /** Purchases of the period. */
   materialCost: number
-  /** What was used, to compare only. */
+  /** Materials used, only for comparison. */
   materialConsumeCost?: number
   laborCost: number
-  /** The part of it that no payroll pays yet. */
+  /** Other income that no salary statement includes yet. */
   laborFromOtherIncome: number
   otherCost: number
   totalCost: number
@@ -51,16 +51,16 @@ export interface ProfitReport {
 }
 
 export interface SalaryReport {
-  /** What people got, and what they are still to get, after all deductions. */
+  /** Wages paid and still unpaid, after all deductions. */
   paid: number
   unpaid: number
-  /** What the month costs in wages so far: advances, too, which were paid before. */
+  /** The month's labour cost so far, including advances that were paid before. */
   total_salary: number
   advances?: number
-  /** What of monthly salaries is for days to come: it will be paid, and has cost nothing so far. */
+  /** The part of monthly salaries for the remaining days of the month, which isn't a cost yet. */
   salary_ahead?: number
   other_income: number
-  /** In percent of the revenue; of some teams' wages there is none. */
+  /** In percent of the revenue; missing if only some teams' wages are included. */
   salary_ratio?: number
   total_revenue?: number
   by_group: { group_name: string; total_salary: number }[]
@@ -71,14 +71,14 @@ export interface SalaryReport {
     total_salary?: number
     /** After all deductions. */
     actual_salary: number
-    /** The part that was paid before. */
+    /** The part that was paid as an advance. */
     borrow_deduct?: number
     work_days?: number
     other_income?: number
     salary_month?: string
     status?: string
   }[]
-  /** Other income came after the statements were made. */
+  /** Other income was added after the statements were generated. */
   needs_salary_regen: boolean
 }
 
@@ -114,9 +114,9 @@ export interface StockItem {
   name: string
   qty: number
   unit?: string | null
-  /** On average, where it was bought at different prices. */
+  /** The average if it was bought at different prices. */
   price?: AmountYuan
-  /** What it is worth in all, to the fen. */
+  /** Total value, rounded to the fen. */
   value?: AmountYuan
 }
 export interface StockList {
@@ -157,7 +157,7 @@ interface QualityReport {
   trend?: QualityMonth[]
 }
 
-/** One day of output, or all days together. */
+/** Output of one day, or of all days together. */
 export interface ProductionDay {
   work_date?: string
   submission_count?: number
@@ -179,7 +179,7 @@ interface Named {
   id?: number
   name?: string | null
 }
-/** One report of output. What it pays is told only to those who may know. */
+/** An output record. Prices and amounts are only sent to users who may see them. */
 export interface ProductionReportRow {
   id: number
   work_time?: string | null
@@ -197,7 +197,7 @@ export interface ProductionReportRow {
   quality?: string | null
 }
 
-/** One day of sales or purchases, or all days together. */
+/** Sales or purchases of one day, or of all days together. */
 export interface TradeDay {
   work_date?: string
   order_count?: number
@@ -219,13 +219,13 @@ export interface DayRecords<Row> {
   pagination?: { total?: number; page?: number; page_size?: number }
 }
 
-/** A report as a table: the fields that become columns, and the plain values under them. */
+/** A report as a table: the column names and the rows. */
 export interface ReportExportData {
   headers: string[]
   rows: Record<string, unknown>[]
 }
 
-/** What each report answers, by its address. */
+/** The response of each report, by its URL. */
 export interface Reports {
   overview: ReportOverview
   'overview/trend': ProfitTrend
@@ -262,7 +262,7 @@ interface StockYear {
   outbound: number
   scrap: number
 }
-/** What each part of a factory's year tells. */
+/** The sections of a factory's annual report. */
 export interface AnnualDomains {
   business: ByMonth<{ income: number; cost: number; profit: number }>
   salary: ByMonth<{ total: number }> & {
@@ -296,7 +296,7 @@ type NamesIn<T> = T extends (infer Row)[]
     : never
 export type AnnualName = NamesIn<AnnualDomains[keyof AnnualDomains]>
 
-/** A year by its parts, each its data or `{ error }`. */
+/** A factory's annual report by section. Each section contains its data or `{ error }`. */
 export interface AnnualReportReply {
   domains?: Record<string, unknown>
   meta?: { degraded?: string[]; generated_at?: string }

@@ -1,6 +1,6 @@
 import type { AmountCents } from '../books/finance'
 
-/** One document behind a figure. */
+/** A document on which a figure is based. */
 export interface ResultSource {
   source_type?: string
   source_id?: number
@@ -10,11 +10,11 @@ export interface ResultSource {
   status?: string
   amount_cents?: AmountCents | null
   voucher_no?: string
-  /** The page that shows it, with its query. */
+  /** The page that shows the document, with its query. */
   route?: string
 }
 
-/** How a line of a statement is tied to its documents. */
+/** The type of documents on which a line of a statement is based. */
 export type SourceBasis = 'voucher' | 'business' | 'none' | 'mixed'
 
 export interface IncomeSourceLine {
@@ -24,7 +24,7 @@ export interface IncomeSourceLine {
   sources?: ResultSource[] | null
 }
 
-/** The sale or purchase behind something owed. */
+/** The sale or purchase behind a receivable or payable. */
 export interface TradeDocumentSummary {
   id: number
   trade_no?: string

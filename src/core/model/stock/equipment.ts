@@ -14,13 +14,13 @@ export interface EquipmentRecord {
   maintain_cycle_days?: number | null
   status?: EquipmentStatus | null
   remark?: string | null
-  /** What it is worth today. */
+  /** Current value after depreciation. */
   current_value?: AmountYuan | null
   maintain_overdue?: boolean
 }
 export type EquipmentStatus = '正常' | '维修' | '报废'
 
-/** What was repaired or looked after. */
+/** A repair or maintenance of a machine. */
 export interface MaintenanceRecord {
   id: number
   fault_desc: string

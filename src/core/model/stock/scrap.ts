@@ -4,7 +4,7 @@ export interface ScrapSummary {
   today?: { scrapQty?: number; inStock?: number }
   /** The rate in percent. */
   month?: { scrapRate?: string | number; scrapQty?: number }
-  /** Of the rate against the same days of the month before, in percent. */
+  /** Change of the rate from the same days of the previous month, in percent. */
   yoyChange?: string | number
 }
 
@@ -12,9 +12,9 @@ export interface ScrapSummary {
 export interface ScrapFlowRow {
   id: number
   product_name: string
-  /** Below 0 goes out. */
+  /** Negative for outgoing scrap. */
   quantity_change: number
-  /** Without its sign. */
+  /** `quantity_change` without its sign. */
   quantity: number
   unit?: string | null
   warehouse_name?: string | null
@@ -26,7 +26,7 @@ export interface ScrapProductRank {
   productName: string
   scrapQty: number
   outQty?: number
-  /** How many times scrap of it was taken in. */
+  /** How many times scrap of this product was added. */
   totalBatches: number
 }
 

@@ -29,7 +29,7 @@ export interface WarehouseInfo {
   address?: string | null
   status?: string | number | boolean | null
   item_count?: number
-  /** Null when the stock is counted in several units. */
+  /** Null if the stock has several units. */
   total_quantity?: number | null
   total_unit?: string | null
 }
@@ -54,7 +54,10 @@ export interface InventoryRow {
   item_spec?: string | null
   item_unit?: string | null
   item_type?: StockItemType
-  /** The keys of late entries that the quantity counts, for whoever still waits for their answers. */
+  /**
+   * Keys of recent entries that the quantity includes. A device that still waits for the response to one of
+   * them doesn't count it again.
+   */
   idempotency_keys?: string[]
 }
 
@@ -84,11 +87,11 @@ export interface StockQuery {
   type?: string
   keyword?: string
   pageSize?: number
-  /** Past the copy on this device, which stands in only when no answer comes. */
+  /** Load from the service; the copy on this device is used only if there is no response. */
   forceApi?: boolean
 }
 
-/** The same rows under two names, as older and newer screens read them. */
+/** The rows, under either name. */
 export interface StockList {
   inventory?: InventoryRow[]
   list?: InventoryRow[]
@@ -114,7 +117,7 @@ export interface WarehouseList {
   warehouses?: WarehouseInfo[]
 }
 
-/** One change of a balance. Older screens read the change under its first name, newer ones under the second. */
+/** A stock movement. `quantity` and `quantity_change` are the same value under an older and a newer name. */
 export interface InventoryLog {
   id: number
   change_type: string
@@ -130,7 +133,7 @@ export interface InventoryLog {
   created_at_text?: string
 }
 
-/** Both sides of a transfer are booked: what went out, and what came in. */
+/** One of the two movements of a transfer: outgoing or incoming. */
 export interface WarehouseTransferRecord extends InventoryLog {
   material_name?: string | null
   material_spec?: string
@@ -138,7 +141,7 @@ export interface WarehouseTransferRecord extends InventoryLog {
   operator_name?: string | null
 }
 
-/** Goods that came in or were made together. */
+/** Goods that were received or produced together. */
 export interface StockBatch {
   id: number
   batch_no: string
@@ -151,18 +154,18 @@ export interface StockBatch {
   material_name?: string
 }
 
-/** A signed change of what lies in a warehouse, and how much of it was seen there before. */
+/** A change of an item's stock in a warehouse, with the quantity that the user saw before. */
 export interface InventoryAdjustRequest {
   warehouse_id: number
   material_id: number
-  /** Below 0 takes out. */
+  /** Negative if stock is removed. */
   quantity: number
   change_type: string
   remark?: string
   expected_snapshot: { quantity: number }
 }
 
-/** Goods that go from one warehouse to another. */
+/** A transfer of goods between two warehouses. */
 export interface TransferRequest {
   from_warehouse_id: number
   to_warehouse_id: number
@@ -171,7 +174,7 @@ export interface TransferRequest {
   remark?: string
 }
 
-/** A material as it is written down. */
+/** The fields of a material's form. */
 export type MaterialFields = Pick<Material, 'name'> &
   Partial<Omit<Material, 'id' | 'name' | 'is_group' | 'reference_price_cents'>> & {
     is_group?: Flag | boolean

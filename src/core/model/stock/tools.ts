@@ -1,21 +1,21 @@
-/** Tools that somebody has and is to bring back. */
+/** Tools that were lent and have to be returned. */
 export interface ToolLoan {
   id: number
   product_id: number
   product_name?: string | null
   borrower: string
-  /** Who works with them, where that is somebody else. */
+  /** The person who uses them, if not the borrower. */
   user_name?: string | null
   machine_name?: string | null
   quantity: number
   returned_quantity?: number | null
-  /** "borrowed" until something has come back. */
+  /** "borrowed" until the first of them are returned. */
   status: string
   overdue_days?: number | null
   idempotency_key?: string
 }
 
-/** Tools that were handed out for good. */
+/** Tools that were handed out and needn't be returned. */
 export interface ToolIssue {
   id: number
   product_id: number
@@ -34,7 +34,7 @@ export interface ToolMachine {
   code?: string | null
 }
 
-/** Tools that were handed out for a machine, and how long after those before. */
+/** Tools that were handed out for a machine, with the days since the previous time. */
 export interface ToolMachineUse {
   id: number
   happened_at?: string | null
@@ -43,7 +43,7 @@ export interface ToolMachineUse {
   interval_days?: number | null
 }
 
-/** Tools that leave their warehouse: lent to a borrower, or for good to a recipient. */
+/** Tools that are lent to a `borrower`, or handed out for good to a `recipient`. */
 export interface NewHandOut {
   product_id: number
   warehouse_id: number
@@ -63,7 +63,7 @@ export interface NewToolMachine {
   code?: string
   idempotency_key?: string
 }
-/** Tools that come back, and in what state. */
+/** A return of tools, with their condition. */
 export interface ToolReturn {
   quantity?: number
   return_time?: string

@@ -2,7 +2,7 @@ import type { AmountYuan } from '../independent'
 
 export type TraceSource = '采购' | '生产' | '销售' | '库存'
 
-/** One thing that happened on a product's way through the factory. */
+/** A purchase, production, sale or stock movement of a traced product. */
 export interface TraceEntry {
   _source: TraceSource
   id: number
@@ -23,13 +23,13 @@ export interface TraceSummary {
   purchase_amount: AmountYuan
   production_amount: AmountYuan
   sale_amount: AmountYuan
-  /** Below 0 where more went out than came in. */
+  /** Negative if more was spent than received. */
   net_cashflow: AmountYuan
 }
 
 export interface ProductTrace {
   summary?: TraceSummary
   timeline?: TraceEntry[]
-  /** How many entries there are on all pages. */
+  /** Number of entries on all pages. */
   total?: number
 }

@@ -2,11 +2,11 @@ import type { AmountYuan } from '../independent'
 
 export type DebtDirection = 'receivable' | 'payable'
 
-/** Money to come in or to go out by a day, for a sale or purchase or noted down by hand. */
+/** A receivable or payable with its due date, from a sale or purchase or entered by hand. */
 export interface AccountPeriodItem {
-  /** "manual:12" of what was noted by hand. */
+  /** "manual:12" for items entered by hand. */
   id: number | string
-  /** "trade" with a document behind it. */
+  /** "trade" for items that come from a sale or purchase. */
   origin: string
   type: DebtDirection
   trade_id?: number
@@ -19,16 +19,19 @@ export interface AccountPeriodItem {
   /** "pending", "overdue", "partially_paid" or "settled". */
   status: string
   remark?: string | null
-  /** Of the last payment for what was noted by hand: by this a phone knows what it could not hear the answer to. */
+  /**
+   * The key of the last payment, for items entered by hand. Lets the device recognise a payment whose
+   * response was lost.
+   */
   idempotency_key?: string
 }
 
-/** Money for what was noted by hand. */
+/** A payment for an item that was entered by hand. */
 export interface NewNotedPayment {
   amount: string
 }
 
-/** What one direction comes to. */
+/** Totals of all receivables or all payables. */
 export interface AccountPeriodSummaryRow {
   type: DebtDirection
   total_amount?: AmountYuan
@@ -37,7 +40,7 @@ export interface AccountPeriodSummaryRow {
   overdue_amount?: AmountYuan
 }
 
-/** Something that is late, or due within days. */
+/** A receivable or payable that is overdue or due soon. */
 export interface SettlementReminder {
   id: number | string
   direction: string

@@ -2,7 +2,7 @@ import type { AmountYuan } from '../independent'
 import type { ExpectedSnapshot } from '../office/factory'
 import type { Flag } from '../user'
 
-/** Whether a deal is paid on the spot or later, and when. */
+/** Payment terms: in cash or on credit, and when the amount is due. */
 export interface SettlementTerms {
   payment_mode: '' | 'cash' | 'credit'
   payment_days: number
@@ -11,7 +11,7 @@ export interface SettlementTerms {
   due_date: string
 }
 
-/** What purchases and sales have in common: goods, money, and when it is due. */
+/** The fields that purchases and sales have in common. */
 interface TradeOrder {
   id: number
   product_name: string
@@ -19,7 +19,7 @@ interface TradeOrder {
   unit?: string
   unit_price: AmountYuan
   total: AmountYuan
-  /** "active" while it stands. */
+  /** "active" unless it was cancelled. */
   status?: string | null
   created_at?: string
   idempotency_key?: string
@@ -42,23 +42,23 @@ export interface SalesOrder extends TradeOrder {
   customer_id?: number | null
   warehouse_id?: number | null
   sale_date?: string
-  /** What came back before; the quantity is what is left. */
+  /** Quantity returned so far; `quantity` is what remains. */
   returned_quantity?: number
 }
 
-/** Purchases have a supplier, sales a customer. */
+/** Filters for purchases (by `supplier`) and sales (by `customer`). */
 export interface DealQuery {
   page?: number
   pageSize?: number
   id?: number | string
-  /** In the product's name. */
+  /** Text in the product's name. */
   search?: string
   keyword?: string
-  /** "active" unless told, or "all". */
+  /** "active" by default, or "all". */
   status?: string
   supplier?: string
   customer?: string
-  /** Past the copy on this device. */
+  /** Always load from the service, never from the copy on this device. */
   forceApi?: boolean
 }
 
@@ -79,7 +79,7 @@ type ServiceFields = 'id' | 'status' | 'created_at' | 'settlement_label' | 'retu
 export type NewPurchase = Omit<PurchaseOrder, ServiceFields>
 export type NewSale = Omit<SalesOrder, ServiceFields>
 
-/** The terms of a partner's usual deal. */
+/** The usual payment terms of a customer or supplier. */
 export interface PartnerTerms {
   default_payment_mode?: SettlementTerms['payment_mode'] | null
   default_payment_days?: number | null
@@ -91,16 +91,16 @@ export interface TradePartner extends PartnerTerms {
   id: number
   name: string
   contact?: string | null
-  /** What suppliers call it. */
+  /** The name of `contact` in suppliers. */
   contact_person?: string | null
   phone?: string | null
   address?: string | null
   remark?: string | null
-  /** 1, and "active" of a supplier, while business is done with them. */
+  /** 1 or, for suppliers, "active" while the factory does business with them. */
   status?: number | string
 }
 
-/** What one sale or purchase leaves to be paid: by a customer, or to a supplier. */
+/** The debt from one sale or purchase: a customer's, or the factory's to a supplier. */
 export interface TradeDebt {
   id: number
   trade_no?: string | null
@@ -122,11 +122,11 @@ export interface DebtStatistics {
   paid_amount?: AmountYuan
   unpaid_amount?: AmountYuan
   overdue_amount?: AmountYuan
-  /** Open as well, but noted by hand without a sale or purchase: no part of the others. */
+  /** Unpaid amounts that were entered by hand. The other figures don't include them. */
   noted_amount?: AmountYuan
 }
 
-/** Money that came in from a customer, or went out to a supplier. */
+/** A payment from a customer, or to a supplier. */
 export interface DebtPayment {
   id: number
   amount: AmountYuan
@@ -138,7 +138,7 @@ export interface DebtPayment {
   idempotency_key?: string
 }
 
-/** What the register of companies knows of one. */
+/** A company's entry in the company register. */
 export interface CompanyLookupResult {
   name: string
   legalPerson?: string
@@ -150,15 +150,15 @@ export interface CompanyLookupResult {
   businessScope?: string
 }
 
-/** A customer or supplier as it is written down. */
+/** The fields of a customer's or supplier's form. */
 export type PartnerFields = Pick<TradePartner, 'name'> &
   Partial<Pick<TradePartner, 'contact' | 'contact_person' | 'phone' | 'address' | 'remark'>> &
   PartnerTerms
 
-/** Money for one debt. */
+/** A payment for one debt. */
 export type NewDebtPayment = Omit<DebtPayment, 'id' | 'amount'> & { amount: string | number }
 
-/** Goods that a customer brings back. */
+/** The return of sold goods by a customer. */
 export interface SaleReturn {
   return_qty?: number
   reason?: string
@@ -166,12 +166,12 @@ export interface SaleReturn {
 }
 
 export interface SaleReturned {
-  /** Said in place of the usual words. */
+  /** Shown instead of the usual message. */
   message?: string
   refund_amount?: number
 }
 
-/** Binds the supplier who types it in to the factory, once. */
+/** A code that connects a supplier to the factory. It can be used once. */
 export interface SupplierInviteCode {
   id: number
   code: string

@@ -30,11 +30,11 @@ export type NewDispatchOrder = Pick<
   'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
 > & { product_id: number | null; assignee_id: number | null }
 
-/** What is said of an order that has been given out. */
+/** The changes of a work order after it was assigned, with the fields of each request. */
 export interface OrderChange {
   done: { quantity: number }
   plan: { target_quantity: number; reason: string }
   price: { unit_price: number }
-  /** It ends before all of it is done. */
+  /** Ends the order before its whole quantity is made. */
   end: { reason: string }
 }

@@ -3,7 +3,7 @@ import type { FactoryProduct } from '../products/products'
 import type { Flag } from '../user'
 import type { DispatchOrder } from './dispatch'
 
-/** A factory worker's output; weighed products count their net kilograms. */
+/** An output record of a factory worker. Weighed products are counted in net kilograms. */
 export interface ProductionRecord {
   id: number
   user_id?: number
@@ -23,20 +23,20 @@ export interface ProductionRecord {
   tare_weight?: number | null
   net_weight?: number | null
   quality?: string | null
-  /** Who has looked at it and said how good it is. */
+  /** The user who assessed its quality. */
   judged_by?: number | null
   privacy?: Flag
   photo_url?: string | null
-  /** What the price is for one of, and how many of these one kilogram makes. */
+  /** The unit to which the price refers, and the number of these units in one kilogram. */
   rate_unit?: string
   weight_factor?: number
-  /** The month whose wages pay for it: a later one when its own was settled already. */
+  /** The month whose wages include it: a later one if its own month was settled before. */
   salary_month?: string
   created_at?: string
   idempotency_key?: string
-  /** Who told it, for himself, for his team or for somebody else. */
+  /** The user who reported it: the worker, a team leader or another person. */
   reported_by?: number
-  /** The report of a whole team that it came with. */
+  /** The team report that it belongs to. */
   group_report_id?: number
 }
 
@@ -47,13 +47,13 @@ export interface RecordQuery {
   product_id?: number
   group_id?: number
   work_date?: string
-  /** The month whose wages pay for it. */
+  /** The month whose wages include the records. */
   month?: string
-  /** The sums as well. */
+  /** Include totals. */
   summary?: boolean
 }
 
-/** What a form tells of output; the rest is for the service to find out. */
+/** The fields that a form sends for an output record; the service adds the rest. */
 export type NewProductionRecord = Partial<
   Omit<
     ProductionRecord,
@@ -72,7 +72,7 @@ export type NewProductionRecord = Partial<
     | 'group_report_id'
   >
 > & {
-  /** Whose output it is, where somebody else enters it. */
+  /** The worker, if another user enters the record. */
   reported_for_user_id?: number
   warehouse_id?: number | null
 }
@@ -81,29 +81,32 @@ export interface RecordDeletion {
   reason: string
 }
 
-/** The asker's own output of today. */
+/** The user's own output of today. */
 export interface OutputToday {
   /** Null when it is counted in several units. */
   total_quantity: number | null
   unit?: string
-  /** One figure a unit. */
+  /** The totals by unit. */
   quantities?: Array<{ quantity: number; unit: string }>
   total_amount: AmountYuan
   count?: number
 }
 
-/** What a product will pay the person who asks. */
+/** The price that a product pays the user. */
 export interface PricePreview {
   unit_price: AmountYuan
   price_source: string
   rate_unit: string
-  /** How many priced units one kilogram makes; 0 when the output is counted, or can't be told by its weight. */
+  /**
+   * Number of priced units in one kilogram; 0 if the output is counted, or can't be calculated from its
+   * weight.
+   */
   weight_factor: number
   preview_incomplete: boolean
   preview_message: string
 }
 
-/** What the service makes of a scanned label. */
+/** The product or work order that a scanned code refers to. */
 export interface ScanResolution {
   code_type: 'product' | 'dispatch_order'
   product?: FactoryProduct
@@ -111,7 +114,7 @@ export interface ScanResolution {
   hint?: string
 }
 
-/** Output of a whole team: counted, or weighed in kilograms. */
+/** A report of a whole team's output, by quantity or by weight in kilograms. */
 export interface NewGroupReport {
   group_id: number
   product_id: number
@@ -122,7 +125,10 @@ export interface NewGroupReport {
   total_quantity?: number
   gross_weight?: number
   tare_weight?: number
-  /** How many reports of others for the same team, product and day the sender knows; of a further one he is asked. */
+  /**
+   * The number of reports by others for the same team, product and day that the user knows of. If there are
+   * more, the service asks the user to confirm.
+   */
   expected_snapshot?: { reports: number }
 }
 
@@ -132,7 +138,7 @@ export interface RosterMember {
   role?: string
 }
 
-/** One report that credits every member of a team with the same quantity. */
+/** The result of a team report, which credits each member with the same quantity. */
 export interface GroupReportResult {
   group_report_id: number
   group_name: string
@@ -144,7 +150,7 @@ export interface GroupReportResult {
   net_weight?: number | null
 }
 
-/** What one shift leaves to the next. */
+/** Notes from one shift for the next. */
 export interface ShiftHandoverRecord {
   id: number
   worker_name?: string

@@ -1,20 +1,20 @@
 export type ChainState = 'verified' | 'pending' | 'blocked' | 'needs_review'
 export type ChainStage = 'organization' | 'material' | 'product' | 'production' | 'business'
 
-/** One thing that has to be there before a product can be made and sold. */
+/** A condition for making and selling a product. */
 export interface ProductionChainNode {
   key: string
   stage: ChainStage
   stage_label: string
   title: string
   status: ChainState
-  /** What was found, by name. */
+  /** The data found, by name. */
   facts?: Record<string, unknown>
-  /** Each one thing that is still missing. */
+  /** Data that are still missing. */
   missing?: string[]
-  /** What proves it. */
+  /** The records that fulfil the condition. */
   source_records?: { type: string; id: number; label: string; route: string }[]
-  /** Where it can be put right, and what the button to there says. */
+  /** The page on which the user can fulfil the condition, and the text of the button that leads there. */
   repair_route?: string | null
   next_step?: string | null
 }
@@ -23,7 +23,7 @@ export interface ProductionChainStatus {
   status: ChainState
   product: { name: string }
   progress?: { verified?: number; total?: number }
-  /** None when everything is there. */
+  /** Null if all conditions are fulfilled. */
   next_step?: { title: string; action?: string | null; route: string } | null
   nodes?: ProductionChainNode[]
 }

@@ -1,20 +1,23 @@
 interface Ranked {
   name: string
   qty: number
-  /** Beside the first. */
+  /** In percent of the first in the list. */
   pct: number
 }
 
-/** A month's output against what was planned. */
+/** A month's output compared with its target. */
 export interface ProgressBoard {
-  /** What is counted, where the factory makes things in several units; products are ranked in their own. */
+  /**
+   * The unit of the totals, if the factory makes products in several units. Each product is ranked in its
+   * own.
+   */
   unit?: string
-  /** 0 when none is set. */
+  /** 0 if there is no target. */
   target?: number
   completed?: number
-  /** Of the target, in percent. */
+  /** Percentage of the target that is completed. */
   rate?: number
-  /** Of the month, in percent. */
+  /** Percentage of the month that has passed. */
   time_progress?: number
   by_product?: Ranked[]
   by_worker?: Ranked[]

@@ -1,9 +1,9 @@
 import type { Right } from '../people/rights'
 
-/** Whoever makes things, or leads those who do: a team leader reports as every worker does. */
+/** Roles that make products or lead those who do. Team leaders report output as workers do. */
 const SHOP_FLOOR = ['worker', 'leader', 'team_leader', 'group_leader', 'foreman', 'supervisor']
 
 export const isShopFloor = (role: string | null | undefined) => SHOP_FLOOR.includes(role ?? '')
 
-/** Whoever holds one of these enters what others made, which pays them. */
+/** The rights to enter output for other people; one of them is enough. */
 export const ENTERS_FOR_OTHERS: Right[] = ['member_mgmt', 'payroll.adjust']

@@ -1,4 +1,4 @@
-/** One reported piece of work under a number of its own; amounts are yuan. */
+/** A numbered work ticket for one output record. Amounts are in yuan. */
 export interface WorkTicket {
   id: number
   ticket_no: string
@@ -12,7 +12,7 @@ export interface WorkTicket {
   shift?: string
 }
 
-/** Of all tickets that were asked for. */
+/** Totals of all tickets that match the query. */
 export interface TicketSums {
   pendingCount: number
   sumAmount: string
