@@ -18,4 +18,6 @@ it.each([
   ['abcdefg１', '密码必须包含至少一个数字'],
   ['ABCD1234', '密码过于简单，请更换为更复杂的密码'],
   [undefined, LENGTH],
-])('%s: %s', (password, message) => expect(validatePassword(password)).toEqual({ valid: !message, message }))
+])('password "%s" gives the error "%s"', (password, message) =>
+  expect(validatePassword(password)).toEqual({ valid: !message, message }),
+)

@@ -13,4 +13,4 @@ it.each([
   ['javascript:alert(1)', false],
   ['home', false],
   ['', false],
-])('%j stays here: %s', (path, own) => expect(isOwnPath(path)).toBe(own))
+])('%j is a path of this application: %s', (path, own) => expect(isOwnPath(path)).toBe(own))
