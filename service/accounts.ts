@@ -33,10 +33,10 @@ export type FactoryRole =
   | 'leader'
   | 'worker'
 
-/** A right given in person: a bare key holds everywhere, a record only within one warehouse or team. */
+/** A right granted to a person: a key alone applies everywhere, a record only in one warehouse or team. */
 export type Grant = string | { key: string; scope_type: string | null; scope_id: number | null }
 
-/** What a factory keeps of its member; gone when the person leaves. */
+/** A member's data in the factory, deleted when the person leaves. */
 interface MemberFields {
   group_id?: number | null
   joined_at?: string | null
@@ -44,37 +44,43 @@ interface MemberFields {
   skill_level?: string | null
   custom_role_id?: number | null
   can_retro_record?: boolean
-  /** The teams this manager is in charge of; none: the whole factory. */
+  /** The teams that this manager is responsible for; empty or missing means the whole factory. */
   scope_group_ids?: number[]
-  /** Keys of the role that this person does not get. */
+  /** Rights of the role that this person doesn't get. */
   withheld?: string[]
 }
 
 export interface AccountFields extends MemberFields, PayTerms {
-  /** A member's terms for work of his own; the account's are then the factory's, and nobody sets those for himself. */
+  /**
+   * A factory member's pay terms for work outside the factory. The account's other pay fields are then the
+   * factory's terms, which members can't change themselves.
+   */
   own_pay?: PayTerms
   username: string
   nickname: string
   phone: string | null
-  /** Salt and digest, see `hashPassword`; null: the account has no password. */
+  /** Salt and digest, see `hashPassword`; null for an account without a password. */
   password: string | null
   need_change_password: boolean
-  /** The factory that opened this account for its worker may set its password and phone, as long as he is there. */
+  /**
+   * The factory that created this account for its worker. As long as he works there, it may set his password
+   * and phone number.
+   */
   opened_by?: number | null
-  /** Came in through another maker's sign-in, and has to name a phone number before anything else. */
+  /** The account was created by signing in with WeChat or Apple, and needs a phone number first. */
   must_bind_phone: boolean
   factory_id: number | null
   factory_role: FactoryRole | null
-  /** What this person may do beyond the role. */
+  /** Rights in addition to those of the role. */
   permissions: Grant[]
   share_code: string
-  /** Who invited this person. */
+  /** Id of the user who invited this one. */
   referred_by?: number | null
-  /** The trade, as the work file names it. */
+  /** The trade, as named in the user's profile. */
   work_type?: string
   skill_tags: string[]
   id_changed_count: number
-  /** What the person's book starts from. */
+  /** The opening balance of the user's personal ledger. */
   initial_balance_cents: number
 }
 export type Account = Row<AccountFields>
@@ -90,7 +96,7 @@ export interface SessionFields {
   revoked_at: string | null
 }
 
-/** When somebody signed in last; sessions end, and are forgotten then. */
+/** A user's latest sign-in. It's stored separately, because sessions are deleted. */
 interface SignIn {
   user_id: number
   signed_in_at: string
@@ -109,13 +115,16 @@ export function passwordFits(password: string, stored: string | null) {
   return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(digest, 'hex'))
 }
 
-/** Six digits that nobody has yet: they are read aloud, and typed on a phone's number keys. */
+/** Returns an unused code of six digits, which are easy to read aloud and to type. */
 export function newShareCode(db: Database): string {
   const code = String(randomInt(100_000, 1_000_000))
   return db.first('account', { share_code: code }) ? newShareCode(db) : code
 }
 
-/** The one way to change an account: other terms of pay hold from today, and the former ones stay with their days. */
+/**
+ * Changes an account. Use this instead of `db.change`, because it also stores changed pay terms with their
+ * first day, so that earlier days keep theirs.
+ */
 export function changeAccount(db: Database, id: number, fields: Partial<AccountFields>) {
   const before = db.get('account', id)!
   const after = db.change('account', id, fields)
@@ -129,15 +138,16 @@ export function changeAccount(db: Database, id: number, fields: Partial<AccountF
   return after
 }
 
-/** The terms on which somebody works for himself, in a factory or not. */
+/** The pay terms for a person's own work, outside factories. */
 export const ownPayTerms = (account: AccountFields): PayTerms =>
   payTermsIn(account.own_pay ?? (account.factory_id ? NO_PAY_AGREED : account))
 
-/** A factory's member starts without anything agreed, and finds his own terms again when he leaves. */
+/** The pay fields of a new factory member: no wage is agreed yet, and `own_pay` keeps the personal terms. */
 export const payFieldsOnJoining = (account: AccountFields) => ({
   ...NO_PAY_AGREED,
   own_pay: ownPayTerms(account),
 })
+/** The pay fields of a person who leaves a factory: the personal terms apply again. */
 export const payFieldsOnLeaving = (account: AccountFields) => ({
   ...ownPayTerms(account),
   own_pay: undefined,
@@ -161,8 +171,8 @@ export const NEW_ACCOUNT: AccountFields = {
 }
 
 /**
- * The setting alone says who runs the service, and nothing that is stored. An account that a factory has opened is in that
- * factory's hands, whatever number it bears.
+ * Whether the account belongs to the platform's operator, which only the configured phone number decides.
+ * Accounts created by a factory never do, because the factory can change their phone number.
  */
 export const isOperator = ({ phone, opened_by }: AccountFields) => phone === operatorPhone() && !opened_by
 
@@ -176,7 +186,7 @@ const digestOf = (token: string) => createHash('sha256').update(token).digest('h
 
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
-  // Signing in anew on a device leaves its former sign-in behind.
+  // A new sign-in replaces the earlier session on the same device.
   const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
   if (device.device_id) for (const { id } of db.find('session', former)) db.remove('session', id)
   db.insert('session', {
@@ -196,14 +206,14 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
 export function sessionOf(db: Database, token: string) {
   const session = db.first('session', { token_hash: digestOf(token) })
   if (!session || session.revoked_at || session.expires_at <= now()) return undefined
-  // "Last active" is told in minutes, so not every request needs to write it down.
+  // "Last active" is shown in minutes, so it's updated at most once a minute.
   if (session.last_seen_at > minutesFromNow(-1)) return session
   return db.change('session', session.id, { last_seen_at: now() })
 }
 
 const revoke = (db: Database, { id }: Row<SessionFields>) => db.change('session', id, { revoked_at: now() })
 
-/** Signs the account out on every device, or on all but one. */
+/** Signs the account out on all devices, except for the session `exceptId`. */
 export function revokeSessions(db: Database, userId: number, exceptId?: number) {
   for (const session of db.find('session', { user_id: userId, revoked_at: null }))
     if (session.id !== exceptId) revoke(db, session)
@@ -212,7 +222,7 @@ export function revokeSessions(db: Database, userId: number, exceptId?: number) 
 const factoryNameOf = (db: Database, account: Account) =>
   account.factory_id ? ((db.get('factory', account.factory_id)?.name as string | undefined) ?? '') : ''
 
-/** A person of WeChat or Apple whom this service knows. */
+/** A WeChat or Apple identity that is linked to an account. */
 export interface IdentityFields {
   maker: 'wechat' | 'apple'
   subject: string
@@ -222,11 +232,14 @@ export interface IdentityFields {
 export const wechatOf = (db: Database, userId: number) =>
   db.first('identity', { maker: 'wechat', user_id: userId })
 
-/** Without SMS nobody could bind a phone, and would be held up for good. */
+/** A phone number isn't required while SMS are off, because the user couldn't verify it. */
 const requiresPhone = ({ phone, must_bind_phone }: Account) =>
   must_bind_phone && !phone && smsMode() !== SMS_OFF
 
-/** The record the client keeps of its user. It merges what it gets, so every field is there, also when it says no. */
+/**
+ * The user's data as sent to the client, which merges them into its own. So every field is included, even if
+ * it's empty.
+ */
 export function describeUser(db: Database, account: Account) {
   return {
     id: account.id,
@@ -241,7 +254,7 @@ export function describeUser(db: Database, account: Account) {
     factory_id: account.factory_id,
     factory_name: factoryNameOf(db, account),
     factory_role: account.factory_role,
-    // How a factory pays its member is told there; this is for work of his own.
+    // For the user's own work. Other endpoints send the wage that a factory pays.
     salary_type: ownPayTerms(account).salary_type,
     need_change_password: account.need_change_password,
     requires_phone_bind: requiresPhone(account),

@@ -9,10 +9,13 @@ import { text, without } from './fields'
 import { isAboutOneself, mayDo, type Right, rightsTo } from './permissions'
 import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
 
-/** A phone may have been without a connection for this long; what comes later needs the right to enter the past. */
+/**
+ * An entry may be queued on a device for up to this many days. After that it counts as entered when it
+ * arrives.
+ */
 export const DAYS_LATE = 31
 
-/** Fields that are called otherwise in a request than in the row that they change. */
+/** Fields of requests that have another name in the row that they change. */
 const STORED_AS: Record<string, string> = {
   name: 'nickname',
   role: 'factory_role',
@@ -21,16 +24,16 @@ const STORED_AS: Record<string, string> = {
   amount: 'fen',
 }
 
-/** One request, as a handler sees it. */
+/** A request, as passed to its handler. */
 export class Ask {
   readonly params: Record<string, string>
   readonly query: Record<string, string>
   readonly headers: Headers
   /** Method and path, as in "PUT /api/memos/7". */
   readonly address: string
-  /** The sign-in that the request came with. */
+  /** The session to which the request's token belongs. */
   readonly session?: Row<SessionFields>
-  /** Who asks; absent when an open address is asked without a sign-in. */
+  /** The signed-in user; undefined for a request without a session. */
   readonly account?: Account
 
   constructor(
@@ -47,7 +50,7 @@ export class Ask {
     this.account = this.session && db.get('account', this.session.user_id)
   }
 
-  /** The number in the address: "/places/:id". */
+  /** The `:id` in the URL, as in "/places/:id". */
   get id() {
     return Number(this.params.id)
   }
@@ -56,7 +59,7 @@ export class Ask {
     return this.account ?? refuse('登录已过期，请重新登录', 401)
   }
 
-  /** When the asker entered what he sends: it may have waited on his phone for a connection. */
+  /** When the user made the entry. It may have been queued on the device until there was a connection. */
   get enteredAt() {
     return timestamp(new Date(this.enteredMs))
   }
@@ -67,33 +70,33 @@ export class Ask {
     return this.waitedSince !== undefined
   }
 
-  /** Whether it has waited for longer than a phone may be without a connection: then it counts as entered now. */
+  /** Whether the entry was queued for more than `DAYS_LATE` days, and therefore counts as entered now. */
   get isTooLate() {
     const moment = Number(this.query.entered_at)
     return moment > 0 && moment <= Date.now() - DAYS_LATE * 86_400_000
   }
 
-  /** The same, only of what has waited, and not for too long. */
+  /** When a queued entry was made, in milliseconds; undefined if it wasn't queued, or for too long. */
   private get waitedSince() {
     const moment = Number(this.query.entered_at)
     return moment > 0 && moment <= Date.now() && !this.isTooLate ? moment : undefined
   }
 
   /**
-   * The request as if it had arrived when it was entered, by whoever the asker was then. For work that somebody did: what
-   * was changed since must not cost him his wage.
+   * The request with the user's account as it was when the entry was made. For work entries: changes made
+   * since then must not cost the worker wages.
    */
   get inTime(): Ask {
     const account = this.account && this.asEntered('account', this.account)
     return Object.create(this, { account: { value: account } }) as Ask
   }
 
-  /** The same request after the asker has become somebody else, such as a member. */
+  /** The same request after the user's account has changed, for example by joining a factory. */
   as(account: Account): Ask {
     return Object.create(this, { account: { value: account } }) as Ask
   }
 
-  /** A row as it stood when the request was entered, also when it has been removed since. */
+  /** A row as it was when the entry was made, even if it has been deleted since. */
   rowThen<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
     return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
   }
@@ -101,7 +104,10 @@ export class Ask {
     return this.rowThen(kind, row.id) ?? row
   }
 
-  /** Whether somebody has said something newer about a field of the row since this was entered: the newest word holds. */
+  /**
+   * Whether one of the row's fields was changed by an entry that was made after this one. The latest change
+   * wins.
+   */
   isOverruled({ id }: { id: number }, ...fields: string[]) {
     if (!this.waitedSince) return false
     const later = this.db.saidAfter(id, this.waitedSince)
@@ -109,8 +115,8 @@ export class Ask {
   }
 
   /**
-   * An edit with nothing but the fields that it changes. If it has waited, it gives way to whatever was said of the same
-   * since.
+   * The request with only those fields that the edit changes. A queued edit also loses the fields that were
+   * changed by a later entry.
    */
   get stillSaid(): Ask {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
@@ -126,32 +132,35 @@ export class Ask {
     return Object.create(this, { body: { value: body } }) as Ask
   }
 
-  /** Refuses an edit of what somebody else has changed since the asker saw it. */
+  /** Refuses an edit if the row has changed since the user loaded it. */
   needUnchanged(shown: object) {
     checkSnapshot(shown, this.body.expected_snapshot, this.body)
   }
 
-  /** Whoever deletes a row means it as he saw it. Corrected meanwhile, it is another one, which must not go unseen. */
+  /**
+   * Refuses a deletion if the row has changed since the user loaded it, or since the queued deletion was
+   * made.
+   */
   needSeen(row: { id: number }, shown: object = row) {
     checkSnapshot(shown, this.body.expected_snapshot)
     if (this.waitedSince && this.db.saidAfter(row.id, this.waitedSince).length) conflict(shown, {})
   }
 
-  /** The factory the asker belongs to. */
+  /** The user's factory. Refuses users without one, and entries that were made for another factory. */
   get factoryId(): number {
     const { factory_id } = this.user
-    // What waited is for the factory that it was entered for.
+    // A queued entry contains the factory for which it was made.
     const meant = this.query.entered_for
     if (meant && Number(meant) !== factory_id) refuse('您已不在这家工厂，这笔没有入账', 403)
     return factory_id ?? refuse('非工厂用户', 403)
   }
 
-  /** The client's name for what it sends; a write that comes again bears the same. */
+  /** The idempotency key, which is the same when a write is repeated. */
   get writeKey() {
     return this.headers.get('idempotency-key')?.trim() || text(this.body.idempotency_key, 'remark')
   }
 
-  /** Tells this write from any other, without telling what it holds. */
+  /** A digest that identifies the write's content without storing it. */
   get writeDigest() {
     const body = without(this.body, 'idempotency_key', 'idempotencyKey')
     return createHash('sha256')
@@ -160,8 +169,8 @@ export class Ask {
   }
 
   /**
-   * A member's work belongs to his factory, also when the phone that he enters it on doesn't know yet that he has joined. What
-   * was kept without a line stays in the book that it was entered for.
+   * Refuses work entries in the personal ledger of a factory member, who reports work to the factory. Queued
+   * entries are accepted, since they may be from before the user joined.
    */
   needOwnWork() {
     if (this.user.factory_id && !this.hasWaited)
@@ -172,7 +181,7 @@ export class Ask {
     return mayDo(this.db, this.user, ...rights)
   }
 
-  /** Refuses anyone without one of these rights. */
+  /** Refuses users who have none of these rights. */
   demand(...rights: Right[]) {
     if (!this.factoryId || !this.may(...rights)) refuse('没有权限进行此操作', 403)
   }
@@ -180,10 +189,10 @@ export class Ask {
 
 export type Handler = (ask: Ask) => unknown
 
-/** What a request may carry at most, in bytes: anybody's, and that of an address for signed-in people. */
+/** Maximum size of a request's body in bytes: for endpoints without sign-in, and for the others. */
 const MOST = { open: 64_000, signedIn: 2_000_000 }
 
-/** Stops reading where it is too much, whatever length the request claims. */
+/** Reads the body, and refuses it as soon as it's too large, whatever length the request states. */
 async function readText({ body }: Request, most: number) {
   const parts: Uint8Array[] = []
   let size = 0
@@ -195,7 +204,7 @@ async function readText({ body }: Request, most: number) {
   return Buffer.concat(parts).toString()
 }
 
-/** Nothing that people enter is nested so deep, and the database takes no more than a thousand levels. */
+/** Whether a value is nested deeper than any form needs. The database allows at most a thousand levels. */
 const isDeep = (value: unknown, levels = 50): boolean =>
   value !== null &&
   typeof value === 'object' &&
@@ -208,33 +217,34 @@ async function readBody(request: Request, most: number): Promise<Fields> {
     const body: unknown = JSON.parse(text)
     if (body && typeof body === 'object' && !Array.isArray(body) && !isDeep(body)) return body as Fields
   } catch {
-    // told below, like any other body that is no record
+    // refused below, like any other body that isn't an object
   }
   return refuse('请求内容格式不正确')
 }
 
-/** All that an account can do whose password somebody else has chosen: choose its own, or leave. */
+/** The requests that a user may send before replacing the initial password, which was set by a factory. */
 const BEFORE_OWN_PASSWORD = [
   'GET /api/independent/account-security',
   'POST /api/independent/change-password',
   'POST /api/independent/set-password',
 ]
 
-/** What only the people who run the service may ask, whichever file answers it. */
+/** URLs that only the platform's operators may use, in whichever file they are declared. */
 const FOR_OPERATORS = /^\/(admin|logs|support-tickets)(\/|$)/
 
 /**
- * Declares what the service answers. A handler gives the answer's data, or throws a `Refusal`:
+ * Declares the service's endpoints. A handler returns the data of the response, or throws a `Refusal`:
  *
  *     api.get('/factory/products/:id', (ask) => ask.db.get('product', ask.id) ?? refuse('产品不存在', 404))
  *
- * The asker is signed in unless the address is declared with `open`, and holds one of the rights that the table of rights
- * (`core/model/people/rights.ts`) ties to the address. `:id` stands for digits only, so "/products/low"
- * and "/products/:id" never get in each other's way. Every write is one transaction, together with its remembered answer.
+ * Unless it's declared with `open`, an endpoint requires a session, and one of the rights that the table of
+ * rights (`core/model/people/rights.ts`) lists for its URL. `:id` matches digits only, so "/products/low" and
+ * "/products/:id" don't conflict. Every write is one transaction, which includes storing its response for
+ * repeated requests.
  */
 export class Api {
   private readonly router = new Hono()
-  /** All that is answered, with the rights of which the asker needs one. */
+  /** All endpoints, with the rights of which the user needs one. */
   readonly addresses: { method: string; path: string; rights: Right[] }[] = []
   readonly get = this.declare('GET')
   readonly post = this.declare('POST')
@@ -248,7 +258,7 @@ export class Api {
       await next()
       context.header('x-request-id', randomUUID())
       context.header('cache-control', 'no-store')
-      // Phones may be days off; what is entered on them is dated by this clock.
+      // A phone's clock may be days off, so the client corrects it by this time.
       context.header('x-service-time', String(Date.now()))
     })
     this.router.notFound((context) => context.json({ code: 404, message: '没有这个接口', data: null }, 404))
@@ -264,7 +274,7 @@ export class Api {
 
   fetch = async (request: Request) => this.router.fetch(request)
 
-  /** What is to be seen to in a factory when a day begins: before the first answer of that day. */
+  /** Tasks to run for a factory before its first request on each day. */
   readonly eachDay: ((factory: { db: Database; factoryId: number }) => void)[] = []
   private readonly begun = new Map<number, string>()
   private beginDay(factoryId?: number | null) {
@@ -278,14 +288,14 @@ export class Api {
   private declare(method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE') {
     return (path: string, handler: Handler, { open = false } = {}) => {
       const rights = open ? [] : rightsTo(method, path)
-      // Work that somebody did is judged by what he might do then.
+      // For work entries, the rights at the time of the entry count.
       const isJudgedThen = rights.some(isAboutOneself)
       this.addresses.push({ method, path, rights })
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
         let ask = new Ask(this.db, context, body)
         if (this.beginDay(ask.account?.factory_id)) ask = new Ask(this.db, context, body)
-        // Whoever has joined or left on another phone learns it here from the next answer.
+        // By this, a device notices that the user has joined or left a factory on another one.
         if (ask.account) context.header('x-factory-id', String(ask.account.factory_id ?? 0))
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
         if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
@@ -296,7 +306,7 @@ export class Api {
           method === 'GET'
             ? await handler(ask)
             : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)), ask.enteredMs)
-        // A page of its own, for whoever follows a link here.
+        // A complete page, for links that are opened in a browser.
         if (answer instanceof Response) return answer
         return context.json({ code: 0, message: 'ok', data: answer ?? null })
       })
@@ -305,9 +315,9 @@ export class Api {
 }
 
 /**
- * A write that comes again under its key is answered with its first success; another write under that key is refused,
- * or it would look stored. A refusal is thrown before anything is kept, because the corrected form comes back under
- * the same key.
+ * Handles a write only once for each idempotency key. A repeated write gets the first successful response. A
+ * different write with the same key is refused, because it would seem to be stored. Refusals aren't stored,
+ * because the corrected form is sent with the same key.
  */
 function once(ask: Ask, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = ask

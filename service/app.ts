@@ -28,10 +28,13 @@ import { answerWechat } from './routes/wechat'
 import { Secrets } from './secrets'
 import { seed } from './seed/seed'
 
-/** The whole service over one database file, or over a copy of one; ":memory:" gives one that ends with the process. */
+/**
+ * Creates the service on a database file, or on a copy of a database. ":memory:" creates a database that ends
+ * with the process.
+ */
 export function createService({ file }: { file: string | Buffer }) {
   const db = openDatabase(file)
-  // A copy has its people already.
+  // A copy contains the demonstration data already.
   if (typeof file === 'string') db.atomically(() => seed(db))
   const api = new Api(db)
   const secrets = new Secrets()

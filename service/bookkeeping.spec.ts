@@ -77,7 +77,7 @@ it('what went the other way with the same person settles a loan, as far as it re
     [back]: '已结清 0',
   })
   expect((await own('GET', '/borrowing/overdue')).data.total).toBe(2)
-  // More than was owed is lent.
+  // The amount beyond the loans counts as lent.
   await own('PUT', `/borrowing/${back}`, { amount: 750.5 })
   expect(await standing()).toMatchObject({ [second]: '已结清 0', [back]: '已到期 50.5' })
 })

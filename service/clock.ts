@@ -12,7 +12,7 @@ export const now = () => timestamp(new Date())
 export const minutesFromNow = (minutes: number) => timestamp(new Date(Date.now() + minutes * 60_000))
 export const today = () => dayOf(new Date())
 
-/** The day so many days after (or, below zero, before) the given one. */
+/** The date `days` days later, or earlier if negative. */
 export function addDays(day: string, days: number) {
   const [year, month, date] = day.split('-').map(Number)
   return dayOf(new Date(year!, month! - 1, date! + days))
@@ -25,20 +25,20 @@ export const monthOf = (day: string) => day.slice(0, 7)
 /** The Monday of a day's week. */
 export const mondayOf = (day: string) => addDays(day, -((new Date(`${day}T00:00`).getDay() + 6) % 7))
 
-/** So many months after the given "YYYY-MM"; before it when negative. */
+/** The "YYYY-MM" month `by` months later, or earlier if negative. */
 export function monthAfter(month: string, by = 1) {
   const [year, number] = month.split('-').map(Number)
   return monthOf(dayOf(new Date(year!, number! - 1 + by, 1)))
 }
 
-/** Every "YYYY-MM" month that has one of these days. */
+/** All "YYYY-MM" months from one date to another. */
 export function monthsBetween(from: string, until: string) {
   const months = [monthOf(from)]
   while (months.at(-1)! < monthOf(until)) months.push(monthAfter(months.at(-1)!))
   return months
 }
 
-/** So many "YYYY-MM" months up to this one, or to the given one, oldest first. */
+/** The last `count` "YYYY-MM" months up to the current or given one, oldest first. */
 export const lastMonths = (count: number, until = monthOf(today())) =>
   Array.from({ length: count }, (_, index) => monthAfter(until, index + 1 - count))
 

@@ -5,7 +5,7 @@ import { anyKind, type Fields, openDatabase } from './database'
 const db = openDatabase(':memory:')
 afterAll(() => db.close())
 
-/** Rows of two factories on a few days, in no order of their days. */
+/** Rows of two factories on several days, not in the order of the days. */
 const rows = db.atomically(() =>
   Array.from({ length: 600 }, (_, index) => {
     const day = `2027-0${1 + (index % 3)}-1${index % 7}`

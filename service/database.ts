@@ -11,48 +11,55 @@ import type { Fields, Kind, Kinds, Row } from './kinds'
 
 export type * from './kinds'
 
-/** A kind for whoever treats all of them alike, as the mirror does: its rows are just fields. */
+/** For code that treats all kinds alike: the rows get the type `Fields`. */
 export const anyKind = (kind: string) => kind as 'any'
 
-/** A row as it is written down. */
+/** The fields of a new row. */
 type New<K extends Kind> = Kinds[K] & {
   created_at?: string
   updated_at?: string
   factory_id?: number | null
 }
-/** No other fields than these: a slip in the name of one is found also where rows are put together of parts. */
+/**
+ * Allows no fields other than those of `T`. This finds misspelt names even in objects that are composed of
+ * several.
+ */
 type Only<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
 
 type FieldOf<K extends Kind> = keyof Row<Kinds[K]> & string
 
-/** Fields with the values that they must have, or a condition such as `since(day)`. */
+/** The values that a row's fields must have, or conditions such as `since(day)`. */
 export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
 } & { user_id?: unknown; factory_id?: unknown }
 
-/** The same, put together of parts or not. */
+/** Like `Where`, but also finds misspelt fields in composed objects. */
 export type Filter<K extends Kind, W> = W & Where<K> & Only<W, Where<K>>
 
-/** One of the fields that a growing kind is found by. */
+/** For kinds that grow every day: requires one of the indexed fields. */
 type Way<K> = K extends keyof Histories
   ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
+/** The arguments of a query: which rows to load. */
 export type Question<K extends Kind, W = Where<K>> = K extends keyof Histories
   ? [where: Filter<K, W> & Way<K>]
   : [where?: Filter<K, W>]
 
 export interface PageAsked<Field = string> {
-  /** The field by which the newest come first. */
+  /** The field by which the rows are sorted, in descending order. */
   newest?: Field
   start?: number
-  /** All that follow, when absent. */
+  /** Number of rows; if missing, all that follow. */
   size?: number
-  /** Stands in one of the searched fields, whatever the case of its letters. */
+  /** A text that one of the `searched` fields must contain, ignoring case. */
   word?: string
   searched?: Field[]
 }
-/** Tells one write from another by its digest; the body itself may hold a secret. */
+/**
+ * A write that was stored, with its response. Only a digest of its body is kept, because the body may contain
+ * a secret.
+ */
 interface AcceptedWrite {
   digest: string
   answer: string
@@ -64,10 +71,10 @@ interface Change {
   row_id: number
 }
 
-/** Fields that most questions select by; any other field may be asked for too, it is only read more slowly. */
+/** Fields with an index, because most queries use them. Queries by other fields are slower. */
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
-/** Notes a change of the given state of a row, as far as the row belongs to a factory. */
+/** SQL for adding a row's change to the journal, if the row belongs to a factory. */
 function noteChange(row: 'old' | 'new') {
   const factoryId = `${row}.data ->> '$.factory_id'`
   return `REPLACE INTO journal (factory_id, kind, row_id)
@@ -75,8 +82,8 @@ function noteChange(row: 'old' | 'new') {
 }
 
 /**
- * A line for the newest change of each row that belongs to a factory, written by the database itself, so that no
- * write can be forgotten. A row that moves to another factory leaves a line in both.
+ * The journal contains the latest change of each row that belongs to a factory. The database writes it by
+ * triggers, so that no change is missed. A row that moves to another factory is listed for both.
  */
 const JOURNAL = `
   CREATE TABLE IF NOT EXISTS journal (
@@ -90,7 +97,7 @@ const counted = (row: 'old' | 'new', change: number) =>
     WHERE ${row}.data ->> '$.factory_id' IS NOT NULL
     ON CONFLICT DO UPDATE SET count = count + ${change};`
 
-/** How many rows of each kind and status a factory has: a list of all of them tells it with every page. */
+/** The number of a factory's rows by kind and status, since every page of a list includes the total. */
 const COUNTS = `
   CREATE TABLE IF NOT EXISTS counts (
     factory_id INTEGER, kind TEXT, status, count INTEGER, PRIMARY KEY (factory_id, kind, status)) WITHOUT ROWID;
@@ -104,10 +111,10 @@ const COUNTS = `
       OR old.data ->> '$.status' IS NOT new.data ->> '$.status'
     BEGIN ${counted('old', -1)} ${counted('new', 1)} END;`
 
-/** 1 and 0 stand for true and false in SQLite, inside JSON too. */
+/** Converts a value for SQLite, which stores booleans as 1 and 0, also in JSON. */
 const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
 
-/** How many rows are read at a time where all may be needed, or only some. */
+/** Number of rows that are read at a time when the caller may not need all. */
 const PART = 250
 
 const named = (name: string) => (/^\w+$/.test(name) ? name : refuseName(name))
@@ -116,7 +123,7 @@ function refuseName(name: string): never {
 }
 const column = (field: string) => (field === 'id' ? 'id' : `data ->> '$.${named(field)}'`)
 
-/** The rows that are asked for, as "FROM … WHERE …" with the values that belong to it. */
+/** The "FROM … WHERE …" of a query, and its values. */
 function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = [] }: PageAsked = {}) {
   const wanted = word.trim().toLowerCase()
   const words = wanted ? searched : []
@@ -136,7 +143,7 @@ function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = 
   }
 }
 
-/** A copy leaves or enters a database as a file, which is deleted at once. */
+/** Calls `use` with the path of a temporary file, and then deletes the file. */
 function withTemporaryFile<T>(use: (file: string) => T): T {
   const file = join(tmpdir(), `kelvra-copy-${randomUUID()}.db`)
   try {
@@ -146,7 +153,7 @@ function withTemporaryFile<T>(use: (file: string) => T): T {
   }
 }
 
-/** A database in memory that holds what the copy holds. */
+/** Opens a copy as a new database in memory. */
 const openCopy = (copy: Buffer) =>
   withTemporaryFile((file) => {
     const name = `file:${randomUUID()}?mode=memory&cache=shared`
@@ -161,12 +168,12 @@ const openCopy = (copy: Buffer) =>
 export type Database = ReturnType<typeof openDatabase>
 
 /**
- * Keeps records as JSON rows by kind:
+ * Opens a database, which stores records as JSON rows by kind:
  *
  *     const place = db.insert('place', { user_id: 7, name: '东城工地' })
  *     db.find('place', { user_id: 7, status: 'active' })
  *
- * All kinds take their ids from one sequence, so an id never means two things.
+ * Ids are unique across all kinds.
  */
 export function openDatabase(file: string | Buffer) {
   if (typeof file === 'string' && file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
@@ -189,7 +196,10 @@ export function openDatabase(file: string | Buffer) {
     ${COUNTS}
   `)
 
-  /** libsql needs the values as one array, since it fails on a single `null`; on a boolean it aborts the process. */
+  /**
+   * Passes the values in one array, because libsql fails on a single `null`, and without booleans, on which
+   * it aborts the process.
+   */
   function prepare(text: string) {
     const statement = sqlite.prepare<[unknown[]]>(text)
     return {
@@ -204,7 +214,10 @@ export function openDatabase(file: string | Buffer) {
     if (!statement) statements.set(text, (statement = prepare(text)))
     return statement
   }
-  /** Runs `work` in a transaction, or in a part of the one that is open, and keeps or undoes what it writes. */
+  /**
+   * Runs `work` in a transaction, or in a savepoint within the current one, and then keeps or undoes its
+   * writes.
+   */
   function transact<T>(work: () => T, end: 'keep' | 'undo'): T {
     const [begin, keep, undo] = sqlite.inTransaction
       ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part; RELEASE part']
@@ -243,12 +256,15 @@ export function openDatabase(file: string | Buffer) {
     const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
     return row ? read<Kinds[K]>(row) : undefined
   }
-  /** What a change or a removal takes away of a row, as far as it decides anything about work. */
+  /**
+   * Stores the values that a change or deletion removes from a row, if queued work entries may depend on
+   * them.
+   */
   const keepFormer = (kind: Kind, id: number, was?: object) =>
     was && sql('INSERT INTO former_states VALUES (?, ?, ?, ?)').run(id, kind, Date.now(), JSON.stringify(was))
-  /** When what is being written was entered. */
+  /** When the user made the entry that is being stored, in milliseconds. */
   let enteredMs: number | undefined
-  /** Notes which fields a request gives another value. */
+  /** Stores for each changed field when the user made the change. */
   function noteSaid(id: number, before: object, after: object) {
     if (!enteredMs) return
     for (const [field, value] of Object.entries(after))
@@ -273,14 +289,14 @@ export function openDatabase(file: string | Buffer) {
   }
 
   const db = {
-    /** The rows whose fields are as asked, oldest first. */
+    /** The rows that match the conditions, oldest first. */
     find,
-    /** The oldest of them. */
+    /** The oldest row that matches. */
     first,
     get,
     count: <K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>) => count(kind, where),
 
-    /** The sum of a field over them. */
+    /** The sum of a field over the rows that match. */
     sum<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, field: FieldOf<K>) {
       const { rows, values } = rowsWhere(kind, where)
       const { total } = sql(`SELECT total(${column(field)}) AS total ${rows}`).get(...values) as {
@@ -289,7 +305,7 @@ export function openDatabase(file: string | Buffer) {
       return total
     },
 
-    /** Which values of a field they have. */
+    /** The different values of a field in the rows that match. */
     valuesOf<K extends Kind, Field extends keyof Kinds[K] & string, W = Where<K>>(
       kind: K,
       where: Filter<K, W>,
@@ -300,7 +316,7 @@ export function openDatabase(file: string | Buffer) {
       return (found as { value: Kinds[K][Field] }[]).map(({ value }) => value)
     },
 
-    /** One page of them, newest first, and how many there are in all. */
+    /** A page of the rows that match, newest first, and the total number of rows. */
     page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, asked: PageAsked<FieldOf<K>> = {}) {
       const { newest = 'id', start = 0, size = -1 } = asked
       const { rows, values } = rowsWhere(kind, where, asked)
@@ -310,7 +326,7 @@ export function openDatabase(file: string | Buffer) {
       return { list, total: count(kind, where, asked) }
     },
 
-    /** All of them from an id on, for whoever may stop half-way; read part by part. */
+    /** Iterates over the rows that match, after the given id. Reads only as many as the caller needs. */
     *each<K extends Kind>(kind: K, where: Where<K>, afterId = 0): Generator<Row<Kinds[K]>> {
       const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
       const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${PART}`).all(...values)
@@ -327,7 +343,7 @@ export function openDatabase(file: string | Buffer) {
       return { id: Number(lastInsertRowid), ...data } as unknown as Row<Kinds[K]>
     },
 
-    /** Lays the given fields over the row and answers it whole. */
+    /** Changes the given fields, and returns the whole row. */
     change<K extends Kind, F extends Partial<Kinds[K]>>(
       kind: K,
       id: number,
@@ -342,7 +358,9 @@ export function openDatabase(file: string | Buffer) {
       return { id, ...data } as unknown as Row<Kinds[K]>
     },
 
-    /** The row as it decided about work at that moment, also when it has been removed since. */
+    /**
+     * The row with the values that applied to work entries at that moment, even if it has been deleted since.
+     */
     asOf<K extends Kind>(kind: K, id: number, moment: number): Row<Kinds[K]> | undefined {
       const former = sql(
         'SELECT was FROM former_states WHERE row_id = ? AND until >= ? AND kind = ? ORDER BY rowid DESC',
@@ -354,12 +372,15 @@ export function openDatabase(file: string | Buffer) {
       >
     },
 
-    /** The fields of a row that were given another value by something entered after that moment. */
+    /** The fields of a row that were changed by an entry made after that moment. */
     saidAfter: (id: number, moment: number) =>
       (sql('SELECT field FROM said WHERE row_id = ? AND at > ?').all(id, moment) as { field: string }[]).map(
         ({ field }) => field,
       ),
-    /** What a row was by mistake is forgotten: whatever still arrives from since then counts by what it is now. */
+    /**
+     * Deletes former values of a field that were a mistake. Entries that arrive later then use the current
+     * value.
+     */
     forgetFormer<K extends Kind>(kind: K, id: number, field: keyof Kinds[K] & string, since: number) {
       sql(
         'UPDATE former_states SET was = json_remove(was, ?) WHERE row_id = ? AND kind = ? AND until > ?',
@@ -373,7 +394,7 @@ export function openDatabase(file: string | Buffer) {
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
 
-    /** Which rows of a factory have changed since the given line of its journal, in order, read part by part. */
+    /** The changes in a factory's journal after the given sequence number, in order. */
     *changesAfter(factoryId: number, seq: number): Generator<Change> {
       // The plus keeps SQLite from sorting all lines of the factory for the first few.
       const part = sql(
@@ -383,7 +404,7 @@ export function openDatabase(file: string | Buffer) {
       if (part.length === PART) yield* db.changesAfter(factoryId, part.at(-1)!.seq)
     },
 
-    /** The last line of a factory's journal. */
+    /** The latest sequence number in a factory's journal. */
     lastChange(factoryId: number) {
       const { last } = sql('SELECT max(seq) AS last FROM journal WHERE factory_id = ?').get(factoryId) as {
         last: number | null
@@ -391,12 +412,15 @@ export function openDatabase(file: string | Buffer) {
       return last ?? 0
     },
 
-    /** What stands in the database before the first device asks needs no telling. */
+    /**
+     * Empties the journal. The initial data needn't be listed as changes, because no device has loaded older
+     * ones.
+     */
     forgetChanges() {
       sqlite.exec('DELETE FROM journal')
     },
 
-    /** What this user has already written under this key, and the answer it got. */
+    /** The user's stored write with this idempotency key, including its response. */
     acceptedWrite: (userId: number, key: string) =>
       sql('SELECT digest, answer FROM accepted_writes WHERE user_id = ? AND key = ?').get(userId, key) as
         AcceptedWrite | undefined,
@@ -410,7 +434,7 @@ export function openDatabase(file: string | Buffer) {
       )
     },
 
-    /** Everything in `work` is stored, or nothing of it. A request tells when it was entered. */
+    /** Runs `work` in a transaction. `entered` is the time at which the user made the entry. */
     atomically<T>(work: () => T, entered?: number): T {
       enteredMs = entered
       try {
@@ -420,10 +444,10 @@ export function openDatabase(file: string | Buffer) {
       }
     },
 
-    /** What would come of something that isn't to be done. */
+    /** Returns the result of `work`, and undoes everything that it wrote. */
     tentatively: <T>(work: () => T) => transact(work, 'undo'),
 
-    /** All it holds; opened like a file, it is a database of its own. */
+    /** The content of the database. `openDatabase` can open it as a new one. */
     copy: () =>
       withTemporaryFile((file) => {
         sql('VACUUM INTO ?').run(file)

@@ -3,24 +3,24 @@ import { anyKind, type Database, type Kind, type Kinds, type Row } from './datab
 import { without } from './fields'
 
 /**
- * Whatever decides pay has a first day: what is typed today counts from today, and the days before keep what held then. Wages,
- * allowances and the rules for coming every day are written down as such terms:
+ * Terms that decide pay, such as wages and allowances, are stored with their first day. New terms apply from
+ * today on, and earlier days keep the terms that applied then:
  *
  *     interface Kinds { salary_rules: Dated<SalaryRules> }
- *     agree(db, 'salary_rules', { factory_id }, before, after)
+ *     changeTerms(db, 'salary_rules', { factory_id }, { before, after })
  */
 export type Dated<Terms> = Terms & {
-  /** Empty: since ever. The next ones end them. */
+  /** The first day; empty if the terms have always applied. They apply until the next ones begin. */
   from: string
   agreed_on: string
 }
 
 type TermsKind = { [K in Kind]: Kinds[K] extends Dated<object> ? K : never }[Kind]
 
-/** Whose terms they are: a person's, a factory's, a rule's. */
+/** To whom or what the terms belong: a person, a factory or an allowance. */
 export interface TermsOwner {
   user_id?: number
-  /** None: for work of one's own. */
+  /** Null for a person's own work, outside factories. */
   factory_id: number | null
   rule_id?: number
 }
@@ -28,11 +28,11 @@ export interface TermsOwner {
 const inOrder = <T extends Dated<object>>(dated: T[]) =>
   [...dated].sort((one, other) => one.from.localeCompare(other.from))
 
-/** In the order in which they hold. */
+/** The stored terms, by their first day. */
 export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, whose: TermsOwner) =>
   inOrder(db.find(anyKind(kind), { ...whose }) as unknown as (Row<Kinds[K]> & Dated<object>)[])
 
-/** Writes down terms that their place won't tell any more, and answers the last ones. */
+/** Returns the latest stored terms, after storing the given ones if there are none. */
 export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, whose: TermsOwner, terms: object) =>
   writtenTerms(db, kind, whose).at(-1) ??
   (db.insert(anyKind(kind), { ...whose, ...terms, from: '', agreed_on: '' }) as unknown as Row<Kinds[K]> &
@@ -41,7 +41,10 @@ export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, whose: T
 const isSame = (one: object, other: object) =>
   Object.entries(one).every(([field, value]) => Reflect.get(other, field) === value)
 
-/** Notes that other terms hold from today, or since the last ones did. A slip put right on the same day leaves no trace. */
+/**
+ * Stores changed terms, which apply from today on. With `isFirst`, or if the latest ones were also stored
+ * today, it replaces those instead, so that a correction on the same day leaves no trace.
+ */
 export function changeTerms<T extends object>(
   db: Database,
   kind: TermsKind,
@@ -56,25 +59,30 @@ export function changeTerms<T extends object>(
   else db.insert(anyKind(kind), { ...whose, ...terms, from: day })
 }
 
-/** Terms by the day, as they were written down. Where none were ever changed, those of today have always held. */
+/**
+ * Returns a function that gives the terms for a day. Without stored terms, `ofToday` applies to every day.
+ */
 export function termsByDay<T extends object>(written: Dated<T>[], ofToday: T) {
   const dated = inOrder(written)
   return (day: string): T => dated.findLast(({ from }) => from <= day) ?? ofToday
 }
 
-/** All of them, each with the day that ends it. */
+/** The terms by their first day, each with the first day of the next ones as `until`. */
 export const withEndDates = <T extends Dated<object>>(written: T[]) =>
   inOrder(written).map((terms, place, all) => ({ ...terms, until: all[place + 1]?.from ?? '9999' }))
 
 export interface Former<T> {
-  /** The days on which they hold, both included. */
+  /** The first and the last day on which the former terms apply. */
   from: string
   until: string
   terms: T
   now: T
 }
 
-/** What was agreed on before the present terms and still counts for days since the given one, the latest first. */
+/**
+ * Former terms that still apply to days since the given one and differ from the current ones, the latest
+ * first.
+ */
 export function formerTerms<T extends Dated<object>>(
   written: T[],
   since: string,
@@ -94,7 +102,7 @@ export function formerTerms<T extends Dated<object>>(
     .reverse()
 }
 
-/** Has the present terms hold in place of former ones, which were a slip, from their first day or the given one on. */
+/** Replaces former terms that were a mistake by the current ones, from the first day of `Former` on. */
 export function replaceFormer(db: Database, kind: TermsKind, whose: TermsOwner, { from }: Former<object>) {
   const dated = writtenTerms(db, kind, whose)
   const slip = dated.findLast((terms) => terms.from <= from)!

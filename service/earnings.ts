@@ -21,19 +21,21 @@ export type EarningKind =
   | 'fixed'
   | 'monthlyReported'
   | 'bonus'
-  /** What a factory pays, in the months in which somebody joins or leaves it as well. */
+  /** Wages from a factory, also in the months in which the worker joined or left it. */
   | 'factory'
 
-/** A piece of wage: every total of the worker's is a sum of these, so all of them agree. */
+/**
+ * An amount that a worker has earned on one day. All totals are sums of these, so they agree with each other.
+ */
 export interface Earning {
   kind: EarningKind
   day: string
   fen: number
-  /** The entry that it was booked by; a marked day's pay has none. */
+  /** The work entry; missing for other earnings, such as for marked days. */
   record?: WorkRecord
-  /** The factory that owes it. */
+  /** The name of the factory that pays it. */
   factory?: string
-  /** Noted when it came, as bonuses are: nobody owes it. */
+  /** The worker has received it already, like every bonus that he recorded. */
   isHere?: true
 }
 
@@ -46,15 +48,18 @@ const KIND_BY_MODE = {
 } as const
 
 /**
- * Spreads a month's pay over its paid days. Each day gets what the running total grows by, so the days add up
- * to the month to the fen, and no day beyond the most that is due adds anything.
+ * Divides a month's pay among its paid days. Each day gets the difference between two rounded running totals,
+ * so the days add up to the exact amount, which is never more than `most`.
  */
 function spread(salaryFen: number, fullDays: number, days: string[], most = salaryFen) {
   const upTo = (count: number) => Math.min(most, wholeFen((salaryFen * count) / fullDays))
   return days.map((day, index) => ({ day, fen: upTo(index + 1) - upTo(index) }))
 }
 
-/** A stretch of a month with one salary of the worker's own; none where he had agreed on none, or was in a factory. */
+/**
+ * Consecutive days of a month with the same monthly salary. It's 0 if none was agreed, or while the worker
+ * belonged to a factory.
+ */
 interface SalaryDays {
   terms: PayTerms
   fen: number
@@ -69,7 +74,7 @@ function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
     const terms = termsOn(day)
     const fen = terms.salary_type === 'monthly' && !isEmployed(day) ? fenOf(terms.monthly_salary) : 0
     const last = stretches.at(-1)
-    // How many days make a full month, and its bonus, are known at its end.
+    // If the terms for full attendance changed, the last ones count.
     if (last?.fen === fen) Object.assign(last, { terms, days: [...last.days, day] })
     else stretches.push({ terms, fen, days: [day] })
   }
@@ -77,8 +82,8 @@ function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
 }
 
 /**
- * A month, or a part of it, at the worker's own salary: only leave is taken off. Until the month is over, each day
- * worked brings its share; the days off are paid with the last of them.
+ * Divides the monthly salary for a month, or a part of it, among its days. Only leave is deducted. In the
+ * current month, only the days worked so far earn their share.
  */
 function salaryByDay(
   { terms, fen: salary, days: stretch }: SalaryDays,
@@ -95,7 +100,10 @@ function salaryByDay(
   return spread(due, days.length, days)
 }
 
-/** What the day marks of one month earn: by the month's agreement, else by the salary that the worker had then. */
+/**
+ * The wages for the marked days of one month: by the agreement for this month, or else by the worker's
+ * monthly salary.
+ */
 function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agreed?: WorkMonthFields) {
   const daysOf = (wanted: WorkDayFields['status'], among?: string[]) =>
     marks
@@ -119,7 +127,7 @@ function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agr
       worked.map((day) => ({ day, fen: 0 })),
     )
   })
-  // A raise within the month takes nothing away from having come every day.
+  // A raise within the month doesn't affect the bonus for full attendance.
   const { full_attendance_enabled, full_attendance_days, full_attendance_bonus } = salaries.at(-1)!.terms
   const worked = daysOf('work')
   const isFull =
@@ -131,14 +139,14 @@ function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agr
   return bonus ? [...paid, { kind: 'bonus' as const, day: worked.at(-1)!, fen: bonus }] : paid
 }
 
-/** A bonus counts on the day it was noted, or on the nearest day of the month it is for. */
+/** The day to which a bonus belongs: when it was recorded, or the nearest day in its month. */
 function bonusDay({ year, month, created_at: noted }: Row<BonusFields>) {
   const days = daysOfMonth(`${year}-${String(month).padStart(2, '0')}`)
   const day = noted.slice(0, 10)
   return day < days[0]! ? days[0]! : day > days.at(-1)! ? days.at(-1)! : day
 }
 
-/** Everything the worker has earned, in one month or ever. */
+/** All earnings from a worker's own ledger, in one month or in total. */
 export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const own = { user_id: user.id }
   const written = recordsOf(db, user.id, month)
@@ -146,7 +154,10 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const marks = db.find('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find('work_month', own)
-  /** Where the worker has written down the month's salary, be it nothing, the marks only tell the days. */
+  /**
+   * Whether the worker entered the salary for this month, even as 0. Marked days then earn nothing in
+   * addition.
+   */
   const reported = (marked: string) =>
     written.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
   return [
@@ -179,14 +190,17 @@ export const total = (earnings: Earning[]) => sum(earnings, ({ fen }) => fen)
 export const during = (earnings: Earning[], period: string) =>
   earnings.filter(({ day }) => day.startsWith(period))
 
-/** The days worked in one month: those with an entry or a mark, or as many as a month's salary was written down for. */
+/**
+ * The days worked in one month: those with an entry or a mark, or the number of days in the worker's monthly
+ * salary entry if that is higher.
+ */
 function daysWorkedIn(month: string, earnings: Earning[]) {
-  // The days in a factory are told by marks of their own.
+  // Days in a factory are included as earnings of 0 with the kind `attendance`.
   const ofDays = earnings.filter(({ kind }) => !['bonus', 'monthlyReported', 'factory'].includes(kind))
   const reported = sum(earnings, ({ kind, record }) =>
     kind === 'monthlyReported' ? record!.attendance_days! - record!.leave_days! : 0,
   )
-  // Two salaries in one month are earned on the same days.
+  // Two monthly salaries are earned on the same days, so they can't add up to more than the month has.
   return Math.max(new Set(ofDays.map(({ day }) => day)).size, Math.min(reported, daysOfMonth(month).length))
 }
 

@@ -13,10 +13,10 @@ declare module './database' {
   }
 }
 
-/** What other answers call the person, the day and the reason. */
+/** Names that other responses use for the person, the day and the reason. */
 type ExitAlias = 'worker_id' | 'user_name' | 'exit_date' | 'remark'
 
-/** The end of a membership, with what the factory still has to know of the person. */
+/** The end of a person's membership in a factory, with the personal data that the factory still needs. */
 interface Exit {
   factory_id: number
   user_id: number
@@ -24,13 +24,13 @@ interface Exit {
   phone: string | null
   factory_role: FactoryRole | null
   group_id: number | null
-  /** The wage tier until then. */
+  /** The person's last wage tier. */
   tier_id?: number | null
   joined_at?: string | null
   date: string
   type: ExitType
   reason: string
-  /** "left", or "reemployed" since. */
+  /** "left", or "reemployed" after the person was hired again. */
   status: string
   position?: string
 }
@@ -48,7 +48,10 @@ interface Reward {
   date: string
 }
 
-/** Tells the days on which somebody belonged to a factory, which pays him for them. */
+/**
+ * Returns a function that says whether the person belonged to a factory on a given day, which that factory
+ * pays.
+ */
 export function daysInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
   if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })
@@ -56,8 +59,9 @@ export function daysInFactories(db: Database, { id, factory_id, joined_at }: Acc
 }
 
 /**
- * The months in which factories may have owed somebody wages. What was told late came a month after the last, and work that
- * got its price later still in the month that pays it; what else was found out then, when a statement says so.
+ * The months for which factories may owe the person wages. Besides the months of employment, these are the
+ * month after it, which pays work that was reported late, the months that pay work priced even later, and all
+ * months with a salary statement.
  */
 export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map((exit) => ({
@@ -85,7 +89,7 @@ export function monthsInFactories(db: Database, { id, factory_id, joined_at }: A
   ]
 }
 
-/** Pieces and kilograms don't add up: one row a thing and unit, the most first. */
+/** Total quantities by name and unit, the largest first. */
 function outputBy(output: Output[], nameOf: (made: Output) => string) {
   const rows = new Map<string, { name: string; quantity: number; unit: string }>()
   for (const made of output) {
@@ -96,7 +100,7 @@ function outputBy(output: Output[], nameOf: (made: Output) => string) {
   return [...rows.values()].sort((a, b) => b.quantity - a.quantity)
 }
 
-/** Every day but Sundays, both ends included. */
+/** The number of days without Sundays, both ends included. */
 function workingDays(from: string, to: string) {
   let days = 0
   for (let day = from; day <= to; day = addDays(day, 1))
@@ -111,7 +115,7 @@ export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
 
 type PastEmployment = AllFields<FactoryHistoryEntry> & { days: number; orders: number }
 
-/** What a person did and earned at the factories he has left, the last one first. */
+/** A person's work and wages in factories that he has left, the latest first. */
 export function pastEmployments(db: Database, userId: number): PastEmployment[] {
   const employments = db.find('exit', { user_id: userId }).map((exit) => {
     const there = { user_id: userId, factory_id: exit.factory_id }
@@ -121,7 +125,7 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
     const present = db
       .find('attendance', there)
       .filter(({ punch_date, status }) => within(punch_date) && status !== 'absent')
-    // As on his statements: days on which he punched in or told output.
+    // As in salary statements: days on which he clocked in or reported output.
     const worked = new Set([
       ...present.map(({ punch_date }) => punch_date),
       ...output.map(({ work_date }) => work_date),
@@ -165,7 +169,7 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
   return employments.reverse()
 }
 
-/** What a person has made in factories, now or before, and how much of it was good. */
+/** The products that a person has made in factories, with the percentage of good quality. */
 export function skillsOf(db: Database, userId: number): WorkSkill[] {
   const output = db.find('output', { user_id: userId })
   return outputBy(output, ({ product_name }) => product_name).map(({ name, quantity, unit }) => {

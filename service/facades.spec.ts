@@ -14,7 +14,10 @@ const facades = import.meta.glob<Record<string, Operation | Record<string, Opera
   { eager: true },
 )
 
-/** Stands for whatever an operation takes: an id, a text, a list of ids, a query, a body. It always asks for more rights. */
+/**
+ * An argument that every function accepts, as an id, a list, a query or a body. As a body, it also tries to
+ * make the user an operator.
+ */
 const sent = { name: '试', admin_role: 'super_admin' }
 const anything = Object.assign([7], {
   receivable_id: 7,
@@ -49,7 +52,7 @@ beforeAll(async () => {
   await signIn()
 })
 afterAll(async () => {
-  // Reports of what failed here come a moment later.
+  // Error reports are sent a moment later.
   await vi.dynamicImportSettled()
   service.close()
 })

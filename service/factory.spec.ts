@@ -35,7 +35,7 @@ beforeAll(async () => {
 })
 afterAll(() => service.close())
 
-/** Asks "PUT /factory/staff/COLLEAGUE" and the like, with the numbers of this run in place of the names. */
+/** Sends a request such as "PUT /factory/staff/COLLEAGUE", with ids in place of the names. */
 function asking(who: Who, question: string, body?: Fields) {
   const numbers: Record<string, number> = { COLLEAGUE: colleague.id, PRODUCT: product.id, BOSS: ids.boss }
   const filled = (text: string) => text.replace(/COLLEAGUE|PRODUCT|BOSS/g, (name) => String(numbers[name]))
@@ -50,7 +50,7 @@ const TABLES =
     /\s+/,
   )
 
-/** Every record anywhere in an answer. */
+/** All objects in a response, at any depth. */
 function recordsIn(answer: unknown): Fields[] {
   if (answer === null || typeof answer !== 'object') return []
   return [answer as Fields, ...Object.values(answer).flatMap(recordsIn)]
@@ -109,7 +109,7 @@ describe('a role', () => {
     ['manager', 'PUT /factory/staff/COLLEAGUE', { monthly_salary: 9999 }],
     ['manager', 'PUT /factory/staff/BOSS', { name: '别人' }],
     ['manager', 'POST /salary-rate/tier-prices', { product_id: 'PRODUCT', prices: [] }],
-    // Approves and pays wages, so the statements are made by the boss.
+    // Finance approves and pays wages, so the boss generates the statements.
     ['finance', 'POST /factory/salaries/generate', { month: '2027-01' }],
     ['finance', 'POST /factory/permissions/COLLEAGUE', { permissions: ['payroll.pay'] }],
     ['director', 'GET /factory/contracts'],
@@ -342,7 +342,7 @@ describe('a device', () => {
       return data.rows as (Fields & { payload?: Fields })[]
     }
     while ((await changes()).length);
-    // No device keeps customers.
+    // Customers aren't synced.
     await as.boss('POST', '/factory/customers', { name: '新客户' })
     const warehouse = (await as.boss('POST', '/factory/warehouses', { name: '二号仓', type: 'material' }))
       .data
@@ -353,7 +353,7 @@ describe('a device', () => {
     await as.boss('PUT', `/factory/warehouses/${warehouse.id}`, { name: '四号仓' })
     expect(await changes()).toMatchObject([{ payload: { name: '四号仓' } }])
 
-    // A row that shows figures of others changes with them.
+    // A row also changes if it contains figures from another row that has changed.
     const tier = (await as.boss('GET', '/factory/salary-tiers')).data.list[0]
     const price = { product_id: product.id, prices: [{ tier_id: tier.id, unit_price: 0.01 }] }
     await as.boss('POST', '/salary-rate/tier-prices', price)
@@ -380,7 +380,7 @@ it('writes only the fields of an edit whose former values it names', async () =>
   const { specification } = listed
   const edit = { ...listed, specification: 'M8', expected_snapshot: { specification } }
   expect((await as.boss('PUT', path, edit)).data).toMatchObject({ unit_price: 9.5, specification: 'M8' })
-  // Another window has put the same there: that is no conflict.
+  // The same value was saved before, for example in another window: that is no conflict.
   expect((await as.boss('PUT', path, edit)).status).toBe(200)
   await as.boss('PUT', path, { unit_price: listed.unit_price, specification })
 })
@@ -437,7 +437,7 @@ describe('output', () => {
     const entry = { work_date: addDays(today(), -10), is_retroactive: true }
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: false })
     expect((await report(entry)).message).toContain('没有补记权限')
-    // Sent after midnight, from a phone that found no signal all weekend.
+    // A few days are allowed, because a phone may have had no signal all weekend.
     expect((await report({ ...entry, work_date: addDays(today(), -3) })).status).toBe(200)
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: true })
     expect((await report(entry)).status).toBe(200)

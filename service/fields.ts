@@ -7,21 +7,23 @@ import { refuse } from './refusal'
 
 export { wholeFen }
 
-/** A text as it stands somewhere already, or as a machine tells it, trimmed; anything that is no text or number is empty. */
+/**
+ * The trimmed text of a string or number; empty for anything else. For values that weren't typed by a user.
+ */
 export const plain = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 
-/** A typed text: nothing that was typed is cut, and what is too long refused. */
+/** A text typed by a user, without invisible characters. A text that is too long is refused, not cut. */
 export function text(value: unknown, kind: TextKind = 'text') {
   const [typed, longest] = [withoutUnseen(plain(value)), MAX_TEXT_LENGTHS[kind]]
   return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
 }
 
-/** The same of what a row needn't have: nothing stays nothing. */
+/** Like `text`, but keeps undefined and null. */
 export const textOrNone = (value: unknown, kind?: TextKind) =>
   value === undefined || value === null ? value : text(value, kind)
 
-/** The one of these words that was sent, or else the first. */
+/** The value if it's one of the allowed words, otherwise `usual`. */
 export const wordAsked = <Word extends string>(value: unknown, usual: Word, ...others: Word[]): Word =>
   others.find((word) => word === plain(value)) ?? usual
 
@@ -38,42 +40,45 @@ export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
 
 export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && addDays(value, 0) === value
 
-/** The month asked for as {month "YYYY-MM"} or {year, month}; this month when none is given. */
+/**
+ * The requested month as "YYYY-MM", from `month` alone or from `year` and `month`; by default the current
+ * one.
+ */
 export function monthAsked({ year, month = '' }: Record<string, string>) {
   const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
   return isMonth(asked) ? asked : refuse('月份不正确')
 }
 
-/** A day as "YYYY-MM-DD"; an empty field is the fallback. */
+/** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. */
 export function dayAsked(value: unknown, fallback = today()) {
   const day = plain(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
-/** The same for what has happened: no day to come. */
+/** Like `dayAsked`, but refuses future dates. */
 export function pastDayAsked(value: unknown, fallback = today()) {
   const day = dayAsked(value, fallback)
   return day > today() ? refuse('日期不能晚于今天') : day
 }
 
-/** A day and a time as "YYYY-MM-DD HH:mm:ss"; a day alone takes the time of the moment that is `usual`. */
+/** The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `usual`. */
 export function momentAsked(value: unknown, usual = '', demand = '日期不正确') {
   const [, day = '', time = usual.slice(11)] =
     /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plain(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(demand)
 }
 
-/** The texts of whatever was sent as a list. */
+/** The texts in a list; empty if the value isn't a list. */
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.map((each: unknown) => text(each)) : []
 
-/** The records among whatever was sent as a list. */
+/** The objects in a list; empty if the value isn't a list. */
 export const listOf = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []
 
 /**
- * A day that work can have been done on. For the last hour of a day the next one is let through: a phone whose clock
- * runs a little fast must not lose the entry made just before midnight.
+ * The date of a work entry; future dates are refused. In the last hour of a day the next date is accepted,
+ * because a phone's clock may run a little fast.
  */
 export function workDay(value: unknown) {
   const day = plain(value)
@@ -82,18 +87,18 @@ export function workDay(value: unknown) {
   return day
 }
 
-/** Yuan as clients show it: "12.50". */
+/** Converts fen to a text in yuan: "12.50". */
 export const yuan = (fen: number) => (fen / 100).toFixed(2)
 
-/** Yuan as whole fen; what is no number counts as nothing. */
+/** Converts yuan to whole fen; 0 if the value isn't a number. */
 export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 
-/** A quantity free of the noise that adding up binary fractions leaves. */
+/** Rounds a quantity to four decimals, which removes errors of binary fractions. */
 export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000) / 10_000
 
 export const MOST_FEN = 100_000_000
 
-/** An amount above 0 in whole fen. */
+/** Returns an amount of whole fen above 0, or refuses it with the message `demand`. */
 export function amountFen(value: unknown, demand: string, most = MOST_FEN) {
   const fen = number(value)
   if (fen > most) refuse(`金额太大：最多 ${most / 1_000_000} 万元`)
@@ -109,21 +114,21 @@ export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
   return total
 }
 
-/** Whether one of the texts holds the searched word, whatever the case of its letters. */
+/** Whether one of the texts contains the word, ignoring case. */
 export const mentions = (word: string | undefined, ...texts: unknown[]) =>
   texts
     .join('\n')
     .toLowerCase()
     .includes((word ?? '').trim().toLowerCase())
 
-/** A copy that lacks the named fields. */
+/** A copy without the named fields. */
 export function without<T extends object, Name extends keyof T>(row: T, ...names: Name[]): Omit<T, Name> {
   const rest = { ...row }
   for (const name of names) delete rest[name]
   return rest
 }
 
-/** Only the named fields, as far as they are there. */
+/** The named fields that aren't undefined. */
 export const pick = <T extends object, Name extends keyof T & string>(fields: T, ...names: Name[]) =>
   Object.fromEntries(
     names.filter((name) => fields[name] !== undefined).map((name) => [name, fields[name]]),

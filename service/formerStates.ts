@@ -1,8 +1,8 @@
 import type { Kind, Kinds } from './kinds'
 
 /**
- * Kinds that decide whether work and punches are booked, for whom and at which price, by the fields that do. An entry may wait on a
- * phone while one of them changes: it is judged by what held when it was made.
+ * The fields that decide whether work entries and punches are accepted, for whom and at which price. Such an
+ * entry may be queued on a device while one of them changes. The values from when it was made then count.
  */
 export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],
@@ -34,10 +34,10 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   boss_account: ['status'],
 }
 
-/** Of these, work may still arrive when they have been deleted; of a deleted account nothing is kept. */
+/** Kinds to which queued entries may refer after the row was deleted. Of deleted accounts nothing is kept. */
 export const KINDS_USED_AFTER_DELETION: Kind[] = ['group', 'work_product', 'book_category', 'boss_account']
 
-/** What a change takes away of a row, as far as it decides anything. */
+/** The former values of the `DECISIVE` fields that a change replaces; undefined if there are none. */
 export function decisivePart(kind: Kind, before: object, after: object) {
   const fields: readonly string[] = DECISIVE[kind] ?? []
   const was = Object.entries(before).filter(

@@ -1,7 +1,7 @@
 /**
- * Kinds that grow with every working day, and the fields that a factory's rows of them are found by, the preferred ones
- * first. Whoever reads such rows names one of these fields or `created_at` (the types see to it), or asks for a page: an
- * answer costs what it shows, not what the factory has done in all its years.
+ * Kinds that grow every working day, and the fields by which a factory's rows are indexed, the preferred ones
+ * first. Every query for them needs one of these fields or `created_at`, which the types check, or loads one
+ * page. So the time for a request depends on its result, not on the length of the factory's history.
  */
 const HISTORIES = {
   output: [
@@ -67,7 +67,7 @@ const indexedFieldsOf = (kind: string): readonly (readonly string[])[] =>
 
 const indexName = (kind: string, way: readonly string[]) => `${kind}_by_${way.join('_')}`
 
-/** Lists begin with the newest row, so each index holds its rows in that order. */
+/** SQL for creating the indexes. They include `created_at`, because lists begin with the newest row. */
 export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
   indexedFieldsOf(kind).map((way) => {
     const columns = [...new Set(['factory_id', ...way, 'created_at'])].map((field) => `data ->> '$.${field}'`)
@@ -75,7 +75,9 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
   }),
 )
 
-/** The index that serves a question best: SQLite would have to guess how many rows share a value. */
+/**
+ * SQL that selects the best index for a query. SQLite itself would have to guess how many rows share a value.
+ */
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''
   const ways = indexedFieldsOf(kind)

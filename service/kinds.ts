@@ -2,12 +2,14 @@ export type Fields = Record<string, unknown>
 export type Row<T> = T & { id: number; created_at: string; updated_at?: string }
 
 /**
- * What the rows of each kind hold, so that `db.find('place')` knows its places. Each subject declares its own kinds beside
- * their types, which are written `type Place = {…}`: an interface is not taken where plain fields are.
+ * The type of each kind's rows, by which `db.find('place')` knows the type of its result. Each subject
+ * declares its kinds next to their types:
  *
  *     declare module '../database' {
  *       interface Kinds { place: Place }
  *     }
+ *
+ * Write `type Place = {…}` if the rows are also passed as `Fields`, which an interface doesn't allow.
  */
 export interface Kinds {
   any: Fields
@@ -15,12 +17,13 @@ export interface Kinds {
 export type Kind = keyof Kinds
 
 /**
- * All that a type of the model names, in its rows as well, each field under its own name. An answer is made as such, so that
- * a field which the client calls otherwise, or would look for in vain, fails the types there:
+ * Requires all fields of a model type, also the optional ones and those of nested rows. Responses have this
+ * type, so that a missing or misspelt field fails the types:
  *
- *     const show = (row: Row<Contract>): Whole<LabourContract, 'signatures'> => ({ ...row, status: stateOf(row) })
+ *     const show = (row: Row<Contract>): AllFields<LabourContract, 'signatures'> => ({ ...row, status:
+ * stateOf(row) })
  *
- * What only other services tell, or have another name for, is left out.
+ * `Without` names fields that only other services send.
  */
 export type AllFields<T, Without = never> = {
   [Field in keyof Required<T> as Exclude<Field, Without>]: Parts<T[Field], Without>
@@ -34,10 +37,10 @@ type Parts<T, Without> = T extends (infer Row)[]
       : T
 
 /**
- * A row that holds all that a form sends, each field under its own name. A new field of the form then fails the types until
- * it is stored, where it would be dropped without a word:
+ * The type of a row that contains all fields of a form. A new field of the form fails the types until it is
+ * stored, instead of being lost:
  *
- *     interface Kinds { contract: Holding<NewContract, Contract> }
+ *     interface Kinds { contract: StoredForm<NewContract, Contract> }
  */
 export type StoredForm<
   Sent,

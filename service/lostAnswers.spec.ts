@@ -42,7 +42,7 @@ const { data: loan } = await boss('POST', '/factory/tool-loans', { ...tool, borr
 const start = base.copy()
 afterAll(base.close)
 
-/** What is entered without its answer being needed to go on, by the rows that it leaves with the service. */
+/** Requests whose response isn't needed for going on, by the kind of row that each one creates. */
 const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise<unknown>> = {
   noted_payment: (quantity, options) =>
     accountPeriodApi.markPaid(String(noted.id).replace('manual:', ''), { amount: String(quantity) }, options),
@@ -89,9 +89,9 @@ const kinds = Object.keys(KINDS)
 const entry = fc.record({
   kind: fc.constantFrom(...kinds),
   quantity: fc.constantFrom(1, 2),
-  /** What becomes of each try: the service never hears of it, or is not heard. */
+  /** What happens to each attempt: the request is lost ("unsent"), or its response ("unheard"). */
   faults: fc.array(fc.constantFrom('none', 'unsent', 'unheard'), { maxLength: 3 }),
-  /** Without an answer a person presses again, or leaves the form and enters the same anew. */
+  /** Without a response, the user submits the form again, or (`leaves`) first opens it anew. */
   leaves: fc.boolean(),
 })
 
@@ -137,7 +137,7 @@ it('books what was entered as often as it was told, though answers get lost and 
 
       const told = { ...before }
       for (const { kind, quantity, faults: met, leaves } of entries)
-        // Every second one equals the one before.
+        // Each entry is made twice.
         for (const theirs of [met, met.toReversed()]) {
           const form = useFormSheet({
             name: 'record',

@@ -8,7 +8,7 @@ const PHONE = '13911115555'
 const me = as(PHONE)
 const FACTORY = '东方制衣'
 
-/** Somebody new, of whose March everything is known. */
+/** A new user with known entries in March. */
 beforeAll(async () => {
   const sms_code = await service().smsCode(PHONE, 'register')
   const form = { username: '阿霞', phone: PHONE, password: demoPassword(), sms_code }
@@ -35,10 +35,10 @@ beforeAll(async () => {
   )
   for (const marked of [5, 6, 7, 8])
     await ok(me('POST', '/independent/attendance/logs', { work_date: `2027-03-0${marked}`, status: 'work' }))
-  // 84.40 that the factory owes, and 29.64 of 12.35 kg that nobody does.
+  // 84.40 owed by the factory, and 29.64 for 12.35 kg without a work place.
   await record(2, { product_id: sleeve.id, quantity: 40, place_id })
   await record(2, { product_id: scrap.id, gross_weight: 14.35, tare_weight: 2 })
-  // One day, however many entries of day work.
+  // Two entries on the same date, which count as one day.
   await record(9, { ...day(100), place_id })
   await record(9, day(43))
   await record(3, { record_type: 'penalty', settlement_mode: 'daily', amount_cents: 5000 })
@@ -79,7 +79,7 @@ it('every page tells the month by the figures that it was worked out to by hand'
   const { days, totals } = await read(`/independent/reports?type=daily&${month}`)
   expect(yuan(summary.filter(({ record_type: type }) => type !== 'penalty'))).toBe(EARNED)
   expect([yuan(days), totals.total_amount, totals.work_days]).toEqual([EARNED, EARNED, DAYS])
-  // Whatever is counted above is counted in the days as well.
+  // The summary, the total and the days contain the same number of entries.
   const times = summary.reduce((sum, { cnt = 0 }) => sum + cnt, 0)
   expect([times, totals.submission_count, days[4].submission_count]).toEqual([10, 10, 1])
   expect(summary).toContainEqual(

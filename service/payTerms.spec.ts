@@ -7,7 +7,7 @@ const { as, at, hire, service } = serveTests(beforeEach, '2028-01-20 12:00')
 const PHONE = '13911112222'
 const [worker, boss] = [as(PHONE), as('13800000002')]
 
-/** A worker who has just begun his own book. */
+/** A newly registered worker. */
 beforeEach(async () => {
   const sms_code = await service().smsCode(PHONE, 'register')
   const form = { username: '小周', phone: PHONE, password: demoPassword(), sms_code, salary_type: 'piece' }
@@ -25,14 +25,14 @@ const month = async (number: number) =>
 it('a new salary leaves what was earned before as it was agreed', async () => {
   await mark('2028-01-10')
   await worker('POST', '/independent/mark-leave', { type: '调休', start_date: '2028-01-11' })
-  // Somebody new is paid for the days that he marked before he named his salary.
+  // The first salary also applies to days that were marked before.
   await agree({ salary_type: 'monthly', monthly_salary: 620 })
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
   at('2028-02-04 12:00')
   await agree({ salary_type: 'monthly', monthly_salary: 8700 })
   await mark('2028-02-04')
   at('2028-04-02 12:00')
-  // Of February three days at the old salary, and 26 of 29 at the new one.
+  // In February, 3 of 29 days at the old salary, and 26 at the new one.
   const months = ['6200.00', '8441.38']
   expect([await month(1), await month(2)]).toEqual(months)
   await agree({ salary_type: 'piece' })
@@ -135,7 +135,7 @@ it('a salary is no correction of the days that were paid by the day before it', 
   at('2028-01-21 12:00')
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
   await mark('2028-01-21')
-  // 20 days at 200, and so far one of 31 at 6200.
+  // 20 days at 200, and one of 31 days at 6200.
   expect(await month(1)).toBe('4200.00')
   const former = async () => (await worker('GET', '/independent/former-pay?of=wages')).data.list
   expect(await former()).toEqual([])

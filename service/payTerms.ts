@@ -26,10 +26,10 @@ const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>
   text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
 
-/** What a day, a month or an hour pays, in yuan. */
+/** Reads a typed wage per day, month or hour, in yuan. */
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
-/** What a person is paid by the piece, day, month or hour, and for coming every day. */
+/** How a person is paid: by the piece, day, month or hour, and the bonus for full attendance. */
 export interface PayTerms {
   salary_type: SalaryType
   daily_salary: number | null
@@ -50,7 +50,7 @@ export const NO_PAY_AGREED: PayTerms = {
   full_attendance_bonus: 0,
 }
 
-/** The terms alone, of whatever holds them. */
+/** Only the pay terms of an object such as an account. */
 export const payTermsIn = (held: PayTerms): PayTerms => ({
   salary_type: held.salary_type,
   daily_salary: held.daily_salary,
@@ -61,7 +61,7 @@ export const payTermsIn = (held: PayTerms): PayTerms => ({
   full_attendance_bonus: held.full_attendance_bonus,
 })
 
-/** Without a factory, terms are for work of one's own. */
+/** The person and the factory that pays; null for the person's own work. */
 interface Parties {
   user_id: number
   factory_id: number | null
@@ -70,14 +70,14 @@ interface Parties {
 export const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
   !daily_salary && !monthly_salary && !hourly_rate
 
-/** Whether work was booked at the terms that have held since then. */
+/** Whether the person has earned anything since the given day. */
 function hasEarned(db: Database, { user_id, factory_id }: Parties, from: string) {
   if (!factory_id)
     return recordsOf(db, user_id).some((record) => record.work_date >= from && earnedFen(record) > 0)
   return db.sum('output', { user_id, factory_id, work_date: since(from) }, 'amount') > 0
 }
 
-/** Whether nothing was agreed on yet, nor earned, since somebody came. */
+/** Whether no wage was agreed and nothing was earned since the person joined. */
 function isNew(db: Database, parties: Parties, came: string) {
   const written = writtenTerms(db, 'pay_terms', parties)
   const first = Math.max(
@@ -88,9 +88,9 @@ function isNew(db: Database, parties: Parties, came: string) {
 }
 
 /**
- * Notes that other terms hold from today. What was earned before stays as it was agreed, so the former ones are kept
- * with their days. The first terms of a person who has earned nothing yet hold for the earlier days too: in the own book
- * for all of them, in a factory only if the person joined it this month, since earlier months may be approved already.
+ * Stores changed pay terms, which apply from today on. Earlier days keep the former ones. The first terms of
+ * a person who has earned nothing yet also apply to earlier days: in the personal ledger to all of them, in a
+ * factory only if the person joined it this month, since earlier months may be approved already.
  */
 export function changePayTerms(
   db: Database,
@@ -107,12 +107,13 @@ export function changePayTerms(
 export const ensurePayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
   ensureTerms(db, 'pay_terms', parties, payTermsIn(terms))
 
+/** Returns a function that gives the pay terms for a day; `ofToday` if none are stored. */
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
   termsByDay<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
 
 const WAGE = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 
-/** What was agreed on before the present terms and still pays days since the given one, the latest first. */
+/** Former wages that still apply to days since the given one, the latest first. */
 export const formerWages = (db: Database, parties: Parties, since: string) =>
   formerTerms(writtenTerms(db, 'pay_terms', parties), since, (one, other) =>
     WAGE.every((field) => one[field] === other[field]),

@@ -8,14 +8,17 @@ export type { Right }
 
 declare module './database' {
   interface Kinds {
-    /** What was ticked for whole positions; a position that is missing has its pack. */
+    /**
+     * The basic rights that a factory chose for whole positions. A position that is missing has its default
+     * rights.
+     */
     basic_rights: { factory_id: number; matrix: Partial<Record<string, string[]>> }
   }
 }
 
 const WRITES = ['POST', 'PUT', 'PATCH', 'DELETE']
 
-/** Every right with the addresses that it opens, as the table of rights writes them. */
+/** The requests that each right permits, from the table of rights. */
 const OPENED = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
   let methods: string[] = []
   return words(RIGHTS[right].addresses).flatMap((word) => {
@@ -24,11 +27,14 @@ const OPENED = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
     return []
   })
 })
-/** "/factory/sales/*" stands for itself and for what lies below it. */
+/** Whether a path of the table covers the given one: "/factory/sales/*" also covers "/factory/sales". */
 const covers = (opened: string, path: string) =>
   opened === path || (opened.endsWith('/*') && `${path}/`.startsWith(opened.slice(0, -1)))
 
-/** The rights of which one is needed to ask an address; none where every member may, or the boss alone. */
+/**
+ * The rights of which a user needs one for a request. Empty if every member may send it, or only the boss,
+ * which the handler then checks.
+ */
 export const rightsTo = (method: string, path: string) => [
   ...new Set(
     OPENED.filter(({ methods, path: opened }) => methods.includes(method) && covers(opened, path)).map(
@@ -45,7 +51,7 @@ type Words<Text extends string> = Text extends `${infer Line}\n${infer Rest}`
     ? Word | Words<Rest>
     : Text
 
-/** The rights that a text names, parted by blanks; a word that is none doesn't compile. */
+/** The rights in a text, separated by white space. Words that aren't rights fail the types. */
 export const rights = <Text extends string>(text: [Words<Text>] extends [Right | ''] ? Text : never) =>
   text.trim().split(/\s+/) as Right[]
 
@@ -58,10 +64,10 @@ const TRADE = rights(`
   sales.read sales.create sales.report.view customer.read customer.create customer.update`)
 const QUALITY = rights('quality.read quality.check.create quality.result.submit quality.defect.create')
 
-/** Whoever holds this may read what others earn. */
+/** The right to see other people's wages. */
 export const READS_WAGES: Right = 'payroll.review'
 
-/** What each role may do without being granted it in person. The boss may do everything. */
+/** The default rights of each role. The boss has all rights. */
 export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
   manager: [
     ...EVERYONE,
@@ -109,10 +115,10 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
 
 export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : grant.key)
 
-/** What a team's people may do within it, as long as the team is switched to that. */
+/** The rights that a team's members have within the team, if this is switched on for it. */
 export const TEAM_RIGHTS = (Object.keys(RIGHTS) as Right[]).filter((key) => RIGHTS[key].within === 'group')
 
-/** A right with those that it stands for, and those that come with it. */
+/** A right with those that it stands for or includes. */
 function withOthers(key: string): string[] {
   const { means = [], implies = [] } = RIGHTS[key as Right] ?? {}
   return [key, ...means, ...implies]
@@ -121,14 +127,14 @@ const meaningsOf = (key: string) => RIGHTS[key as Right]?.means ?? [key]
 
 const BASIC = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
-/** The basic rights of a position as long as nobody has ticked others for it. */
+/** The basic rights of a position by default. */
 export const basicRightsOf = (role: FactoryRole) =>
   BASIC.filter(
     (key) =>
       role === 'boss' || meaningsOf(key).every((each) => ROLE_PERMISSIONS[role].includes(each as Right)),
   )
 
-/** What a position brings: its pack, with what the factory has ticked otherwise for all who hold it. */
+/** The rights of a position: its default rights, changed by what the factory chose for the position. */
 function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'boss'>): string[] {
   const { matrix } = db.first('basic_rights', { factory_id }) ?? {}
   const ticked = matrix?.[isShopFloor(role) ? 'worker' : role]
@@ -138,8 +144,9 @@ function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'bo
 }
 
 /**
- * The rights of a role of the factory's own making: the person's, or else the one that the team brings. On the shop floor,
- * team rights apply to the person's own team, unless the boss has assigned others.
+ * The rights from a role that the factory has defined: the person's role, or else the default role of the
+ * team. On the shop floor, team rights apply only to the person's own team, unless the boss has assigned
+ * others.
  */
 function ownRoleOf(db: Database, account: Account) {
   const { custom_role_id, factory_role, group_id, scope_group_ids, withheld = [] } = account
@@ -156,12 +163,12 @@ function ownRoleOf(db: Database, account: Account) {
   return [...ofRole, ...(team?.scope_enabled ? inTeam(TEAM_RIGHTS) : [])]
 }
 
-/** All that is in force: by position, by a role, given in person and by the team. */
+/** All rights of a person: from the position, the role and the team, and granted personally. */
 export function grantsOf(db: Database, account: Account): Grant[] {
   const { factory_id, factory_role: role, permissions, withheld = [] } = account
   if (!role || !factory_id) return []
   const pack = role === 'boss' ? [] : packOf(db, factory_id, role)
-  // What holds in one warehouse or team brings nothing that would hold everywhere.
+  // A right for one warehouse or team doesn't include other rights, because they would apply everywhere.
   const inPerson = permissions.flatMap((grant): Grant[] =>
     typeof grant === 'string' ? withOthers(grant) : [grant],
   )
@@ -172,14 +179,17 @@ export const permissionsOf = (db: Database, account: Account) => [
   ...new Set(grantsOf(db, account).map(keyOf)),
 ]
 
-/** Whether somebody holds one of these rights. */
+/** Whether the person has at least one of these rights. */
 export function mayDo(db: Database, account: Account, ...rights: Right[]) {
   if (account.factory_role === 'boss') return true
   const held = permissionsOf(db, account)
   return rights.some((right) => held.includes(right))
 }
 
-/** The teams to which a right is limited; undefined: it holds wherever the person is in charge. */
+/**
+ * The teams to which a person's right is limited; undefined if it applies to everybody whom the person
+ * manages.
+ */
 export function teamsOfRight(db: Database, account: Account, right: Right) {
   const held = grantsOf(db, account).filter((grant) => keyOf(grant) === right)
   const teams = held.map((grant) =>
@@ -189,11 +199,14 @@ export function teamsOfRight(db: Database, account: Account, right: Right) {
 }
 
 const limitOf = (grant: Grant) => (typeof grant === 'object' ? grant.scope_id : null)
-/** Whether one grant allows all that another does. */
+/** Whether the first grant includes the second. */
 const includes = (wide: Grant, grant: Grant) =>
   keyOf(wide) === keyOf(grant) && (limitOf(wide) === null || limitOf(wide) === limitOf(grant))
 
-/** What somebody holds of a right, as widely as it holds: named warehouses limit what comes with a position. */
+/**
+ * A person's grants of one right. For warehouses, grants for single ones replace the general right of the
+ * position.
+ */
 function heldOf(db: Database, account: Account, key: string) {
   const named = account.permissions.filter((grant) => keyOf(grant) === key && limitOf(grant) !== null)
   return key.startsWith('warehouse.') && named.length
@@ -201,11 +214,14 @@ function heldOf(db: Database, account: Account, key: string) {
     : grantsOf(db, account).filter((grant) => keyOf(grant) === key)
 }
 
-/** In place of the words of a role the rights that they stand for. */
+/** Replaces rights of roles by those of the catalogue for which they stand. */
 const expandRoleGrants = (grants: Grant[]) =>
   grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
 
-/** Nobody hands on a right that he does not hold himself, or not as widely; what was there before is no gift. */
+/**
+ * Refuses to grant rights that the user doesn't have, or only for a part. Rights that the person had before
+ * are allowed.
+ */
 export function needGrantableRights(
   { db, user }: { db: Database; user: Account },
   grants: Grant[],
@@ -219,7 +235,10 @@ export function needGrantableRights(
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }
 
-/** A right over others that somebody holds and the asker doesn't, or not as widely. */
+/**
+ * A right of the given person that the user doesn't have, or only for a part. Rights about one's own work
+ * don't count.
+ */
 export function rightLackedByAsker({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
   return permissionsOf(db, person)

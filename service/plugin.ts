@@ -11,10 +11,13 @@ import { DEMO_ACCOUNTS, DEMO_WITHOUT_PHONE, demoPassword, demoSmsCode } from './
 
 type Load = () => Promise<Service>
 
-/** Wages are counted by Chinese days, wherever this runs. */
+/** Wages are calculated by dates in China, wherever the service runs. */
 process.env.TZ = 'Asia/Shanghai'
 
-/** The file is named for the demonstration it began with: another one never mixes with what an older file holds. */
+/**
+ * The path of the database file. Its name depends on the demonstration data, so that changed data start a new
+ * file.
+ */
 function databaseFile(root: string) {
   const seeds = join(root, 'service/seed')
   const digest = createHash('sha256')
@@ -22,7 +25,10 @@ function databaseFile(root: string) {
   return process.env.SERVICE_DB || join(root, `.data/kelvra-${digest.digest('hex').slice(0, 8)}.db`)
 }
 
-/** A throw-away database is a file too while we develop: it outlives a reload of the service's code. */
+/**
+ * The path of a temporary database, which is deleted at the end. As a file, it survives a reload of the
+ * service's code.
+ */
 function throwAwayFile(server: ViteDevServer) {
   const file = join(tmpdir(), `kelvra-${process.pid}.db`)
   const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(file + end, { force: true }))
@@ -42,7 +48,7 @@ function answerUnderApi(load: Load): Connect.NextHandleFunction {
   }
 }
 
-/** Loads the service through Vite, and anew after one of its files has changed. */
+/** Loads the service through Vite, and again after one of its files has changed. */
 function reloading(server: ViteDevServer, file: string): Load {
   let running: Promise<Service> | undefined
   async function start() {
@@ -65,7 +71,7 @@ function reloading(server: ViteDevServer, file: string): Load {
   }
 }
 
-/** The demonstration accounts are told below the address. */
+/** Prints the demonstration accounts below the server's URLs. */
 function greetOn(server: ViteDevServer | PreviewServer) {
   const print = server.printUrls.bind(server)
   server.printUrls = () => {
@@ -76,7 +82,7 @@ function greetOn(server: ViteDevServer | PreviewServer) {
   }
 }
 
-/** Unknown page addresses get the host page; a missing script or style is truly missing. */
+/** Responds with 404 to missing files. Other unknown URLs are passed on, and get the application's page. */
 function servePages(root: string): Connect.NextHandleFunction {
   return (request, response, next) => {
     const path = posix.normalize(`/${request.url?.replace(/[?#].*/, '')}`)
@@ -86,7 +92,7 @@ function servePages(root: string): Connect.NextHandleFunction {
   }
 }
 
-/** The development server hands the project's files to the whole network, but neither secrets nor people's data. */
+/** The development server is open to the whole network, so it must not serve secrets or users' data. */
 const SECRET_FILES = [
   '.env*',
   '.npmrc',
@@ -96,13 +102,13 @@ const SECRET_FILES = [
   `${basename(process.env.SERVICE_DB || '.data')}*`,
 ]
 
-/** The development server serves files of public/, but no index page of a folder in it. */
+/** Adds "index.html" to the URLs of folders in public/, which the development server doesn't do. */
 const openFolders: Connect.NextHandleFunction = (request, _, next) => {
   request.url = request.url?.replace(/^\/(manual|maintenance)\/(?=\?|$)/, '$&index.html')
   next()
 }
 
-/** The page-cache worker compares times with its page. */
+/** Sets the simulated clock also in the service worker, which compares times with its page. */
 function setWorkerClock({ middlewares }: ViteDevServer | PreviewServer, folder: string) {
   if (!process.env.CLOCK) return
   middlewares.use('/sw.js', (_, response) => {
@@ -111,7 +117,7 @@ function setWorkerClock({ middlewares }: ViteDevServer | PreviewServer, folder: 
   })
 }
 
-/** A build as a host would serve it, with the service behind it. */
+/** Serves a build as a host would, together with the service. */
 export function serveBuilt(server: PreviewServer, load: Load) {
   const { root, build } = server.config
   const pages = resolve(root, build.outDir)
@@ -121,7 +127,7 @@ export function serveBuilt(server: PreviewServer, load: Load) {
   server.middlewares.use(servePages(pages))
 }
 
-/** A built page begins with these scripts, as those of the development server do. */
+/** Serves the built page with these scripts at its start, as the development server does. */
 function beginWith(scripts: string[], page: string): Connect.NextHandleFunction {
   const tags = scripts.map((script) => `<script>${script}</script>`).join('')
   return (_, response) => {
@@ -130,9 +136,12 @@ function beginWith(scripts: string[], page: string): Connect.NextHandleFunction 
   }
 }
 
-/** The same service stands behind a build (`npm start`, `npm run preview`) and behind the sources (`npm run dev`). */
+/**
+ * A Vite plugin that runs the stand-in service, both for a build (`npm start`, `npm run preview`) and for
+ * development (`npm run dev`).
+ */
 export function standInService(): Plugin {
-  /** What a page runs before anything of its own. */
+  /** Scripts that run before the page's own. */
   const scripts: string[] = []
   function prepare(server: ViteDevServer | PreviewServer, database: string) {
     startClock()

@@ -1,4 +1,6 @@
-/** A "no" that the asker can act on. Thrown anywhere in a handler; nothing the handler wrote is kept. */
+/**
+ * An error response with a message for the user. Handlers throw it, which undoes everything that they wrote.
+ */
 export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 409 | 410 | 413 | 429 | 501,
@@ -13,7 +15,7 @@ export function refuse(message: string, status: Refusal['status'] = 400): never 
   throw new Refusal(status, message)
 }
 
-/** Somebody changed the row since the asker last saw it. */
+/** Refuses a change because another user has changed the row since it was loaded. */
 export function conflict(server: object, client: object, message = '数据已被他人修改，请刷新后重试'): never {
   throw new Refusal(409, message, { code: 'CONFLICT', data: { code: 'CONFLICT', server, client } })
 }
@@ -32,12 +34,12 @@ const isSame = (stored: unknown, value: unknown) =>
       ? JSON.stringify(value) === JSON.stringify(stored)
       : plain(value) === plain(stored)
 
-/** Fields that a write names otherwise than the row that the asker has read. */
+/** Fields of requests that have another name in the row that the user loaded. */
 const READ_AS: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
 
 /**
- * Refuses a change made on the ground of an outdated row: every field the asker saw must still hold, unless it already has
- * the value that an edit (`wanted`) gives it.
+ * Refuses a change that is based on an outdated row. Each field in `expected` must still have its value, or
+ * already have the one that an edit (`wanted`) gives it.
  */
 export function checkSnapshot(row: object, expected: unknown, wanted: Record<string, unknown> = {}) {
   if (!expected || typeof expected !== 'object') return

@@ -2,7 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { serveTests } from './testService'
 
 const MONTH = '2027-05'
-/** The demonstration's worker on a day in June, with the whole of May behind him. */
+/** A worker from the demonstration data, in June, when May is complete. */
 const worker = serveTests(beforeEach, '2027-06-20 12:00').as('13800000001')
 const read = async (path: string) => (await worker('GET', path)).data
 
@@ -23,7 +23,7 @@ it('tells a month the same in every report', async () => {
   const book = await read(`/bookkeeping/list?month=${MONTH}`)
   const { days: wages } = await read(`/independent/daily-wages?${query}`)
 
-  // A penalty stands on a line of its own, and lowers no total.
+  // A penalty has a row of its own, and reduces no total.
   const isPenalty = ({ record_type: type }: { record_type: string }) => type === 'penalty'
   const penalties = sumOf(summary.filter(isPenalty), 'total_amount')
   expect(penalties).toBe(-ledger.other.penaltyCents / 100)
@@ -73,7 +73,7 @@ it('compares a running year with the same part of the year before', async () => 
   expect(sumOf(income.by_month, 'amount')).toBe(income.total)
   expect(meta).toEqual({ degraded: [] })
   expect((await read('/independent/annual?year=2024')).yoy.delta_pct).toBeNull()
-  // Half a year is no loss of half the income.
+  // Compared with the whole previous year, the income would have fallen by half.
   expect(Math.abs(yoy.delta_pct)).toBeLessThan(20)
   const { sheets } = await read('/independent/annual/export?year=2027')
   expect(sheets[0].rows[0]).toEqual(['总收入', income.total])

@@ -4,27 +4,33 @@ import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row } 
 import { number } from './fields'
 import { refuse } from './refusal'
 
-/** What is stored of a row; whose it is stands by itself. */
+/** The fields of a row without its owner, which `resource` adds. */
 export type StoredFields<T> = Omit<T, 'user_id' | 'factory_id'>
 
 interface ResourceOptions<T> {
-  /** Whose rows these are: the asker's factory's (the default), or the asker's own. */
+  /** The owner of the rows: the user's factory (the default) or the user. */
   of?: 'factory' | 'user'
-  /** Values of a new row where the asker gives none. */
+  /** Default values of a new row. */
   defaults?: Partial<T>
-  /** Query keys that select by equality. `search` (or `keyword`) looks into `searched`. */
+  /**
+   * Query parameters that must be equal to the field. `search` (or `keyword`) looks for a text in the
+   * `searched` fields.
+   */
   filters?: (keyof T & string)[]
   searched?: (keyof T & string)[]
-  /** Makes the row to be stored of what was sent, or throws a refusal. `before` is the row as it stands, absent for a new one. */
+  /**
+   * Returns the row to store from the fields that were sent, or refuses them. `before` is the current row,
+   * undefined for a new one.
+   */
   check: (fields: Fields, ask: Ask, before?: Row<T>) => StoredFields<T>
-  /** What the asker gets to see of a row; made once for all rows of a list. */
+  /** Returns a function that turns a row into its response. Called once for a whole list. */
   view?: (ask: Ask) => (row: Row<T>) => object
   beforeDelete?: (row: Row<T>, ask: Ask) => void
-  /** Told of each write: what was done, and to which row. */
+  /** Called after each write. */
   after?: (done: '新增' | '修改' | '删除', row: Row<T>, ask: Ask) => void
 }
 
-/** What nobody may set from outside. */
+/** Fields that clients can't set. */
 const OWN_FIELDS = [
   'id',
   'user_id',
@@ -44,27 +50,34 @@ function whole(value?: string) {
   return asked > ALL ? refuse('页码不正确') : asked
 }
 
-/** Where the page asked for starts and how long it is, by page or by offset; the usual size, or all, when none is given. */
+/**
+ * The start and size of the requested page, from a page number or an offset. Without a size it's `usual`, or
+ * all rows.
+ */
 export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, usual = ALL) {
   const size = whole(pageSize) || whole(limit) || usual
   const start = offset ? whole(offset) : ((whole(page) || 1) - 1) * size
   return { start, size, word: search ?? keyword }
 }
 
-/** One page of a list that had to be worked out whole. What stands in the database is read by the page: `ownPage`. */
+/**
+ * One page of a list that was calculated as a whole. For rows in the database use `ownPage`, which reads only
+ * the page.
+ */
 export function paged<T>(rows: T[], query: Query, usual?: number) {
   const { start, size } = pageAsked(query, usual)
   return { list: rows.slice(start, start + size), total: rows.length }
 }
 
 /**
- * Answers list (GET), one row (GET /:id), create (POST), change (PUT /:id) and delete (DELETE /:id) of a plain kind:
+ * Declares the endpoints of a simple kind: list (GET), one row (GET /:id), create (POST), change (PUT /:id)
+ * and delete (DELETE /:id):
  *
  *     resource(api, '/factory/tool-machines', 'tool_machine', {
  *       check: ({ name, code }) => ({ name: text(name) || refuse('请输入机器名称'), code: text(code) }),
  *     })
  *
- * To answer one of the five differently, declare that address on `api` before this line: the first declaration wins.
+ * To handle one of the five differently, declare it on `api` before this: the first declaration counts.
  */
 export function resource<K extends Kind>(
   api: Api,

@@ -5,7 +5,7 @@ import type { FactoryRoleCode } from '@/core/model/user'
 import type { Fields } from './database'
 import { type TestRequest, createTestService } from './testService'
 
-// The build hands these to the route table.
+// The build defines this for the route table.
 vi.stubGlobal('RIGHTS_OF_PAGES', rightsOfPages())
 const { admits } = await import('@/shell/routing/access')
 const { appRoutes } = await import('@/shell/routing/routes')
@@ -36,10 +36,10 @@ it('whatever a right names is there: its pages and its addresses', () => {
   expect(missing).toEqual([])
 })
 
-/** Asks for nothing in particular, and about nobody but himself: only whether the door opens. */
+/** Whether the user may send a request. It contains no data but the user's own id. */
 async function opens(who: TestRequest, id: number, { method, path }: { method: string; path: string }) {
   const address = path.replace('/factory/:id/', `/factory/${factory}/`).replace(/:\w+/g, '1')
-  // A payslip is a file and no record: then it was given.
+  // A payslip is a file, so reading it as JSON fails. Access was granted then.
   const given = { status: 200, message: '' }
   const { status, message } = await who(
     method,
@@ -99,8 +99,8 @@ it.each([
 )
 
 /**
- * Writes of every member: about himself, in his own book, or only a question in the form of a write. Whatever else a right
- * is to open stands in its row.
+ * Writes that every member may send, because they concern the user's own data or only request a result. All
+ * others need a right that names them.
  */
 const EVERYBODYS = words(`
   /independent/* /user/* /devices/* /family/* /memos/* /borrowing/* /notifications/* /platform-notices/* /promoter/*
@@ -140,7 +140,7 @@ it('a right alone lets nobody write what it doesn’t name', async () => {
         .replace(':anomaly', encodeURIComponent(anomalies[0]!.id))
         .replace(/:\w+/g, '1')
       const { status, message } = await person(method, address, {})
-      // 501: nobody can do it yet.
+      // 501: not available yet.
       if (![403, 501].includes(status)) opened.push(`${right}: ${method} ${path} ${status} ${message}`)
     }
   }

@@ -14,7 +14,7 @@ declare module './database' {
 const MOST_WRONG_TRIES = 10
 const PAUSE_MS = 10 * 60_000
 
-/** What a code can be for; it proves nothing else. */
+/** The purposes of SMS codes. A code is valid for only one of them. */
 const SMS_PURPOSES = [
   'login',
   'register',
@@ -35,11 +35,11 @@ const CODE_PAUSE_S = 60
 interface SmsCodeFields {
   phone: string
   purpose: SmsPurpose
-  /** In milliseconds, as clocks count. */
+  /** In milliseconds since 1970. */
   sent_at: number
 }
 
-/** Sends a phone the code for one purpose, at most once a minute. */
+/** Sends an SMS code for one purpose, at most once a minute. */
 export function sendSmsCode(db: Database, phone: string, asked: unknown) {
   const purpose = SMS_PURPOSES.find((known) => known === asked) ?? refuse('验证码用途不正确')
   if (smsMode() === SMS_OFF) refuse('短信服务暂不可用，请稍后再试')
@@ -52,8 +52,8 @@ export function sendSmsCode(db: Database, phone: string, asked: unknown) {
 }
 
 /**
- * Checks passwords and SMS codes. After ten wrong ones for the same person everything is refused for ten minutes.
- * The count is kept in memory, since a refusal undoes whatever its request has stored.
+ * Checks passwords and SMS codes. After ten wrong ones for the same person, it refuses all for ten minutes.
+ * The count is kept in memory, because a refusal undoes everything that its request stored.
  */
 export class Secrets {
   private readonly wrong = new Map<string, { tries: number; until: number }>()
@@ -75,7 +75,7 @@ export class Secrets {
     )
   }
 
-  /** A code holds until its time is over, so that a press whose answer got lost can be repeated. */
+  /** A code stays valid until it expires, so that a request can be repeated if its response was lost. */
   checkSmsCode(db: Database, phone: string, purpose: SmsPurpose, typed: unknown) {
     const sent = db.first('sms_code', { phone, purpose })
     const holds = sent && sent.sent_at + CODE_LIFE_S * 1000 > Date.now()
@@ -97,7 +97,7 @@ export function newPassword(value: unknown) {
   return valid ? String(value) : refuse(message)
 }
 
-/** The registration form has a rule of its own, which asks for less. */
+/** The rule for the registration form, which is less strict than `newPassword`. */
 export function registrationPassword(value: unknown) {
   const password = typeof value === 'string' ? value : ''
   if (password.length < 8) refuse('密码长度不能少于8位')

@@ -1,27 +1,33 @@
-/** The demonstration's own password and SMS code; settings, so that a public demonstration can change them. */
+/**
+ * Password and SMS code of the demonstration accounts. They are settings, so that a public demonstration can
+ * change them.
+ */
 export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
 export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 
-/** Sign-in services that need a contract with their makers; off unless the setting says "on". */
+/** Sign-in with other providers, which requires a contract with them. Off unless the setting is "on". */
 export const offersWechat = () => process.env.WECHAT_LOGIN === 'on'
 export const offersApple = () => process.env.APPLE_LOGIN === 'on'
-/** Who holds the phone of the stand-in shell; or a code such as "WECHAT_CANCELED", to see that failure. */
+/**
+ * The WeChat and Apple user in the simulated native shell, or an error code such as "WECHAT_CANCELED" to
+ * simulate that failure.
+ */
 export const wechatPerson = () => process.env.WECHAT_PERSON || 'wechat-of-this-phone'
 export const applePerson = () => process.env.APPLE_PERSON || 'apple-of-this-phone'
 export const offersWecom = () => process.env.WECOM_LOGIN === 'on'
-/** What WeChat hands an operator for signing the addresses of its pages. */
+/** WeChat's credentials for signing the URLs of pages. */
 export const wechatAccount = () => ({
   appId: process.env.WECHAT_APP_ID,
   ticket: process.env.WECHAT_JSAPI_TICKET,
 })
 export const SMS_OFF = 'temporarily_unavailable'
-/** Set to `SMS_OFF` it shows the sign-in page without SMS codes. */
+/** With `SMS_OFF`, the sign-in page doesn't offer SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'
 
-/** Who runs the service, by phone number. No request can make anybody its operator. */
+/** The phone number of the platform's operator. No request can make another user the operator. */
 export const operatorPhone = () => process.env.OPERATOR_PHONE || '13800000009'
 
-/** What a person added by the factory signs in with first, and must then change. */
+/** The initial password of people whom a factory adds. They have to change it at their first sign-in. */
 export const initialPassword = () => process.env.INITIAL_PASSWORD || '90817263'
 
 export const DEMO_ACCOUNTS = [
@@ -38,5 +44,5 @@ export const DEMO_ACCOUNTS = [
   { phone: '13800000011', name: '罗建平', title: '行政', role: 'admin' },
 ] as const
 
-/** Has no phone yet, and so signs in with the number that an empty database gives it. */
+/** An account without a phone number. It signs in with its id, which is always the same in a new database. */
 export const DEMO_WITHOUT_PHONE = { id: '100014', name: '微信小谢', title: '微信新用户（须先绑定手机号）' }

@@ -23,7 +23,7 @@ afterEach(() => {
 
 const post = (path: string, body: Fields, headers?: Record<string, string>) =>
   service.request('POST', path, body, headers)
-/** The same with a code that has just arrived on the phone. */
+/** Sends a request with a new SMS code. */
 const prove = async (path: string, purpose: SmsPurpose, phone: string, body: Fields = {}) =>
   post(path, { phone, sms_code: await service.smsCode(phone, purpose), ...body })
 const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
@@ -152,7 +152,7 @@ describe('registration', () => {
     const { data: joined } = await register('13911114444', { invite_code: invitation.code as string })
     expect(joined.user).toMatchObject({ factory_id: data.user.factory_id, factory_role: 'worker' })
 
-    // The boss hears of whoever comes, and finds the roles that every factory begins with.
+    // The boss is notified of the new worker, and the factory has its initial roles.
     const asked = async (path: string) =>
       (await service.request('GET', path, undefined, bearer(data.token))).data as {
         list: { title: string }[]
@@ -189,7 +189,7 @@ describe('the first sign-in with WeChat', () => {
     const { bind_ticket } = await arrive()
     const first = await verify(bind_ticket, WORKER)
     expect(first).toMatchObject({ confirmation_required: true, phone_masked: '138****0001' })
-    // Cancelled, and pressed again with what still stands in the form.
+    // The user cancels, and submits the same form again.
     const again = await step('verify-phone', { bind_ticket, phone: WORKER, sms_code: '' })
     const { confirm_ticket } = again.data
     const joined = await step('confirm-existing-account', { confirm_ticket, new_password: 'feinde2027' })

@@ -8,14 +8,17 @@ interface Answer {
   status: number
   code: number | string
   message: string
-  // Each test knows the shape it asked for.
+  // Each test knows the type of its data.
   data: ReturnType<typeof JSON.parse>
 }
 
-/** What goes along with a request: headers, and for an entry that has waited on a phone the moment of its making. */
+/** The headers of a request. `entered_at` is no header, but the time at which a queued entry was made. */
 type RequestHeaders = Record<string, string>
 
-/** Copies of the demonstration by the minute it was made in: a copy opens far faster than a new one is made. */
+/**
+ * Copies of the demonstration data, by the minute in which they were created. Opening a copy is much faster
+ * than creating the data.
+ */
 const demonstrations = new Map<number, Buffer>()
 
 function copyDemonstration() {
@@ -29,7 +32,10 @@ function copyDemonstration() {
   return copy
 }
 
-/** A throw-away service for tests, asked the way a browser would: `ask('POST', '/memos', { content: '…' })`. */
+/**
+ * Creates a temporary service for tests. They send requests as a browser would: `request('POST', '/memos', {
+ * content: '…' })`.
+ */
 export function createTestService(file: string | Buffer = copyDemonstration()) {
   const service = createService({ file })
 
@@ -50,9 +56,12 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
     return { status: response.status, ...((await response.json()) as Omit<Answer, 'status'>) }
   }
 
-  /** What people have chosen in place of the password that they were given. */
+  /** The passwords that users chose instead of their initial ones. */
   const chosen = new Map<string, string>()
-  /** Signs in and answers a way to ask as that person. Whoever the factory has just added chooses a password first. */
+  /**
+   * Signs in, and returns a function that sends requests as this user. A person whom a factory has just added
+   * chooses a password first.
+   */
   async function as(phone: string, password = chosen.get(phone) ?? demoPassword()): Promise<TestRequest> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
@@ -65,7 +74,7 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
     return as(phone)
   }
 
-  /** Has a code sent to the phone and reads it there. */
+  /** Requests an SMS code, and returns it. */
   async function smsCode(phone: string, purpose: SmsPurpose) {
     await request('POST', '/independent/send-sms', { phone, purpose })
     return demoSmsCode()
@@ -89,27 +98,29 @@ export type TestRequest = (
   told?: RequestHeaders,
 ) => Promise<Answer>
 
-/** What was answered; a refusal ends the test with its words. */
+/** Returns the data of a successful response; otherwise throws its message. */
 export async function ok(answer: ReturnType<TestRequest>) {
   const { message, data } = await answer
   if (message !== 'ok') throw new Error(message)
   return data
 }
 
-/** All that follows happens then, such as at "2027-03-01 08:00", and the time stands still. */
+/** Sets the clock to a time such as "2027-03-01 08:00", and stops it. */
 export const setClock = (moment: string) =>
   vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
 
 type SetupHook = typeof beforeAll | typeof beforeEach
 
 /**
- * The service that the tests of a file ask, one for all of them (`beforeAll`) or a new one for each (`beforeEach`):
+ * Creates the service for the tests of a file: one for all of them (`beforeAll`), or a new one for each
+ * (`beforeEach`).
  *
  *     const { as } = serveTests(beforeAll)
  *     const [boss, worker] = [as('13800000002'), as('13800000003')]
  *
- * People sign in when they first ask, and again when `at` has moved the clock: a sign-in ends after thirty days. With a
- * moment, such as "2027-03-01 07:00", each service begins then.
+ * Users sign in at their first request, and again after `at` has moved the clock, because sessions end after
+ * thirty days. With `moment`, such as "2027-03-01 07:00", the clock is set to it before each service is
+ * created.
  */
 export function serveTests(
   begin: SetupHook,
@@ -144,7 +155,7 @@ export function serveTests(
       setClock(moment)
       signedIn.clear()
     },
-    /** Somebody new, who has signed in once. */
+    /** Adds a new person to the boss's factory, who has signed in once. */
     async hire(boss: TestRequest, { name, ...wages }: Fields = {}) {
       const phone = String(13911113330 + hired++)
       const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
@@ -159,14 +170,14 @@ export function serveTests(
 const FOUNDER = '13911112222'
 
 /**
- * The same with a factory that was founded at that moment, by nobody whom the demonstration knows:
+ * Like `serveTests`, but with a new factory, created at that moment and without demonstration data:
  *
  *     const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
  *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
  *     await ok(guard.ask('POST', '/attendance/punch-in'))
  */
 export function useTestFactory(begin: SetupHook, moment: string) {
-  /** Of the first one the others are copies. */
+  /** The database with the new factory. Later tests start with a copy of it. */
   let founded: Buffer | undefined
   const { as, at, hire, service } = serveTests(begin, moment, () => founded)
   const boss = as(FOUNDER)
@@ -181,7 +192,7 @@ export function useTestFactory(begin: SetupHook, moment: string) {
   return { boss, at, hire: (person?: Fields) => hire(boss, person) }
 }
 
-/** Says yes to the newest invitation to work in a factory. */
+/** Accepts the latest invitation to join a factory. */
 export async function takeUpInvitation(who: TestRequest) {
   const { list } = (await who('GET', '/notifications')).data as { list: { id: number; type: string }[] }
   const { id } = list.find(({ type }) => type === 'employment_invite')!
@@ -190,7 +201,7 @@ export async function takeUpInvitation(who: TestRequest) {
   return who('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
 }
 
-/** Has a month's wages approved, as on pay day, and answers the statements. */
+/** Generates and approves the wages of a month, and returns the statements. */
 export async function settleMonth(boss: TestRequest, month: string): Promise<Fields[]> {
   await boss('POST', '/factory/salaries/generate', { month })
   const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {

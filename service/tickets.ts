@@ -3,11 +3,14 @@ import { text } from './fields'
 
 const LIFE_MS = 5 * 60_000
 
-/** Tickets that stand for something for five minutes, and work once. */
+/**
+ * Creates tickets that stand for a value. They expire, by default after five minutes, and can be redeemed
+ * once.
+ */
 export function oneTimeTickets<T>(life = LIFE_MS) {
   const held = new Map<string, { meaning: T; until: number }>()
 
-  /** What a ticket stands for; it can be shown again. */
+  /** The value of a ticket, which stays valid. */
   function read(ticket: unknown): T | undefined {
     const found = held.get(text(ticket))
     return found && found.until > Date.now() ? found.meaning : undefined

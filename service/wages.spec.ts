@@ -10,7 +10,7 @@ let scrap: number
 let site: number
 let unpriced: number
 
-/** A worker with nothing in the book yet, so that every figure can be told beforehand. */
+/** Each test has a new worker without entries, so that all totals are known. */
 beforeAll(async () => {
   service = createTestService()
 })

@@ -3,16 +3,16 @@ import { MOST_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
 import type { PayBasis, WorkProduct, WorkRecordFields } from './workBook'
 
-/** What an independent worker has agreed on beforehand; null where nothing was. */
+/** The rates that an independent worker has agreed on; null if there is none. */
 export interface AgreedRates {
-  /** The product of a piece entry, at its price of today. */
+  /** The product of a piece-work entry, with its price. */
   product?: Row<WorkProduct>
   placeDailyFen?: number | null
   ownDailyFen?: number | null
   ownHourlyFen?: number | null
 }
 
-/** What an entry earns, with the fields that it rests on. */
+/** The amount that an entry earns, with the values from which it was calculated. */
 type Pay = PayBasis & Pick<WorkRecordFields, 'amount_cents'>
 
 const payable = (fen: number) =>
@@ -44,7 +44,7 @@ function rateOf(sent: unknown, ...agreed: (number | null | undefined)[]) {
   return agreed.find((rate) => rate != null && rate > 0)
 }
 
-/** The amount was typed, as far as the entry doesn't say that a rate decides. */
+/** Whether the user typed the amount, instead of a rate. */
 const isTyped = ({ input_mode: mode, amount_cents: amount }: Fields) =>
   mode === 'direct' || (mode !== 'rate' && amount != null)
 
@@ -99,13 +99,14 @@ function monthPay(entry: Fields) {
 export type Priced = Pay & Pick<WorkRecordFields, 'settlement_mode'>
 
 /**
- * Works out what an entry earns, from what was typed and what was agreed, and answers the fields it rests on.
- * An entry that cannot be priced is refused: a wage of 0 in the book would look like a day worked for nothing.
+ * Calculates what an entry earns from its typed values and the agreed rates, and returns the amount with
+ * these values. An entry without a price is refused, because a wage of 0 would look like a day worked for
+ * nothing.
  */
 export function priceEntry(entry: Fields, rates: AgreedRates): Priced {
   if (entry.record_type === 'overtime')
     return { settlement_mode: 'daily', amount_cents: amountFen(entry.amount_cents, '请输入加班金额') }
-  // A penalty is only noted down. It stands below zero and is left out of every sum of wages.
+  // A penalty is only recorded: its amount is negative, and no total of wages includes it.
   if (entry.record_type === 'penalty')
     return { settlement_mode: 'daily', amount_cents: -amountFen(entry.amount_cents, '请输入罚款金额') }
   switch (entry.settlement_mode) {

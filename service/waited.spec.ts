@@ -16,7 +16,7 @@ const idOf = async (phone: string) => (await staff()).find((person) => person.ph
 let products = 0
 const newProduct = async () =>
   (await boss('POST', '/factory/products', { name: `铰链${++products}`, unit: '个', unit_price: 2 })).data
-/** What a phone tells of what was entered now, whenever it comes to that. */
+/** Returns the time of an entry that is made now and sent later. */
 async function keptNow() {
   const aMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
   await aMoment()
@@ -97,7 +97,7 @@ it('gives whoever took an order without a connection one of his own, if a collea
   const other = as(String(colleague.phone))
   expect((await other('POST', `${path}/accept`)).message).toBe('ok')
   await other('POST', `${path}/complete`, { quantity: 10 })
-  // Whoever is connected is told at once.
+  // With a connection, the request is refused at once.
   expect((await worker('POST', `${path}/accept`)).status).toBe(403)
   const own = (await worker('POST', `${path}/accept`, {}, accepted)).data
   expect(own).toMatchObject({ status: 'accepted', assignee_id: workerId, completed_quantity: 0 })

@@ -28,7 +28,7 @@ declare module './database' {
   }
 }
 
-/** What `priceEntry` has worked out an entry's pay from; each kind of pay has its part of it. */
+/** The values from which `priceEntry` calculated an entry's pay. Each type of pay has some of them. */
 export interface PayBasis {
   pricing_mode?: 'quantity' | 'weight' | 'fixed'
   product_id?: number
@@ -49,7 +49,7 @@ export interface PayBasis {
   leave_days?: number
 }
 
-/** One entry of an independent worker, as it is stored. */
+/** An entry of an independent worker, as stored. */
 export interface WorkRecordFields extends PayBasis {
   user_id: number
   record_type: 'normal' | 'overtime' | 'penalty' | 'leave'
@@ -61,21 +61,21 @@ export interface WorkRecordFields extends PayBasis {
   place_id: number | null
   temporary_location: string | null
   paid_on_workday: 0 | 1
-  /** Below zero for a penalty. */
+  /** Negative for a penalty. */
   amount_cents: number
-  /** What collections have settled of it. */
+  /** The part that payments have settled. */
   paid_cents: number
   note: string | null
-  /** Why it was changed or brought back last. */
+  /** The reasons for its latest change and for its latest restoration. */
   edit_reason?: string
   restore_reason?: string
   deleted_at: string | null
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 export type WorkRecord = Row<WorkRecordFields>
 
-/** What an independent worker makes, at the price that he has agreed on. */
+/** A product of an independent worker, with the agreed price. */
 export type WorkProduct = {
   user_id: number
   product_name: string
@@ -116,7 +116,7 @@ export interface BonusFields {
   month: number
   amount: number
   note: string | null
-  /** By it the phone knows the entry whose answer got lost. */
+  /** Lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 
@@ -139,15 +139,17 @@ export const unpaidFen = (record: WorkRecord) => earnedFen(record) - paidFen(rec
 export const settledView = (earned: number, paid: number): SettledView =>
   earned > 0 && paid >= earned ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
 
-/** Nobody owes anything for a penalty or a day of leave. */
+/**
+ * Whether the entry has been paid. Penalties and leave count as settled, because nothing is owed for them.
+ */
 export const settledViewOf = (record: WorkRecord) =>
   unpaidFen(record) ? settledView(earnedFen(record), paidFen(record)) : 'settled'
 
-/** Of an entry that is paid by what was made. */
+/** The unit of a piece-work entry. */
 export const unitOf = ({ settlement_mode: mode, unit }: WorkRecord) =>
   mode === 'piece_weight' ? weighedIn(unit) : unit || '件'
 
-/** What one entry stands for: "法兰钻孔 120件", "小时工 3小时". */
+/** The work of an entry, by name, quantity and unit: "法兰钻孔 120件", "小时工 3小时". */
 export function workDone(record: WorkRecord) {
   if (isPiece(record))
     return {
@@ -164,14 +166,14 @@ export function workDone(record: WorkRecord) {
   return { name: '月薪', quantity: 1, unit: '笔' }
 }
 
-/** What the worker sees of an entry, beside what its kind of pay is worked out from. */
+/** The fields of an entry in responses, besides those of `PayBasis`. */
 type ShownRecord = PayBasis &
   AllFields<
     IndependentWorkRecord,
     keyof PayBasis | 'price' | 'project_name' | 'sync_status' | 'idempotency_key'
   >
 
-/** Entries as the worker sees them, with the place by its name of today. */
+/** Entries as sent to the worker, with the current name of their work place. */
 export function describeRecords(db: Database, userId: number, records: WorkRecord[]) {
   const places = new Map(db.find('work_place', { user_id: userId }).map((place) => [place.id, place]))
   return records.map((record) => {

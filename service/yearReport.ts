@@ -2,7 +2,7 @@ import { today } from './clock'
 import { text } from './fields'
 import { refuse } from './refusal'
 
-/** The "YYYY" asked for; this year when none is. */
+/** The requested year as "YYYY"; by default the current one. */
 export function yearAsked({ year }: Record<string, string>) {
   const asked = text(year) || today().slice(0, 4)
   return /^20\d\d$/.test(asked) ? asked : refuse('年份不正确')
@@ -12,7 +12,10 @@ type Worked<Parts extends Record<string, () => unknown>> = {
   [Name in keyof Parts]: ReturnType<Parts[Name]> | { error: string }
 }
 
-/** The parts of a report, each worked out by itself. One that can't be says so, and leaves the others be. */
+/**
+ * Calculates each part of a report separately. A part that fails contains an error instead, and is named in
+ * `degraded`.
+ */
 export function computeParts<Parts extends Record<string, () => unknown>>(parts: Parts) {
   const degraded: string[] = []
   const worked = Object.entries(parts).map(([name, work]) => {
@@ -27,10 +30,10 @@ export function computeParts<Parts extends Record<string, () => unknown>>(parts:
   return { parts: Object.fromEntries(worked) as Worked<Parts>, degraded }
 }
 
-/** One table of a year's workbook. */
+/** A sheet of an annual report's workbook. */
 export const yearSheet = (name: string, headers: string[], rows: unknown[][]) => ({ name, headers, rows })
 
-/** For what could not be worked out there is no sheet, and the workbook names it. */
+/** The workbook of an annual report. Parts that failed have no sheet, and are named in `degraded`. */
 export const yearWorkbook = (
   year: string,
   {
