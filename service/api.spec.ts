@@ -25,7 +25,7 @@ const todaysCount = async (ask: TestRequest) =>
 describe('a write under an idempotency key', () => {
   const key = { 'idempotency-key': 'k1' }
 
-  it('is stored once, whether it comes again, at once or under the key in its body', async () => {
+  it('is stored once if it is sent twice at once, later again, or with the key in its body', async () => {
     const before = await todaysCount(worker)
     const [first, together] = await Promise.all([
       worker('POST', '/independent/records', daily(), key),
@@ -37,14 +37,14 @@ describe('a write under an idempotency key', () => {
     expect(await todaysCount(worker)).toBe(before + 1)
   })
 
-  it('is not answered with an earlier refusal, and leaves nothing of it', async () => {
+  it('is accepted after it was refused and corrected', async () => {
     const refused = await worker('POST', '/independent/records', daily({ amount_cents: 0 }), key)
     expect(refused).toMatchObject({ status: 400, code: 400, message: '请输入本日应得工资' })
     const corrected = await worker('POST', '/independent/records', daily(), key)
     expect(corrected).toMatchObject({ status: 200, data: { amount_cents: 30000 } })
   })
 
-  it('stands for this write only: another one would look stored', async () => {
+  it('is refused if another write has used the key', async () => {
     const before = await todaysCount(worker)
     await worker('POST', '/independent/records', daily(), key)
     const others = [
@@ -55,7 +55,7 @@ describe('a write under an idempotency key', () => {
     expect(await todaysCount(worker)).toBe(before + 1)
   })
 
-  it('means nothing to another person who uses the same key', async () => {
+  it('is accepted if only another user has used the key', async () => {
     const other = await service.as(OPERATOR)
     const [mine, theirs] = [
       await worker('POST', '/independent/records', daily(), key),
@@ -66,13 +66,13 @@ describe('a write under an idempotency key', () => {
   })
 })
 
-it('reads no more of a stranger than a report can hold', async () => {
+it('refuses large bodies in requests without a session', async () => {
   const report = (length: number) =>
     service.request('POST', '/logs/report', { error: { message: 'x'.repeat(length) } })
   expect([(await report(10_000)).status, (await report(1e6)).status]).toEqual([200, 413])
 })
 
-it('refuses a change made on the ground of an outdated row, and takes it once the row is known', async () => {
+it('refuses an edit of an outdated row, and accepts it for the current one', async () => {
   const { data: memo } = await worker('POST', '/memos', { content: '买手套' })
   await worker('PUT', `/memos/${memo.id}`, { content: '买两副手套' })
   const edit = { content: '不买了', expected_snapshot: { content: '买手套' } }
@@ -87,7 +87,7 @@ it('refuses a change made on the ground of an outdated row, and takes it once th
   expect(accepted.data).toMatchObject({ content: '不买了', is_done: 0 })
 })
 
-it('lets whoever got a password from the factory do nothing before choosing another', async () => {
+it('refuses other requests until the user has replaced the initial password', async () => {
   const boss = await service.as('13800000002')
   const phone = '13911115555'
   await boss('POST', '/factory/staff', { name: '小周', phone, password: 'fromboss1' })
@@ -104,7 +104,7 @@ it('lets whoever got a password from the factory do nothing before choosing anot
   expect((await chosen('GET', '/factory/records')).status).toBe(200)
 })
 
-it('lets a boss into no account that somebody opened for himself', async () => {
+it('lets a boss reset the password of an account that he created, until the worker has left', async () => {
   const boss = await service.as('13800000002')
   const opened = (await boss('POST', '/factory/staff', { name: '小吴', phone: '13911116666' })).data
   const reset = { password: 'fromboss2' }
@@ -120,7 +120,7 @@ it('lets a boss into no account that somebody opened for himself', async () => {
     expect((await boss('PUT', `/factory/staff/${opened.id}`, change)).status).toBe(403)
 })
 
-it("keeps a member's own pay settings apart from what the factory pays", async () => {
+it("keeps a member's own pay settings separate from the factory's wage", async () => {
   const [boss, member] = [await service.as('13800000002'), await service.as('13800000003')]
   const { data: own } = await member('PUT', '/independent/salary-settings', {
     salary_type: 'monthly',
@@ -143,7 +143,7 @@ it("keeps a member's own pay settings apart from what the factory pays", async (
   expect(settings).toMatchObject({ salary_type: 'monthly', monthly_salary: 88000 })
 })
 
-it("keeps each person's rows from everybody else", async () => {
+it("refuses access to another user's rows", async () => {
   const other = await service.as(OPERATOR)
   const { data: record } = await worker('POST', '/independent/records', daily())
   const { data: places } = await worker('GET', '/independent/places')
@@ -163,7 +163,7 @@ it("keeps each person's rows from everybody else", async () => {
   expect((await other('GET', '/memos')).data.total).toBe(0)
 })
 
-it('answers odd questions and bodies with a refusal, and goes on', async () => {
+it('handles malformed queries and bodies without failing', async () => {
   const boss = await service.as('13800000002')
   for (const asked of ['page=1e99', 'offset=1e99', 'page=2&pageSize=1e99'])
     expect((await boss('GET', `/factory/sales?${asked}`)).status).toBe(400)

@@ -12,7 +12,7 @@ const thisMonth = async () =>
   (await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)).data
 const balance = async () => (await worker('GET', '/bookkeeping/balance')).data.current_balance as number
 
-it('adds what a person books to the wages, by day and by kind', async () => {
+it("adds the user's own income and expenses to the month and the balance", async () => {
   const [known, before, month] = [await categories(worker), await balance(), await thisMonth()]
   const named = (name: string) => known.find((category) => category.name === name)!.id
   await worker('POST', '/bookkeeping/expense', { category_id: named('餐饮'), amount: 12.35 })
@@ -26,7 +26,7 @@ it('adds what a person books to the wages, by day and by kind', async () => {
   expect(after.days[0].date).toBe(today())
 })
 
-it('lets people change the look of a built-in category, but neither its name nor its being there', async () => {
+it("changes the icon of a built-in category, but doesn't rename or delete it", async () => {
   const { id } = (await categories(worker))[0]!
   const changed = await worker('PUT', `/bookkeeping/categories/${id}`, { name: '吃喝', icon: '🍔' })
   expect(changed.data).toMatchObject({ name: '餐饮', icon: '🍔' })
@@ -35,7 +35,7 @@ it('lets people change the look of a built-in category, but neither its name nor
   expect((await other('PUT', `/bookkeeping/categories/${id}`, { icon: '🍕' })).status).toBe(404)
 })
 
-it('books an expense that has waited, also when its category was deleted meanwhile, and tells its phone so', async () => {
+it('accepts a queued expense whose category was deleted meanwhile, and returns its key', async () => {
   const { id } = (await worker('POST', '/bookkeeping/categories', { name: '夜宵', type: 'expense' })).data
   const supper = { category_id: id, amount: '8' }
   const entered = { 'idempotency-key': 'supper', entered_at: String(Date.now() - 3_600_000) }
@@ -48,7 +48,7 @@ it('books an expense that has waited, also when its category was deleted meanwhi
   )
 })
 
-it('counts a salary once its month has begun, and not before', async () => {
+it('counts a monthly salary only after its month has begun', async () => {
   const manager = as('13800000004')
   const earned = async (month: string) =>
     (await manager('GET', `/bookkeeping/list?month=${month}`)).data.month_income as number
@@ -56,7 +56,7 @@ it('counts a salary once its month has begun, and not before', async () => {
   expect(await earned(monthAfter(monthOf(today())))).toBe(0)
 })
 
-it('what went the other way with the same person settles a loan, as far as it reaches, oldest first', async () => {
+it('settles loans by money lent to the same person, the oldest first', async () => {
   const own = as('13800000009')
   const note = async (type: string, counterparty: string, amount: number, due_date = today()) =>
     (await own('POST', '/borrowing', { type, counterparty, amount, due_date })).data.id as number

@@ -40,7 +40,7 @@ it.each<[string, Fields, (row: Fields) => boolean]>([
   ],
   ['anybody but one', { user_id: not(4) }, ({ user_id }) => user_id !== 4],
   ['a word', { user_name: containsText('LIN') }, ({ user_name }) => String(user_name).startsWith('Lin')],
-])('finds by its indexes what reading everything finds: %s', (_, where, isMeant) => {
+])('finds the same rows by an index as by reading all rows: %s', (_, where, isMeant) => {
   const wanted = ofFactory.filter(isMeant)
   expect(wanted.length).toBeGreaterThan(0)
   const asked = { factory_id: 1, ...where }
@@ -50,7 +50,7 @@ it.each<[string, Fields, (row: Fields) => boolean]>([
   expect(page).toEqual({ list: newest.slice(5, 15), total: wanted.length })
 })
 
-it('counts rows that come, go, change their state or move to another factory', () => {
+it('updates the counts when rows are added, deleted, change their status or move to another factory', () => {
   const count = (factory_id: number, status?: string) =>
     db.count(anyKind('sale'), { factory_id, ...(status && { status }) })
   const [one, other] = [1, 2].map((factory_id) =>

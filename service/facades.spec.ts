@@ -57,7 +57,7 @@ afterAll(async () => {
   service.close()
 })
 
-it('answers every operation of every facade', async () => {
+it('has an endpoint for every function of the API modules', async () => {
   const operations = Object.values(facades)
     .flatMap((module) => Object.entries(module))
     .flatMap(([name, exported]) =>

@@ -56,7 +56,7 @@ function recordsIn(answer: unknown): Fields[] {
   return [answer as Fields, ...Object.values(answer).flatMap(recordsIn)]
 }
 
-describe('what others earn, and their phone numbers', () => {
+describe('wages and phone numbers of others', () => {
   const PRIVATE = /salary|wage|rate$|tier|price|amount|phone/
 
   async function seenBy(who: Who) {
@@ -79,7 +79,7 @@ describe('what others earn, and their phone numbers', () => {
       )
   }
 
-  it('reach no device whose owner may not read them', async () => {
+  it('are sent only to users who may see them', async () => {
     await as.boss('PUT', `/factory/wages/${colleague.id}`, { salary_type: 'daily', daily_salary: 260 })
     const seen = await seenBy('finance')
     expect(seen).toEqual(expect.arrayContaining(['daily_salary', 'tier_name', 'amount', 'net_amount']))
@@ -88,7 +88,7 @@ describe('what others earn, and their phone numbers', () => {
   })
 })
 
-describe('a role', () => {
+describe('permissions', () => {
   it.each<[Who, string, Fields?]>([
     ['worker', 'PUT /factory/config', { updates: { quality_enabled: '0' } }],
     ['worker', 'GET /factory/audit-logs'],
@@ -113,11 +113,11 @@ describe('a role', () => {
     ['finance', 'POST /factory/salaries/generate', { month: '2027-01' }],
     ['finance', 'POST /factory/permissions/COLLEAGUE', { permissions: ['payroll.pay'] }],
     ['director', 'GET /factory/contracts'],
-  ])('of %s may not %s %j', async (who, question, body) => {
+  ])('refuse %s: %s %j', async (who, question, body) => {
     expect((await asking(who, question, body)).status).toBe(403)
   })
 
-  it('that may stop a product may start it again, and change nothing else of it', async () => {
+  it('let a user who may disable a product enable it again, but change nothing else', async () => {
     const [product] = (await as.boss('GET', '/factory/products')).data.list
     const path = `/factory/products/${product.id}`
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: ['product.delete'] })
@@ -136,7 +136,7 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [] })
   })
 
-  it('is told as it is now, not as it was at the sign-in', async () => {
+  it('are returned as they are now, not as they were at the sign-in', async () => {
     const told = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
     expect(await told()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })
     await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'finance' })
@@ -151,7 +151,7 @@ describe('a role', () => {
     await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'inspector' })
   })
 
-  it('that may hand out rights hands out none but its own, and none to itself', async () => {
+  it('let a user who may grant rights grant only their own, and none to themselves', async () => {
     const own = ['permission.manage', 'role.manage']
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: own })
     const strong = (await as.boss('POST', '/factory/roles', { name: '出纳', permissions: ['payroll.lock'] }))
@@ -173,7 +173,7 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
   })
 
-  it('that may set wages sets none of the boss, by whichever address', async () => {
+  it("let a user who may set wages change those of workers, but not the boss's", async () => {
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: ['salary.rate.manage'] })
     const { id } = (await as.boss('GET', '/factory/settings')).data
     for (const path of ['/factory/wages/', `/factory/${id}/fixed-salary-employees/`]) {
@@ -183,7 +183,7 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.manager}`, { permissions: [] })
   })
 
-  it('changes stock only in the warehouses named by its right', async () => {
+  it("for one warehouse don't allow stock changes in another", async () => {
     const [row, elsewhere] = (await as.boss('GET', '/factory/inventory')).data.list.filter(
       ({ warehouse_id: id }: Fields, index: number, rows: Fields[]) =>
         rows.findIndex(({ warehouse_id }) => warehouse_id === id) === index,
@@ -196,7 +196,7 @@ describe('a role', () => {
     await as.boss('POST', `/factory/permissions/${ids.director}`, { permissions: [] })
   })
 
-  it('never leaves a factory without its boss', async () => {
+  it('never let a factory lose its boss', async () => {
     const tries = [
       await as.boss('PUT', `/factory/staff/${ids.boss}`, { role: 'worker' }),
       await as.boss('POST', '/factory/leave', {}),
@@ -207,7 +207,7 @@ describe('a role', () => {
   })
 })
 
-it('the boss of one factory finds nothing of another, whichever number he tries', async () => {
+it("refuses a boss access to another factory's data by id", async () => {
   const found: string[] = []
   const lists =
     `staff groups products records salaries salary-tiers warehouses materials inventory purchases sales
@@ -248,7 +248,7 @@ it('the boss of one factory finds nothing of another, whichever number he tries'
   }
 })
 
-it('lists a person who left and came back once', async () => {
+it('lists a person only once after they left and rejoined', async () => {
   const phone = '13911113333'
   const { id } = (await as.boss('POST', '/factory/staff', { name: '小钱', phone, password: demoPassword() }))
     .data
@@ -267,7 +267,7 @@ it('lists a person who left and came back once', async () => {
   await as.boss('DELETE', `/factory/staff/${id}`)
 })
 
-it('goes on without a team leader who ended his account', async () => {
+it("removes a team's leader who has deleted the account", async () => {
   const phone = '13911115555'
   const form = { name: '小郑', phone, password: demoPassword() }
   const { id } = (await as.boss('POST', '/factory/staff', form)).data
@@ -280,7 +280,7 @@ it('goes on without a team leader who ended his account', async () => {
 })
 
 describe('the settings', () => {
-  it('refuse a change made on the ground of an older revision', async () => {
+  it('refuse a change that is based on an older revision', async () => {
     const { config_revision: revision } = (await as.boss('GET', '/factory/config')).data
     const change = { updates: { rework_enabled: '1' }, expectedConfigRevision: revision }
     const changed = await as.boss('PUT', '/factory/config', change)
@@ -290,7 +290,7 @@ describe('the settings', () => {
     expect((await as.worker('GET', '/factory/config')).data.rework_enabled).toBe('1')
   })
 
-  it('hold one switch for each allowance', async () => {
+  it('contain a switch for each allowance', async () => {
     const night = { name: '夜班', start_time: '22:00', end_time: '06:00', amount: 15 }
     const { id } = (await as.boss('POST', '/factory/allowances', night)).data
     const key = `allowance_${id}`
@@ -300,7 +300,7 @@ describe('the settings', () => {
   })
 })
 
-describe('a device', () => {
+describe('a device that syncs', () => {
   const snapshot = async (table: string, limit: number) => {
     const rows: Fields[] = []
     for (let after = '', more = true; more;) {
@@ -312,7 +312,7 @@ describe('a device', () => {
     return rows
   }
 
-  it('gets a table page by page, each row once, and may settle wages when it holds them all', async () => {
+  it('loads a table page by page, and may settle wages once it has all rows', async () => {
     const staff = await snapshot('factory_users', 10)
     expect(new Set(staff.map(({ id }) => id)).size).toBe(26)
     const verify = (counts: object) => as.boss('POST', '/sync/verify', { table_counts: counts })
@@ -323,7 +323,7 @@ describe('a device', () => {
     expect(data).toMatchObject({ rows: [], table_ready: false, error: 'table_missing' })
   })
 
-  it('gets what grows with every day from the day on that it asks for, and is told when that is not all', async () => {
+  it('loads attendance from a given day on, and learns whether earlier rows are missing', async () => {
     const from = async (since_day: string) =>
       (await as.boss('GET', `/sync/snapshot?table=attendance_records&limit=1000&since_day=${since_day}`)).data
     const days = ({ rows }: { rows: { punch_date: string }[] }) => rows.map((row) => row.punch_date).sort()
@@ -334,7 +334,7 @@ describe('a device', () => {
     expect(await from(first)).toMatchObject({ since_day: '', rows: { length: all.rows.length } })
   })
 
-  it('follows what changes, in order and as it stands now', async () => {
+  it('loads changes in order, with the current state of each row', async () => {
     let cursor = 0
     const changes = async (limit = 500) => {
       const { data } = await as.boss('GET', `/sync/changes?cursor=${cursor}&limit=${limit}`)
@@ -373,7 +373,7 @@ describe('a device', () => {
   })
 })
 
-it('writes only the fields of an edit whose former values it names', async () => {
+it('changes only those fields of an edit that its snapshot contains', async () => {
   const listed = (await as.boss('GET', '/factory/products')).data.list.at(-1)
   const path = `/factory/products/${listed.id}`
   await as.boss('PUT', path, { unit_price: 9.5 })
@@ -385,7 +385,7 @@ it('writes only the fields of an edit whose former values it names', async () =>
   await as.boss('PUT', path, { unit_price: listed.unit_price, specification })
 })
 
-it('changes nothing on the ground of a row that is another by now', async () => {
+it('refuses edits, deletions and stock changes that are based on an outdated row', async () => {
   const listed = (await as.boss('GET', '/factory/products')).data.list.at(-1)
   const path = `/factory/products/${listed.id}`
   const outdated = { expected_snapshot: { ...listed, name: '旧名' } }
@@ -416,7 +416,7 @@ describe('output', () => {
   const report = (fields = {}, who: TestRequest = as.worker) =>
     who('POST', '/factory/records', { product_id: product.id, quantity: 100, ...fields })
 
-  it('keeps the price of its day, also when the list price changes and the quality is corrected', async () => {
+  it('keeps the price of its day after the list price changes and the quality is corrected', async () => {
     const { id, unit_price, amount } = (await report({ unit_price: 99, amount: 9900 })).data
     expect(amount).toBeCloseTo(unit_price * 100, 2)
     const tiers = (await as.boss('GET', '/factory/salary-tiers')).data.list as { id: number }[]
@@ -433,7 +433,7 @@ describe('output', () => {
     })
   })
 
-  it('enters the past on purpose only with the right to it', async () => {
+  it('can be entered for a past day only with the right to do so', async () => {
     const entry = { work_date: addDays(today(), -10), is_retroactive: true }
     await as.boss('PUT', `/factory/staff/${ids.worker}/retro-permission`, { enabled: false })
     expect((await report(entry)).message).toContain('没有补记权限')
@@ -445,7 +445,7 @@ describe('output', () => {
     expect(message).toMatchObject({ title: '补记产量' })
   })
 
-  it('told after its month was settled is paid with the next, and changes nothing of that month', async () => {
+  it("is paid in the next month if its own is settled, and can't be deleted there any more", async () => {
     const lastMonth = addDays(`${today().slice(0, 7)}-01`, -1)
     const [early] = (await as.worker('GET', `/factory/records?month=${lastMonth.slice(0, 7)}`)).data.list
     const { list } = (await as.boss('GET', `/factory/salaries?user_id=${ids.worker}`)).data
@@ -476,6 +476,6 @@ it.each<[Who, string, Fields]>([
   ['boss', 'PUT /factory/config', { updates: { production_mode: 'chaos' } }],
   ['boss', 'POST /factory/equipment', { name: '冲床', purchase_price: -5 }],
   ['worker', 'POST /independent/supplier/deliveries', { contact_name: '老李', items: [null] }],
-])('refuses %s %s %j', async (who, question, body) => {
+])('refuses invalid values: %s %s %j', async (who, question, body) => {
   expect((await asking(who, question, body)).status).toBe(400)
 })

@@ -13,7 +13,7 @@ it.each([
   [true, Number.NaN],
 ])('reads %j as the number %d', (value, expected) => expect(number(value)).toBe(expected))
 
-it('takes the next day only from a phone whose clock may run a little fast', () => {
+it('accepts the next date only in the last hour of a day', () => {
   vi.useFakeTimers({ now: new Date('2027-01-31T22:30:00'), toFake: ['Date'] })
   expect(() => workDay('2027-02-01')).toThrow('不能选择未来时间')
   vi.setSystemTime(new Date('2027-01-31T23:30:00'))
@@ -21,7 +21,7 @@ it('takes the next day only from a phone whose clock may run a little fast', () 
   expect(() => workDay('2027-02-31')).toThrow('日期不正确')
 })
 
-it('cuts nothing that was typed: a text that is too long is refused in words', () => {
+it('refuses a text that is too long, and removes only invisible characters', () => {
   expect(text(' 漏'.repeat(100))).toBe('漏' + ' 漏'.repeat(99))
   expect(() => text('漏'.repeat(201))).toThrow('内容太长：最多 200 字，现在 201 字')
   expect(text('漏'.repeat(201), 'note')).toHaveLength(201)

@@ -95,7 +95,7 @@ const entry = fc.record({
   leaves: fc.boolean(),
 })
 
-it('books what was entered as often as it was told, though answers get lost and entries look alike', async () => {
+it('stores every entry exactly once when requests or responses are lost and entries are equal', async () => {
   const countIn = (copy: Buffer) => {
     const db = openDatabase(copy)
     const found = (kind: string) =>

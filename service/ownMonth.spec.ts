@@ -62,7 +62,7 @@ interface Row {
 const yuan = (rows: Row[]) =>
   rows.reduce((sum, row) => sum + Math.round(Number(row.amount ?? row.total_amount) * 100), 0) / 100
 
-it('every page tells the month by the figures that it was worked out to by hand', async () => {
+it('shows the totals that were calculated by hand on every page', async () => {
   const month = 'year=2027&month=3'
   const stats = await read(`/independent/stats?${month}`)
   expect([Number(stats.month_amount), stats.work_days, Number(stats.today_amount)]).toEqual([EARNED, DAYS, 7])
@@ -104,13 +104,13 @@ it('every page tells the month by the figures that it was worked out to by hand'
   expect(members).toMatchObject([{ income: WITH_SIDE, expense: 12.35, balance: LEFT }])
 })
 
-it('two entries of day work make one day', async () => {
+it('counts two entries of day work on one date as one day', async () => {
   at('2027-03-09 20:00')
   const { today_products, today_quantity, today_unit, today_count } = await read('/independent/stats')
   expect([today_products, today_quantity, today_unit, today_count]).toEqual(['日工', 1, '天', 2])
 })
 
-it('a month adds up weights in kilograms, whatever the scales say', async () => {
+it("adds up a month's weights in kilograms, whatever their units", async () => {
   at('2027-04-02 18:00')
   const work_date = '2027-04-02'
   const weighed = async (unit: string, gross_weight: number) => {

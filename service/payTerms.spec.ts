@@ -22,7 +22,7 @@ const record = async (entry: Fields) =>
 const month = async (number: number) =>
   (await worker('GET', `/independent/stats?year=2028&month=${number}`)).data.month_amount
 
-it('a new salary leaves what was earned before as it was agreed', async () => {
+it("a new salary doesn't change the pay for earlier days", async () => {
   await mark('2028-01-10')
   await worker('POST', '/independent/mark-leave', { type: '调休', start_date: '2028-01-11' })
   // The first salary also applies to days that were marked before.
@@ -39,7 +39,7 @@ it('a new salary leaves what was earned before as it was agreed', async () => {
   expect([await month(1), await month(2)]).toEqual(months)
 })
 
-it('a bonus for a full month that is agreed on within it counts for it, and for none before', async () => {
+it('a new bonus for full attendance applies to the current month, not to earlier ones', async () => {
   await agree({ salary_type: 'monthly', monthly_salary: 6200 })
   for (const day of ['05', '06', '07']) await mark(`2028-01-${day}`)
   at('2028-02-10 12:00')
@@ -49,7 +49,7 @@ it('a bonus for a full month that is agreed on within it counts for it, and for 
   expect([await month(1), await month(2)]).toEqual(['6200.00', '6300.00'])
 })
 
-it('a raise within the month leaves the bonus for having come every day, in the own book and in a factory', async () => {
+it('a raise within the month keeps the bonus for full attendance, in the personal ledger and in a factory', async () => {
   const full = { full_attendance_days: 3, full_attendance_bonus: 100 }
   await agree({ salary_type: 'monthly', monthly_salary: 2900, full_attendance_enabled: 1, ...full })
   const updates = { salary_monthly: '1', full_attendance_enabled: '1', full_attendance_bonus: '100' }
@@ -68,7 +68,7 @@ it('a raise within the month leaves the bonus for having come every day, in the 
   expect(data.total_amount).toBe(4500)
 })
 
-it('a salary pays no month again that was earned by the piece', async () => {
+it("a new salary doesn't change a past month of piece work", async () => {
   const product = { product_name: '钻孔', price: 1.005, unit: '件' }
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data
   await record({ product_id, quantity: 100 })
@@ -78,7 +78,7 @@ it('a salary pays no month again that was earned by the piece', async () => {
   expect(await month(1)).toBe('100.50')
 })
 
-it('an entry of before is paid by the rate that held then', async () => {
+it('an entry for an earlier day is paid by the rate of that day', async () => {
   const day = { settlement_mode: 'daily', input_mode: 'rate' }
   await agree({ salary_type: 'daily', daily_salary: 260 })
   await record(day)
@@ -88,7 +88,7 @@ it('an entry of before is paid by the rate that held then', async () => {
   expect((await record({ ...day, work_date: '2028-01-21' })).amount_cents).toBe(30000)
 })
 
-it('a slip in a price is put right for the work that was told before, also for what arrives late', async () => {
+it('correcting a wrong price also changes earlier entries, and queued ones that arrive later', async () => {
   const product = { product_name: '钻孔', price: 3.58, unit: '件' }
   const { id: product_id } = (await worker('POST', '/independent/products', product)).data
   await record({ product_id, quantity: 1000 })
@@ -109,7 +109,7 @@ it('a slip in a price is put right for the work that was told before, also for w
   expect((await worker('POST', '/independent/records', entry, late)).data.amount_cents).toBe(358)
 })
 
-it('a slip in the own wage is put right for the days before, and for the entries that it has priced', async () => {
+it('correcting a wrong daily wage also changes earlier entries', async () => {
   const day = { settlement_mode: 'daily', input_mode: 'rate' }
   await agree({ salary_type: 'daily', daily_salary: 2600 })
   await record(day)
@@ -125,7 +125,7 @@ it('a slip in the own wage is put right for the days before, and for the entries
   expect([await month(1), await former()]).toEqual(['520.00', []])
 })
 
-it('a salary is no correction of the days that were paid by the day before it', async () => {
+it("changing from a daily wage to a salary isn't offered as a correction of earlier days", async () => {
   await agree({ salary_type: 'daily', daily_salary: 200 })
   const days = Array.from({ length: 20 }, (_, index) => `2028-01-${String(index + 1).padStart(2, '0')}`)
   for (const work_date of days) {

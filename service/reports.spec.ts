@@ -9,7 +9,7 @@ const read = async (path: string) => (await worker('GET', path)).data
 const sumOf = (rows: object[], field: string) =>
   Math.round(rows.reduce((sum, row) => sum + Number((row as Record<string, unknown>)[field]) * 100, 0)) / 100
 
-it('tells a month the same in every report', async () => {
+it('shows the same total for a month in every report', async () => {
   const penalty = { record_type: 'penalty', settlement_mode: 'daily', amount_cents: 5000 }
   await worker('POST', '/independent/records', { ...penalty, work_date: `${MONTH}-03` })
   const query = 'year=2027&month=5'
@@ -51,7 +51,7 @@ it('tells a month the same in every report', async () => {
   expect(stats.pending_amount).toBe(bill.breakdown.work.record)
 })
 
-it('lets the bill follow an entry that is corrected, deleted and brought back', async () => {
+it('updates the ledger when an entry is deleted and restored', async () => {
   const [{ id, amount }] = (await read(`/independent/payments/unpaid?month=${MONTH}`)).records
   const booked = async () => {
     const { days } = await read(`/bookkeeping/list?month=${MONTH}`)
@@ -67,7 +67,7 @@ it('lets the bill follow an entry that is corrected, deleted and brought back', 
   expect(await booked()).toBe(Number(amount))
 })
 
-it('compares a running year with the same part of the year before', async () => {
+it('compares the current year with the same period of the previous one', async () => {
   const { income, yoy, meta } = await read('/independent/annual')
   expect(income.net).toBeCloseTo(income.work_total + income.side_income - income.expense, 6)
   expect(sumOf(income.by_month, 'amount')).toBe(income.total)

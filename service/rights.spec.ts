@@ -21,7 +21,7 @@ const pages = new Map(
 )
 const handedDown = Object.values(CATALOGUE).flatMap((rows) => Object.keys(rows)) as Right[]
 
-it('whatever a right names is there: its pages and its addresses', () => {
+it('all pages and URLs that a right names exist', () => {
   const missing = Object.entries(RIGHTS).flatMap(([right, row]) => [
     ...[...words(row.pages), ...words(row.ownPages)].filter((page) => !pages.has(page)),
     ...words(row.addresses).filter((word) => {
@@ -53,50 +53,47 @@ it.each([
   ['worker', '13800000003'],
   ['leader', '13900000110'],
   ['manager', '13800000004'],
-] as const)(
-  'a right lets a %s in, at its pages and at its addresses, and nobody without it',
-  async (role, phone) => {
-    const { id } = staff.find((person) => person.phone === phone)!
-    await boss('PUT', `/factory/staff/${id}`, { role })
-    const person = await service.as(phone)
-    const pack = (await boss('GET', `/factory/role-packs/effective/${id}`)).data.pack_capabilities as Right[]
-    await boss('PUT', `/factory/role-packs/individual/${id}`, { removed: pack })
-    const give = (...permissions: Right[]) => boss('POST', `/factory/permissions/${id}`, { permissions })
+] as const)('a %s can use the pages and URLs of a right with it, but not without it', async (role, phone) => {
+  const { id } = staff.find((person) => person.phone === phone)!
+  await boss('PUT', `/factory/staff/${id}`, { role })
+  const person = await service.as(phone)
+  const pack = (await boss('GET', `/factory/role-packs/effective/${id}`)).data.pack_capabilities as Right[]
+  await boss('PUT', `/factory/role-packs/individual/${id}`, { removed: pack })
+  const give = (...permissions: Right[]) => boss('POST', `/factory/permissions/${id}`, { permissions })
 
-    async function enters() {
-      const held = (await person('GET', '/factory/permissions/effective')).data.permissions as Right[]
-      const member = {
-        userInfo: { factory_role: role as FactoryRoleCode },
-        factoryInfo: null,
-        isBoss: false,
-        leadsTeamsOnly: false,
-        teamRights: [],
-        hasFactory: true,
-        hasPermission: (right: Right) => held.includes(right),
-        lacks: (right: Right) => !held.includes(right),
-      }
-      return (page: string) => admits(pages.get(page)!, member)
+  async function enters() {
+    const held = (await person('GET', '/factory/permissions/effective')).data.permissions as Right[]
+    const member = {
+      userInfo: { factory_role: role as FactoryRoleCode },
+      factoryInfo: null,
+      isBoss: false,
+      leadsTeamsOnly: false,
+      teamRights: [],
+      hasFactory: true,
+      hasPermission: (right: Right) => held.includes(right),
+      lacks: (right: Right) => !held.includes(right),
     }
+    return (page: string) => admits(pages.get(page)!, member)
+  }
 
-    const tied = service.addresses.filter(({ rights }) => rights.some((right) => handedDown.includes(right)))
-    const open: string[] = []
-    for (const address of tied)
-      if (await opens(person, id, address)) open.push(`${address.method} ${address.path}`)
-    const named = handedDown.flatMap((right) => words(RIGHTS[right].pages))
-    open.push(...named.filter(await enters()))
-    expect(open).toEqual([])
+  const tied = service.addresses.filter(({ rights }) => rights.some((right) => handedDown.includes(right)))
+  const open: string[] = []
+  for (const address of tied)
+    if (await opens(person, id, address)) open.push(`${address.method} ${address.path}`)
+  const named = handedDown.flatMap((right) => words(RIGHTS[right].pages))
+  open.push(...named.filter(await enters()))
+  expect(open).toEqual([])
 
-    const closed: string[] = []
-    for (const right of handedDown) {
-      await give(right)
-      const mayEnter = await enters()
-      for (const page of words(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
-      for (const address of tied.filter(({ rights }) => rights.includes(right)))
-        if (!(await opens(person, id, address))) closed.push(`${right}: ${address.method} ${address.path}`)
-    }
-    expect(closed).toEqual([])
-  },
-)
+  const closed: string[] = []
+  for (const right of handedDown) {
+    await give(right)
+    const mayEnter = await enters()
+    for (const page of words(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
+    for (const address of tied.filter(({ rights }) => rights.includes(right)))
+      if (!(await opens(person, id, address))) closed.push(`${right}: ${address.method} ${address.path}`)
+  }
+  expect(closed).toEqual([])
+})
 
 /**
  * Writes that every member may send, because they concern the user's own data or only request a result. All
@@ -111,7 +108,7 @@ const EVERYBODYS = words(`
   /factory/borrowing-requests /factory/dispatch-orders/:id/reject /factory/shift-handovers/* /attendance/punch-in
   /attendance/punch-out /attendance/overtime /attendance/leave`)
 
-it('a right alone lets nobody write what it doesn’t name', async () => {
+it('a right permits no writes other than those that it names', async () => {
   const phone = '13800000003'
   const { id } = staff.find((person) => person.phone === phone)!
   await boss('PUT', `/factory/staff/${id}`, { role: 'worker' })

@@ -29,7 +29,7 @@ const prove = async (path: string, purpose: SmsPurpose, phone: string, body: Fie
 const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
 
 describe('sign-in', () => {
-  it('answers 401 only to an expired session, never to a wrong password or code', async () => {
+  it('responds with 401 to an expired session, but not to a wrong password or code', async () => {
     const stale = bearer('long-gone')
     const wrong = [
       await post('/independent/login-by-id', { id: WORKER, password: 'nope1234' }, stale),
@@ -50,7 +50,7 @@ describe('sign-in', () => {
     expect(await worker('GET', '/independent/stats')).toMatchObject({ status: 401, code: 401 })
   })
 
-  it('takes a new password for done when somebody asks for it again who never heard that it counts', async () => {
+  it('accepts a repeated password change, whose first response may have been lost', async () => {
     const change = { old_password: demoPassword(), new_password: 'jigong2027' }
     const press = async (body: Fields = change) =>
       (await worker('POST', '/independent/change-password', body)).message
@@ -59,21 +59,21 @@ describe('sign-in', () => {
     expect(await service.as(WORKER, 'jigong2027')).toBeTypeOf('function')
   })
 
-  it('wants another password from whoever was given one by the factory', async () => {
+  it('refuses the initial password as the new one', async () => {
     const given = demoPassword()
     const { data } = await post('/independent/login-by-id', { id: '13800000010', password: given })
     const same = { old_password: given, new_password: given }
     expect((await post('/independent/change-password', same, bearer(data.token))).status).toBe(400)
   })
 
-  it('stops guessing after ten wrong passwords, for that account only', async () => {
+  it('blocks an account after ten wrong passwords, but no other account', async () => {
     const guess = () => post('/independent/login-by-id', { id: WORKER, password: 'wrong123' })
     for (let tries = 0; tries < 10; tries++) expect((await guess()).status).toBe(400)
     expect((await guess()).status).toBe(429)
     expect(await service.as(BOSS)).toBeTypeOf('function')
   })
 
-  it('takes a code for what it was sent for, for five minutes, and sends the next after one', async () => {
+  it('accepts a code for five minutes and only for its purpose, and sends the next one after a minute', async () => {
     vi.useFakeTimers({ toFake: ['Date'] })
     const signIn = (code: string) => post('/independent/login-by-sms', { phone: WORKER, code })
     const code = await service.smsCode(WORKER, 'reset_password')
@@ -89,7 +89,7 @@ describe('sign-in', () => {
     expect((await signIn(code)).status).toBe(400)
   })
 
-  it('holds one session a device', async () => {
+  it('keeps one session per device', async () => {
     const signIn = async () => {
       const { data } = await post('/independent/login-by-id', {
         id: WORKER,
@@ -106,7 +106,7 @@ describe('sign-in', () => {
 })
 
 describe('the account', () => {
-  it('lets a phone number go only to who can read its messages', async () => {
+  it('refuses a phone number that replaces another without verification, or that another account has', async () => {
     const hijack = { phone: NEWCOMER, sms_code: await service.smsCode(NEWCOMER, 'bind_phone') }
     expect((await worker('POST', '/independent/bind-phone', hijack)).message).toContain('更换手机号')
     const change = {
@@ -118,7 +118,7 @@ describe('the account', () => {
     expect((await worker('POST', '/independent/change-phone', change)).message).toContain('已绑定其他账号')
   })
 
-  it('ends every session when its password was reset', async () => {
+  it('ends all sessions after the password was reset', async () => {
     const reset = (password: string) =>
       prove('/independent/reset-password', 'reset_password', WORKER, { new_password: password })
     expect((await reset('ABCD1234')).message).toContain('过于简单')
@@ -134,7 +134,7 @@ describe('registration', () => {
   const register = (phone: string, body: Fields = {}) =>
     prove('/independent/register', 'register', phone, { ...form, ...body })
 
-  it('makes a worker who can sign in by name and has an empty book', async () => {
+  it('creates a worker with an empty ledger, and refuses the same phone number again', async () => {
     expect((await register(NEWCOMER, { sms_code: '1' })).status).toBe(400)
     const { data } = await register(NEWCOMER, { monthly_salary: null })
     expect(data.user.permanent_id).toBe(String(data.user.id))
@@ -143,7 +143,7 @@ describe('registration', () => {
     expect(stats.data).toMatchObject({ month_amount: '0.00', today_count: 0 })
   })
 
-  it('makes a boss with a factory, whose invitation code makes the next person its worker', async () => {
+  it('creates a boss with a factory, which others join as workers with its invitation code', async () => {
     const boss = { name: '钱老板', password: 'jigong2027', factory_name: '钱记' }
     const { data } = await prove('/factory/register', 'register', NEWCOMER, boss)
     expect(data.user).toMatchObject({ factory_name: '钱记', factory_role: 'boss' })
@@ -174,7 +174,7 @@ describe('the first sign-in with WeChat', () => {
       })
     ).data
 
-  it('makes an account of a new phone, and knows the person afterwards', async () => {
+  it('creates an account for a new phone number, and signs in to it the next time', async () => {
     const { bind_ticket } = await arrive()
     const { password_ticket, account_exists } = await verify(bind_ticket, NEWCOMER)
     expect(account_exists).toBe(false)
@@ -185,7 +185,7 @@ describe('the first sign-in with WeChat', () => {
     expect((await arrive()).user.id).toBe(done.data.user.id)
   })
 
-  it('asks before it joins an existing account, as often as needed, and leaves its password alone', async () => {
+  it('links an existing account only after confirmation, and keeps its password', async () => {
     const { bind_ticket } = await arrive()
     const first = await verify(bind_ticket, WORKER)
     expect(first).toMatchObject({ confirmation_required: true, phone_masked: '138****0001' })
@@ -201,7 +201,7 @@ describe('the first sign-in with WeChat', () => {
     expect(await verify(other.bind_ticket, WORKER)).toBeNull()
   })
 
-  it('needs no phone while no SMS can be sent, and asks for it later', async () => {
+  it('requires a phone number only while SMS can be sent', async () => {
     vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
     const { bind_ticket } = await arrive()
     const { data } = await step('complete', { bind_ticket })
@@ -216,7 +216,7 @@ describe('the first sign-in with WeChat', () => {
     expect((await arrive()).user).toMatchObject({ requires_phone_bind: false, phone_bound: true })
   })
 
-  it('leads whoever began without a phone into the account that he had, with what he has recorded', async () => {
+  it('moves entries to the existing account when its phone number is added later', async () => {
     vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
     const { bind_ticket } = await arrive()
     const { data: begun } = await step('complete', { bind_ticket })
@@ -236,7 +236,7 @@ describe('the first sign-in with WeChat', () => {
     expect((await post('/independent/records', work, here)).status).toBe(401)
   })
 
-  it('leaves the wages of a factory with the account that earned them, and says how its phone comes free', async () => {
+  it("doesn't merge the account of a factory member, but accepts the phone number once it is free", async () => {
     vi.stubEnv('SMS_MODE', 'temporarily_unavailable')
     const { data: begun } = await step('complete', { bind_ticket: (await arrive()).bind_ticket })
     const here = bearer(begun.token)

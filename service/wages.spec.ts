@@ -117,7 +117,7 @@ describe('what an entry earns', () => {
     else expect(answer).toMatchObject({ status: 200, data: expected })
   })
 
-  it('takes a weight as its quantity, too', async () => {
+  it('returns the net weight as the quantity', async () => {
     const { data } = await record({ product_id: scrap, gross_weight: 12.3, tare_weight: 2.1 })
     expect(data).toMatchObject({ quantity: 10.2, net_weight: 10.2, amount: '18.36' })
   })
@@ -133,7 +133,7 @@ describe('what an entry earns', () => {
   })
 })
 
-it('keeps the price of its day when the product becomes dearer', async () => {
+it("keeps the price of an entry after the product's price changes", async () => {
   const { data: entry } = await record({ product_id: pieces, quantity: 100 })
   await worker('PUT', `/independent/products/${pieces}`, { product_name: '钻孔', price: 9 })
   const edit = { quantity: 200, edit_reason: '数量记错了' }
@@ -141,7 +141,7 @@ it('keeps the price of its day when the product becomes dearer', async () => {
   expect(corrected).toMatchObject({ amount: '201.00', unit_price: 1.005 })
 })
 
-it('corrects a wage to nothing, but never by an empty field, and leaves a penalty a penalty', async () => {
+it('corrects a wage to 0, but not to an empty or negative amount, and keeps penalties negative', async () => {
   const { data: day } = await record({ settlement_mode: 'daily', amount_cents: 20000 })
   const { data: penalty } = await record({ record_type: 'penalty', amount_cents: 3000 })
   const amount = async ({ id }: Fields, typed: unknown) => {
@@ -155,7 +155,7 @@ it('corrects a wage to nothing, but never by an empty field, and leaves a penalt
   expect([await amount(penalty, 50), await amount(penalty, -40)]).toEqual(['-50.00', '-40.00'])
 })
 
-it('books forgotten work at a finished place for a week, and any once it is taken up again', async () => {
+it('accepts entries for an ended work place for a week, and again after it is reopened', async () => {
   const entry = { settlement_mode: 'daily', amount_cents: 10000, place_id: site }
   await worker('POST', `/independent/places/${site}/archive`)
   const answers: number[] = []
@@ -171,7 +171,7 @@ it('books forgotten work at a finished place for a week, and any once it is take
   expect(answers).toEqual([200, 400, 200])
 })
 
-it('notes a penalty below zero and takes it off no wage', async () => {
+it("stores a penalty as a negative amount, but doesn't deduct it from wages", async () => {
   await record({ settlement_mode: 'daily', amount_cents: 20000 })
   await record({ record_type: 'overtime', settlement_mode: 'daily', amount_cents: 5000 })
   const penalty = await record({ record_type: 'penalty', settlement_mode: 'daily', amount_cents: 3000 })
@@ -188,7 +188,7 @@ it('notes a penalty below zero and takes it off no wage', async () => {
   expect((await worker('GET', `/independent/payments/summary?month=${month}`)).data.earned_cents).toBe(25000)
 })
 
-it('pays the agreed month by the days worked, never beyond it, and adds up to the fen', async () => {
+it('pays an agreed salary by the days worked, but never more than the salary', async () => {
   const [day, month] = [today(), today().slice(0, 7)]
   const lastMonth = addDays(`${month}-01`, -1).slice(0, 7)
   const agreement = { salary_month: lastMonth, monthly_salary_cents: 100000, full_attendance_days: 3 }
@@ -217,7 +217,7 @@ it('pays the agreed month by the days worked, never beyond it, and adds up to th
   expect((await mark(day)).status).toBe(200)
 })
 
-it('takes only leave off a finished month at the worker’s own salary', async () => {
+it('deducts only leave from the salary of a past month', async () => {
   await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 6200 })
   const mark = (work_date: string, status: string) =>
     worker('POST', '/independent/attendance/logs', { work_date, status })
@@ -227,7 +227,7 @@ it('takes only leave off a finished month at the worker’s own salary', async (
   expect(data).toMatchObject({ month_amount: '6000.00', work_days: 3, avg_daily: '2000.00' })
 })
 
-it('pays a month once, also when its salary is written down beside the marked days', async () => {
+it('pays a month once if it has both marked days and an entry for the salary', async () => {
   await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 6000 })
   await worker('POST', '/independent/attendance/logs', { work_date: today(), status: 'work' })
   const breakdown = async () => (await worker('GET', '/independent/stats')).data.breakdown
@@ -239,14 +239,14 @@ it('pays a month once, also when its salary is written down beside the marked da
   expect(await breakdown()).toMatchObject({ fixed: 0, total: 0 })
 })
 
-it('counts no more days of work than a month has, however many salaries were written down for it', async () => {
+it('counts no more working days than the month has if there are entries for several salaries', async () => {
   const month = { settlement_mode: 'monthly', monthly_salary_cents: 300000, attendance_days: 26 }
   for (let job = 0; job < 2; job++) await record({ ...month, work_date: '2026-06-10' })
   const { data } = await worker('GET', '/independent/stats?year=2026&month=6')
   expect(data).toMatchObject({ month_amount: '6000.00', work_days: 30, avg_daily: '200.00' })
 })
 
-it('keeps one mark and one leave entry a day, the one sent last', async () => {
+it('keeps only the latest mark and the latest leave entry of a day', async () => {
   const leave = (type: string) =>
     worker('POST', '/independent/mark-leave', { type, start_date: today(), end_date: today() })
   await leave('事假')
@@ -260,7 +260,7 @@ it('keeps one mark and one leave entry a day, the one sent last', async () => {
   expect((await worker('GET', `/independent/records?month=${month}`)).data.total).toBe(1)
 })
 
-describe('collections', () => {
+describe('payments', () => {
   const month = today().slice(0, 7)
   const pay = (amount: number, more: Fields = {}) =>
     worker('POST', '/independent/payments', {
@@ -275,7 +275,7 @@ describe('collections', () => {
   const day = (amount: number, more: Fields = {}) =>
     record({ settlement_mode: 'daily', amount_cents: amount, place_id: site, ...more })
 
-  it('settle the oldest entries of their place first, and can be undone', async () => {
+  it('settle the oldest entries of their work place first, and can be voided', async () => {
     const [first, second] = [(await day(10000)).data.id, (await day(20000)).data.id]
     await day(50000, { place_id: null })
     await day(40000, { paid_on_workday: 1 })
@@ -305,7 +305,7 @@ describe('collections', () => {
   })
 })
 
-it('takes a deleted entry out of every figure until it is restored', async () => {
+it('excludes a deleted entry from the totals until it is restored', async () => {
   const { data: entry } = await record({ settlement_mode: 'daily', amount_cents: 10000 })
   await worker('DELETE', `/independent/records/${entry.id}`)
   expect((await worker('GET', '/independent/stats')).data.month_amount).toBe('0.00')

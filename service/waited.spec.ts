@@ -26,11 +26,14 @@ async function keptNow() {
 }
 
 it.each<[string, (id: number) => Promise<unknown>]>([
-  ['is stopped', (id) => boss('PUT', `/factory/products/${id}`, { status: 'inactive' })],
+  ['is disabled', (id) => boss('PUT', `/factory/products/${id}`, { status: 'inactive' })],
   ['is deleted', (id) => boss('DELETE', `/factory/products/${id}`)],
-  ['is told by the whole line', (id) => boss('PUT', `/factory/products/${id}`, { wage_mode: 'pipeline' })],
-  ['costs less', (id) => boss('PUT', `/factory/products/${id}`, { unit_price: 0.5 })],
-])('pays a report that was kept before its product %s as if it had come in time', async (_, change) => {
+  [
+    'is reported by the whole line',
+    (id) => boss('PUT', `/factory/products/${id}`, { wage_mode: 'pipeline' }),
+  ],
+  ['gets a lower price', (id) => boss('PUT', `/factory/products/${id}`, { unit_price: 0.5 })],
+])('pays a report that was queued before its product %s as if it had arrived in time', async (_, change) => {
   const { id } = await newProduct()
   const report = { product_id: id, quantity: 10, work_date: today() }
   const kept = await keptNow()
@@ -41,7 +44,7 @@ it.each<[string, (id: number) => Promise<unknown>]>([
   expect(now.data?.amount ?? 0).toBeLessThan(20)
 })
 
-it('pays a whole team as it was when its report was made', async () => {
+it('pays the members whom a team had when its queued report was made', async () => {
   const { id: product_id } = await newProduct()
   const people = await staff()
   const { group_id } = people.find(({ id }) => id === workerId)!
@@ -60,7 +63,7 @@ it('pays a whole team as it was when its report was made', async () => {
   expect([message, data?.worker_count]).toEqual(['ok', team.length])
 })
 
-it('books work on an order that was closed meanwhile, and leaves it closed', async () => {
+it('accepts queued work on an order that was closed meanwhile, and keeps it closed', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
   const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
@@ -77,7 +80,7 @@ it('books work on an order that was closed meanwhile, and leaves it closed', asy
   })
 })
 
-it('books work on an order that was accepted, done and told without a connection', async () => {
+it('accepts queued work on an order that was accepted and completed offline', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
@@ -86,7 +89,7 @@ it('books work on an order that was accepted, done and told without a connection
   expect((await worker('POST', `${path}/complete`, { quantity: 10 }, done)).message).toBe('ok')
 })
 
-it('gives whoever took an order without a connection one of his own, if a colleague has it by now', async () => {
+it('creates another order for a worker who accepted one offline if a colleague has taken it', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, unit_price: 3 }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
@@ -109,7 +112,7 @@ it('gives whoever took an order without a connection one of his own, if a collea
   expect(record).toMatchObject({ quantity: 4, amount: 12 })
 })
 
-it('measures late work on an order by the plan of today', async () => {
+it('compares queued work on an order with the current target quantity', async () => {
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, assignee_id: workerId }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
@@ -123,7 +126,7 @@ it('measures late work on an order by the plan of today', async () => {
   expect(await late(second, 4)).toMatchObject({ status: 'in_progress', completed_quantity: 10 })
 })
 
-it('pays the last work of somebody who was let go before it arrived, and nothing that he enters later', async () => {
+it("accepts a dismissed worker's queued work, but no entries made after the dismissal", async () => {
   const { id: product_id } = await newProduct()
   const report = { product_id, quantity: 10, work_date: today() }
   const kept = await keptNow()
@@ -141,7 +144,7 @@ it('pays the last work of somebody who was let go before it arrived, and nothing
   ).toBe(1)
 })
 
-it('books own work with a product that was deleted meanwhile', async () => {
+it('accepts a queued work entry whose product was deleted meanwhile', async () => {
   const own = as('13800000001')
   const { id } = (await own('POST', '/independent/products', { name: '插头', price: 0.5, unit: '个' })).data
   const entry = { settlement_mode: 'piece', product_id: id, quantity: 10, work_date: today() }
@@ -151,7 +154,7 @@ it('books own work with a product that was deleted meanwhile', async () => {
   expect((await own('POST', '/independent/records', entry, kept)).data).toMatchObject({ amount_cents: 500 })
 })
 
-it('books a day at the wage that its place paid when the entry was made', async () => {
+it('pays a queued day at the rate that its work place had when the entry was made', async () => {
   const own = as('13800000001')
   const place = { name: '河东工地', kind: 'project', default_daily_rate_cents: 30_000 }
   const { id: place_id } = (await own('POST', '/independent/places', place)).data
@@ -162,7 +165,7 @@ it('books a day at the wage that its place paid when the entry was made', async 
   expect((await own('POST', '/independent/records', entry)).data.amount_cents).toBe(20_000)
 })
 
-it('lets the last word about a day count, whichever way it is told and whenever it arrives', async () => {
+it('keeps the latest change of a day, in whatever order marks and leave arrive', async () => {
   const own = as('13800000001')
   const marks = async () => {
     const { logs } = (await own('GET', `/independent/attendance/logs?month=${today().slice(0, 7)}`)).data
@@ -181,7 +184,7 @@ it('lets the last word about a day count, whichever way it is told and whenever 
   expect(await marks()).toEqual([])
 })
 
-it('books both of two collections, though the first one waited and counted on what the second has settled', async () => {
+it('accepts a queued payment for entries that a later payment has partly settled', async () => {
   const own = as('13800000001')
   const place_id = (await own('POST', '/independent/places', { name: '河西厂房', kind: 'project' })).data.id
   const month = today().slice(0, 7)
@@ -219,7 +222,7 @@ it('books both of two collections, though the first one waited and counted on wh
   expect((await pay(45_000, kept)).message).toBe('ok')
 })
 
-it('an edit that waited undoes nothing that was said after it, in whatever order the two arrive', async () => {
+it("a queued edit doesn't undo later changes, in whatever order they arrive", async () => {
   const { id } = await newProduct()
   const set = async (change: Fields, kept = {}) =>
     (await boss('PUT', `/factory/products/${id}`, change, kept)).message
@@ -244,8 +247,8 @@ it.each<[string, string, Fields, Fields]>([
     { name: '高温', start_time: '08:00', end_time: '18:00', amount: 3 },
     { amount: 4 },
   ],
-  ['small cash', '/bookkeeping/transactions', { type: 'expense', amount: 77 }, { amount: 70 }],
-])('a deletion of %s that waited takes no correction away that was made after it', async (...line) => {
+  ['a cash entry', '/bookkeeping/transactions', { type: 'expense', amount: 77 }, { amount: 70 }],
+])('refuses a queued deletion of %s that was corrected later', async (...line) => {
   const [, path, entry, correction] = line
   const [account] = (await boss('GET', '/bookkeeping/accounts')).data as Fields[]
   const categories = (await boss('GET', '/bookkeeping/categories')).data as Fields[]
@@ -260,7 +263,7 @@ it.each<[string, string, Fields, Fields]>([
   expect(await remove(await keptNow())).toBe(200)
 })
 
-it('the newest word about a person holds, through whichever address it comes', async () => {
+it("keeps the latest change of a person's wage and team, whichever endpoint receives it", async () => {
   const { id, factory_id } = (await boss('POST', '/factory/staff', { name: '新来的' })).data
   const at = { roster: `/factory/staff/${id}`, prices: `/factory/${factory_id}/fixed-salary-employees/${id}` }
   const team = (await boss('POST', '/factory/groups', { name: '装配三组' })).data.id as number
