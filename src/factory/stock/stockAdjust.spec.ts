@@ -34,7 +34,7 @@ it('sends the change with its sign and what was seen; nothing known counts as no
 
 it('what waits on the phone counts once for its own warehouse, also where nothing of it was booked yet', () => {
   const at = (warehouse_id: number) => ({ warehouse_id, material_id: 7 })
-  // One was booked, and only its answer got lost.
+  // One change was saved, and only its response was lost.
   const rows = [{ ...at(2), quantity: 0.3, idempotency_keys: ['heard by nobody'] }]
   const waiting = [
     { ...at(2), quantity: -0.1, key: 'out' },

@@ -6,14 +6,14 @@ export type Direction = 'in' | 'out'
 
 export const DIRECTION_NAMES: Record<Direction, string> = { in: '入库', out: '出库' }
 
-/** What somebody takes out of a warehouse, or brings in, as it was typed. */
+/** Input for adding stock to a warehouse, or removing it. */
 export interface StockAdjust {
   direction: Direction
   quantity: string
   remark: string
-  /** What lies there, as far as it is known here: with what waits on this phone. */
+  /** Stock on hand, including changes that are still queued on this device. */
   held: number
-  /** The same as the service knows it. */
+  /** Stock on hand according to the service. */
   booked: number
 }
 
@@ -44,10 +44,12 @@ export const adjustRequest = (
   expected_snapshot: { quantity: booked },
 })
 
-/** Without the noise that binary fractions leave. */
+/** Removes floating-point errors. */
 const exact = (quantity: number) => Number(quantity.toFixed(9))
 
-/** What moves, for the list of entries that wait: whoever finds one refused there has to know what to enter anew. */
+/**
+ * Summary of a stock change for the list of queued entries, so that the user can enter a rejected one again.
+ */
 export const goodsText = (
   way: string,
   quantity: number,
@@ -56,7 +58,7 @@ export const goodsText = (
 ) =>
   [`${way} ${item?.name ?? ''} ${Math.abs(quantity)}${item?.unit ?? ''}`, place].filter(Boolean).join(' · ')
 
-/** What will lie there afterwards; undefined until a quantity stands there that can be booked. */
+/** Stock on hand after the adjustment; undefined while the quantity is invalid. */
 export const leftAfterAdjust = (adjust: StockAdjust) =>
   wrongInAdjust(adjust)
     ? undefined
@@ -64,13 +66,16 @@ export const leftAfterAdjust = (adjust: StockAdjust) =>
 
 type Place = Pick<InventoryRow, 'warehouse_id' | 'material_id'>
 
-/** An entry that waits on this phone, or only for its answer, under its key. Below 0 it takes out. */
+/**
+ * A stock change that is queued or has no response yet, with its idempotency key. Negative if goods are
+ * removed.
+ */
 export interface WaitingMove extends Place {
   quantity: number
   key: string
 }
 
-/** Goods that change warehouse leave one and come to the other. */
+/** The two stock changes of a transfer, one for each warehouse. */
 export const transferMoves = ({
   from_warehouse_id,
   to_warehouse_id,
@@ -82,7 +87,7 @@ export const transferMoves = ({
   { warehouse_id: to_warehouse_id, material_id, quantity, key },
 ]
 
-/** Tools that were lent or handed out are gone from their warehouse; they are products like others. */
+/** The stock change for tools that were lent or handed out; they are stored like other products. */
 export const handOutMove = ({
   warehouse_id,
   product_id,
@@ -99,7 +104,10 @@ const isAt = (place: Place) => (other: Place) =>
   Number(place.warehouse_id) === Number(other.warehouse_id) &&
   Number(place.material_id) === Number(other.material_id)
 
-/** What lies in one place by the service's word, and with what waits: of that the service may count some already. */
+/**
+ * Stock of an item in a warehouse: `booked` according to the service, `held` including queued changes.
+ * Changes that the service has already counted aren't added again.
+ */
 export function stockAt(place: Place, rows: InventoryRow[], waiting: WaitingMove[]) {
   const row = rows.find(isAt(place))
   const uncounted = waiting.filter(isAt(place)).filter(({ key }) => !row?.idempotency_keys?.includes(key))

@@ -17,7 +17,10 @@ interface Subject {
   direction: Direction
 }
 
-/** Takes finished goods in or out. Whoever was overtaken hears what lies there now, and goes on from that. */
+/**
+ * Form for adding or removing finished goods. After a conflict it shows the current stock and can be
+ * submitted again.
+ */
 export function useProductAdjust(reload: () => unknown) {
   const form = useFormSheet({
     name: 'finished goods in or out',

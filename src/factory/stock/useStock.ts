@@ -6,12 +6,14 @@ import { useRows } from '@/ui/lists/useLatest'
 import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { transferMoves, handOutMove, stockAt, type WaitingMove } from './stockAdjust'
 
-/** What lies somewhere, with what waits to be booked there; `booked` is the service's own figure where it differs. */
+/**
+ * Stock of an item in a warehouse, including queued changes; `booked` is the service's figure without them.
+ */
 export interface StockRow extends InventoryRow {
   booked?: number
 }
 
-/** What lies where. What was entered on this phone and still waits to be booked counts already. */
+/** Loads stock and adds the changes that are still queued on this device. */
 export function useStock<Question>(
   question: () => Question | undefined,
   load: (question: Question) => Promise<unknown>,
@@ -34,7 +36,7 @@ export function useStock<Question>(
           })
         : stock.data,
     ),
-    /** Also of what nobody has booked there yet. */
+    /** Also works for an item that has no row in this warehouse yet. */
     at: (warehouse_id: number, material_id: number) =>
       stockAt({ warehouse_id, material_id }, stock.data ?? [], waiting.value),
     error: computed(() => stock.error),

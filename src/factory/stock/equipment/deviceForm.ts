@@ -17,7 +17,7 @@ export const deviceFields = (device?: EquipmentRecord) => ({
   maintain_cycle_days: String(device?.maintain_cycle_days ?? CYCLE),
   status: device?.status ?? ('正常' as EquipmentStatus),
   remark: device?.remark ?? '',
-  /** Only a new one: the one that the service has stays there. */
+  /** Only a new photo; the stored one isn't loaded into the form. */
   photo: '',
 })
 export type DeviceFields = ReturnType<typeof deviceFields>

@@ -4,7 +4,7 @@ import type { StockBatch } from '@/core/model/stock/stock'
 
 const DAY_MS = 86_400_000
 
-/** Whole days until it expires, the last one begun; 0 once it has, nothing where there is no date. */
+/** Days until the batch expires, rounded up; 0 if it has expired, undefined if it has no expiry date. */
 export function daysToExpiry({ expiry_date }: StockBatch, now = serviceNow()): number | undefined {
   const end = readDate(expiry_date)?.getTime()
   return end === undefined ? undefined : Math.max(0, Math.ceil((end - now) / DAY_MS))

@@ -14,7 +14,7 @@ const emptyForm = () => ({
   ...emptyAdjust('in', 0),
 })
 
-/** Any item comes in or goes out of a warehouse by hand. The form stands on its page, ready for the next one. */
+/** Form on a page for adding or removing stock of any item. It resets after each entry. */
 export function useStockAdjust(stock: Stock) {
   const form = useFormSheet({
     name: 'stock in or out',
@@ -46,7 +46,7 @@ export function useStockAdjust(stock: Stock) {
   form.open()
 
   const there = computed(() => stock.at(form.fields.warehouse_id ?? 0, form.fields.material_id ?? 0))
-  // Only when the figures change: what the service has answered since stays.
+  // Only when these values change: after a conflict, the form keeps the stock from the response.
   watch(
     [
       () => form.fields.warehouse_id,

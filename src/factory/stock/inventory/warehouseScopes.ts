@@ -2,12 +2,12 @@ import { readList } from '@/core/http/readList'
 import type { CapabilityGrant } from '@/core/model/user'
 import { useUserStore } from '@/core/stores/user'
 
-/** Nothing for the whole factory, or one of the warehouses that somebody may read. */
+/** Request parameters for one warehouse, or none for the whole factory. */
 export interface WarehouseScope {
   warehouse_id?: number
 }
 
-/** The warehouses that grants name, each once. A right without a warehouse opens none here. */
+/** The warehouses named in the user's grants, without duplicates. A grant without a warehouse adds none. */
 function warehousesIn(grants: (string | CapabilityGrant)[]): WarehouseScope[] {
   const ids = grants.flatMap((grant) =>
     typeof grant === 'object' && grant.key === 'warehouse.read' && grant.scope_type === 'warehouse'
@@ -17,6 +17,7 @@ function warehousesIn(grants: (string | CapabilityGrant)[]): WarehouseScope[] {
   return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0).map((id) => ({ warehouse_id: id }))
 }
 
+/** What the user may read: the whole factory for the boss, otherwise the granted warehouses. */
 export async function resolveWarehouseScopes(): Promise<WarehouseScope[]> {
   const user = useUserStore()
   if (!user.capabilitySnapshot && user.token) await user.fetchPermissions()
@@ -26,7 +27,7 @@ export async function resolveWarehouseScopes(): Promise<WarehouseScope[]> {
   return warehousesIn(snapshot?.records ?? snapshot?.effective_capabilities ?? [])
 }
 
-/** The rows of several answers, each once. */
+/** Joins the rows of several responses without duplicates. */
 export function mergeRows<Row extends object>(answers: Row[][]): Row[] {
   const rows = new Map<unknown, Row>()
   for (const row of answers.flat()) {
@@ -36,7 +37,7 @@ export function mergeRows<Row extends object>(answers: Row[][]): Row[] {
   return [...rows.values()]
 }
 
-/** One question for each warehouse that somebody may read, and none for whoever may read none. */
+/** Sends one request for each scope that the user may read, and joins the rows. */
 export async function fetchAcrossScopes<Row extends object>(
   read: (scope: WarehouseScope) => Promise<unknown>,
 ): Promise<Row[]> {

@@ -4,7 +4,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { goodsText } from '../stockAdjust'
 import { type Transfer, transferBody, wrongInTransfer } from './warehouses'
 
-/** Moves goods out of the warehouse that it is opened for. */
+/** Form for a transfer out of the warehouse that it is opened with. */
 export function useTransfer() {
   const form = useFormSheet({
     name: 'transfer between warehouses',

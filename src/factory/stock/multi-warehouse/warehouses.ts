@@ -15,7 +15,7 @@ const COLOURS: Record<string, string> = {
 export const warehouseTypeColour = (value?: string | null) =>
   COLOURS[warehouseTypeLabel(value)] ?? 'var(--text-secondary)'
 
-/** Goods that go from one warehouse to another, as they were typed. */
+/** Input for a transfer between warehouses. */
 export interface Transfer {
   to_warehouse_id: number | null
   material_id: number | null
@@ -46,7 +46,10 @@ interface Reference {
   count: number
 }
 
-/** Why a warehouse can't be closed: what still leads to it, or else what the service says. */
+/**
+ * Error message for a warehouse that can't be disabled: what still refers to it, or else the service's
+ * message.
+ */
 export function whyStillOpen(failure: unknown): string {
   const answer = failure instanceof ApiError ? (failure.response?.data as { data?: unknown }) : undefined
   const { refs } = Object(answer?.data) as { refs?: Reference[] }

@@ -1,4 +1,4 @@
-/** How the scrap rate has moved since the last month. More than five percent deserve attention, or praise. */
+/** Text for a change of the scrap rate in percent, coloured if it is more than 5. */
 export function changeOfRate(change: unknown): { text: string; tone?: 'good' | 'bad' } {
   const percent = Number(change) || 0
   if (!percent) return { text: '持平' }

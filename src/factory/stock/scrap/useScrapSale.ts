@@ -4,7 +4,7 @@ import type { WasteStockRow } from '@/core/model/stock/scrap'
 import { timeKey } from '@/platform/device/keys'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Sells scrap for cash. The service takes it out of the waste warehouse, and knows whether there is enough. */
+/** Form for selling scrap for cash. The service checks the stock and reduces it. */
 export const useScrapSale = (closed: () => unknown) =>
   useFormSheet({
     name: 'sale of scrap',
@@ -30,7 +30,7 @@ export const useScrapSale = (closed: () => unknown) =>
         unit_price,
         total: quantity * unit_price,
         warehouse_id: scrap!.warehouse_id,
-        // Different things may bear one name.
+        // Several materials can have the same name.
         material_id: scrap!.material_id,
         customer: fields.customer || undefined,
         customer_id: fields.customer_id,

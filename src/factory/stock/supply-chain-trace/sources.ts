@@ -1,7 +1,10 @@
 import { formatQuantity } from '@/core/format/quantity'
 import type { TraceEntry, TraceSource } from '@/core/model/stock/traceability'
 
-/** How each kind of entry is told: its tab, the sign of its amount, and who stands on the other side. */
+/**
+ * How the entries of a source are shown: tab title, sign of the amount, CSS class, and label of the other
+ * party.
+ */
 export const SOURCES: Record<TraceSource, { tab: string; sign: string; look: string; party: string }> = {
   采购: { tab: '采购明细', sign: '-', look: 'purchase', party: '供应商' },
   生产: { tab: '生产明细', sign: '-', look: 'production', party: '工人' },

@@ -4,7 +4,7 @@ import type { ProductTrace, TraceEntry, TraceSource } from '@/core/model/stock/t
 import { type PagedRows, usePagedList } from '@/ui/lists/usePagedList'
 import { toast } from '@/ui/overlays/toast'
 
-/** Whose way is followed, and over which days. */
+/** Product and period of the history. */
 export interface Traced {
   productId: number
   startDate?: string
@@ -12,15 +12,18 @@ export interface Traced {
 }
 
 interface Trace extends PagedRows<TraceEntry> {
-  /** The newest answer, with the sums of all entries. */
+  /** The latest response, with the totals of all entries. */
   answer?: ProductTrace
-  /** Another product or period is on its way. */
+  /** Whether another product or period is being loaded. */
   asking: boolean
 }
 
 const PAGE = 200
 
-/** The entries of a product's way, of one source or of all, page by page. Where no answer comes, what was shown stays. */
+/**
+ * Loads the history of a product page by page, from one source or all. If loading fails, the shown entries
+ * stay.
+ */
 export function useTrace(traced: () => Traced | undefined, source?: TraceSource): Trace {
   const list = usePagedList(
     () => (traced() ? 'trace' : undefined),
@@ -54,7 +57,7 @@ export function useTrace(traced: () => Traced | undefined, source?: TraceSource)
     ...toRefs(list),
     asking,
     restart,
-    // Behind a failure may stand another product's entries.
+    // After an error the shown entries may belong to another product: start again.
     more: () => (list.error ? restart() : list.more()),
   })
 }

@@ -4,11 +4,11 @@ import { formatDateTime } from '@/core/format/dates'
 import { readDecimal } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 
-/** Tools that leave their warehouse, as it was typed. */
+/** Input for lending tools or handing them out. */
 interface HandOut {
   product_id: number | null
   warehouse_id: number | null
-  /** Who takes them. */
+  /** The borrower or recipient. */
   taker: string
   user_name: string
   machine_id: number | null
@@ -28,7 +28,7 @@ export const emptyHandOut = (): HandOut => ({
   expected_return: '',
 })
 
-/** Tools are lent, or handed out for good. */
+/** Texts, field names and request for both kinds: tools on loan, and tools handed out for good. */
 export const HAND_OUTS = {
   loan: {
     title: '借出登记',
@@ -77,8 +77,8 @@ export function handOutBody(fields: HandOut, kind: HandOutKind): NewHandOut {
 }
 
 /**
- * An entry without a time is of the moment at which it was first sent. Its key tells that moment, so that the same entry
- * goes out however often it has to be sent.
+ * Adds the idempotency key to an entry, and the time of the first attempt if none was entered. That time is
+ * part of the key, so a retry sends exactly the same entry.
  */
 export function toolEntry<Entry extends object>(
   body: Entry,

@@ -1,4 +1,4 @@
-/** What is lent or handed out; a tool without a name is told by its number. */
+/** Name of a tool, or its number if it has no name. */
 export const toolName = ({
   product_name,
   product_id,

@@ -11,7 +11,10 @@ import {
   wrongInHandOut,
 } from './toolForms'
 
-/** Lends tools or hands them out. What was typed stands there for the next one, who often takes the same. */
+/**
+ * Form for lending tools or handing them out. It keeps its values for the next person, who often takes the
+ * same.
+ */
 export function useHandOut(kind: HandOutKind) {
   const { done, failed, keyed, names, send, verb } = HAND_OUTS[kind]
   const typed = reactive(emptyHandOut())

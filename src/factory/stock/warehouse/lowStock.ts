@@ -1,10 +1,10 @@
 import type { LowStockRow } from '@/core/model/stock/stock'
 
-/** Alerts that somebody has put aside on this device, with the moment. */
+/** Low-stock alerts that were dismissed on this device, with the time. */
 export type Dismissals = Record<string, number>
 
 const placeOf = ({ material_id, warehouse_id }: LowStockRow) => `${material_id}:${warehouse_id}:`
-/** A changed alert line is another alert. */
+/** Contains the threshold, so that a changed threshold alerts again. */
 export const dismissalKey = (row: LowStockRow) => `${placeOf(row)}${row.threshold}`
 
 const isShort = ({ quantity, threshold }: LowStockRow) => Number(quantity) < Number(threshold)
@@ -12,7 +12,7 @@ const isShort = ({ quantity, threshold }: LowStockRow) => Number(quantity) < Num
 export const alertsLeft = (rows: LowStockRow[], dismissed: Dismissals) =>
   rows.filter((row) => isShort(row) && !(dismissalKey(row) in dismissed))
 
-/** What is no longer short is forgotten, so that the next shortage alerts again; the service may not list it any more. */
+/** Removes dismissals of items that are no longer short or listed, so that the next shortage alerts again. */
 export function dismissalsLeft(rows: LowStockRow[], dismissed: Dismissals): Dismissals {
   const listed = new Set(rows.map(placeOf))
   const settled = new Set(rows.filter((row) => !isShort(row)).map(dismissalKey))

@@ -2,10 +2,10 @@ import { readTyped } from '@/core/format/typedNumber'
 import { referencePriceOf } from '@/core/model/stock/referencePrice'
 import type { Material, MaterialFields } from '@/core/model/stock/stock'
 
-/** A group only classifies; stock is booked on the specifications below it. */
+/** A group only classifies specifications; stock is recorded for a specification. */
 type MaterialMode = 'group' | 'spec'
 
-/** A material as it was typed. */
+/** Input for a material. */
 interface MaterialForm {
   mode: MaterialMode
   name: string
@@ -36,7 +36,7 @@ export const materialForm = (material?: Partial<Material>): MaterialForm => ({
   parent_id: material?.parent_id ?? null,
 })
 
-/** An edit may leave the unit as empty as it was. */
+/** The unit is only required for a new specification. */
 export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
   const name = !form.name.trim() && '请填写名称'
   if (form.mode === 'group') return { name }
@@ -52,7 +52,7 @@ export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
 
 const number = (text: string) => (text.trim() ? readTyped(text) : null)
 
-/** What may be empty is null then. */
+/** Optional fields; null if empty. */
 const optional = (form: MaterialForm): Partial<MaterialFields> => ({
   model: form.model.trim() || null,
   material_grade: form.material_grade.trim() || null,
@@ -70,6 +70,6 @@ export const materialBody = (form: MaterialForm): MaterialFields => ({
   is_group: form.mode === 'group' || undefined,
   ...(form.mode === 'spec' && optional(form)),
 })
-/** A new material leaves out what it doesn't have. */
+/** Leaves out empty optional fields, for a new material. */
 export const newMaterialBody = (body: MaterialFields) =>
   Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null)) as unknown as MaterialFields

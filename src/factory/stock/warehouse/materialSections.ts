@@ -2,11 +2,11 @@ import type { Material } from '@/core/model/stock/stock'
 import type { SpecMaterial } from './useMaterialForm'
 
 interface Section {
-  /** None: what belongs to no group. */
+  /** Undefined for specifications without a group. */
   group?: Material
   specs: SpecMaterial[]
 }
-/** A group's head or one of its specifications: a long list is shown line by line. */
+/** The heading of a group, or one of its specifications. A flat list of lines can be shown page by page. */
 type Line = { id: string; group?: Material; spec?: SpecMaterial }
 
 export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[] {
@@ -17,7 +17,7 @@ export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[]
   ])
 }
 
-/** The lines in sight as they stand together. */
+/** Puts the shown lines back into their groups. */
 export function inSections(lines: Line[]): Section[] {
   const sections: Section[] = []
   for (const { group, spec } of lines) {

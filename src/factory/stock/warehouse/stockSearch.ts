@@ -10,7 +10,7 @@ export interface FlatHit {
   unit: string
 }
 
-/** One row for each warehouse that holds the item; what is sold out stands there with nothing. */
+/** One row for each warehouse with the item; an item without stock has one row with quantity 0. */
 export const flatSearchRows = (hits: StockHit[]): FlatHit[] =>
   hits.flatMap(({ material_id, name, spec, kind, unit, stocks }) =>
     (stocks.length ? stocks : [{ warehouse_id: 0, warehouse_name: '-', quantity: 0 }]).map((stock) => ({

@@ -11,8 +11,8 @@ const DEFAULTS = [
 ]
 
 /**
- * A factory that has no warehouse yet gets its first two. The service is asked itself, and for those out of use as well:
- * they are no reason to make more.
+ * Creates the first two warehouses if the factory has none. The check is not cached and includes disabled
+ * warehouses.
  */
 export function useDefaultWarehouses() {
   const user = useUserStore()

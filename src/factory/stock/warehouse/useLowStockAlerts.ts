@@ -7,7 +7,10 @@ import { localStore } from '@/platform/device/storage'
 import { useRows } from '@/ui/lists/useLatest'
 import { alertsLeft, type Dismissals, dismissalKey, dismissalsLeft } from './lowStock'
 
-/** What runs short, but for the alerts that were put aside on this device until the item comes in again. */
+/**
+ * Loads low-stock alerts, without those dismissed on this device. A dismissal ends when the item is in stock
+ * again.
+ */
 export function useLowStockAlerts() {
   const router = useRouter()
   const user = useUserStore()
@@ -33,7 +36,7 @@ export function useLowStockAlerts() {
     reload: lowStock.reload,
     dismissLowStock(row: LowStockRow) {
       localStore.setJson(key, { ...stored(), [dismissalKey(row)]: Date.now() })
-      // Where nothing can be stored, the alert stays.
+      // Read again from storage: if it couldn't be saved, the alert stays.
       dismissed.value = stored()
     },
     goPurchase: ({ material_id, material_name, shortage }: LowStockRow) =>

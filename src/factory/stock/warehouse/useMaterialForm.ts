@@ -7,7 +7,7 @@ import { materialBody, materialForm, newMaterialBody, wrongInMaterial } from './
 
 const isGroup = ({ is_group }: Material) => Boolean(Number(is_group))
 
-/** The materials by their groups, and the form that adds to them. */
+/** Material groups and their specifications, with the form for both. */
 export function useMaterialForm(materials: () => Material[]) {
   const materialGroups = computed(() => materials().filter(isGroup))
   const groupNames = computed(() => new Map(materialGroups.value.map(({ id, name }) => [id, name])))
@@ -39,13 +39,13 @@ export function useMaterialForm(materials: () => Material[]) {
     materialGroups,
     specMaterials,
     specsOf: (groupId: number) => specsByGroup.value.get(groupId) ?? [],
-    /** In no group, or in one that isn't among the rows shown. */
+    /** Specifications without a group, or whose group isn't among the loaded materials. */
     orphanSpecs: computed(() => specsByGroup.value.get(undefined) ?? []),
     openGroupDialog() {
       form.open()
       form.fields.mode = 'group'
     },
-    /** A new one of a group starts as the group does. */
+    /** A new specification in a group starts with the values of the group. */
     openSpecDialog(group?: Material) {
       form.open()
       if (group) Object.assign(form.fields, materialForm({ ...group, is_group: 0, parent_id: group.id }))

@@ -8,7 +8,7 @@ import { useMaterialForm } from './useMaterialForm'
 
 export const isInUse = ({ status }: Material) => status === 'active'
 
-/** What the factory works with, as far as it was searched for. */
+/** The materials that match the search, with the actions for them. */
 export function useMaterials() {
   const matKeyword = ref('')
   const matCategory = ref('all')
