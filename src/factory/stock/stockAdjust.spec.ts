@@ -16,11 +16,11 @@ it.each([
   ['in', '-3', '请输入有效数量'],
   ['out', 'abc', '请输入有效数量'],
   ['out', '', '请输入有效数量'],
-] as const)('%s of %j from a stock of 12.5', (direction, quantity, wrong) =>
+] as const)('validates %s of %j from a stock of 12.5', (direction, quantity, wrong) =>
   expect(wrongInAdjust({ ...emptyAdjust(direction, 12.5), quantity })).toBe(wrong),
 )
 
-it('sends the change with its sign and what was seen; nothing known counts as nothing there', () => {
+it('sends a signed quantity with the stock that was shown, and takes unknown stock as 0', () => {
   const place = { warehouse_id: 2, material_id: 7 }
   const types = { in: 'product_in', out: 'sales_out' }
   expect(adjustRequest({ ...emptyAdjust('out', '9'), quantity: '2.5', remark: ' ' }, place, types)).toEqual({
@@ -32,13 +32,13 @@ it('sends the change with its sign and what was seen; nothing known counts as no
   expect(emptyAdjust('in', undefined).held).toBe(0)
 })
 
-it('what waits on the phone counts once for its own warehouse, also where nothing of it was booked yet', () => {
+it('counts a queued change once, also in a warehouse that never had the item', () => {
   const at = (warehouse_id: number) => ({ warehouse_id, material_id: 7 })
   // One change was saved, and only its response was lost.
-  const rows = [{ ...at(2), quantity: 0.3, idempotency_keys: ['heard by nobody'] }]
+  const rows = [{ ...at(2), quantity: 0.3, idempotency_keys: ['response lost'] }]
   const waiting = [
     { ...at(2), quantity: -0.1, key: 'out' },
-    { ...at(2), quantity: -0.2, key: 'heard by nobody' },
+    { ...at(2), quantity: -0.2, key: 'response lost' },
     ...transferMoves({
       from_warehouse_id: 2,
       to_warehouse_id: 3,

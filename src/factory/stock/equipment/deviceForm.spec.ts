@@ -4,7 +4,7 @@ import { deviceBody, deviceFields, type DeviceFields, wrongInDevice } from './de
 
 const device = (typed: Partial<DeviceFields>) => ({ ...deviceFields(), name: '冲床', ...typed })
 
-it('sends the usual figures for what was left empty', () => {
+it('sends default values for empty fields', () => {
   expect(deviceBody(device({ depreciation_years: '', maintain_cycle_days: '' }))).toMatchObject({
     purchase_price: 0,
     salvage_value: 0,
@@ -24,6 +24,6 @@ it.each<[Partial<DeviceFields>, string?]>([
   [{ depreciation_years: '0' }, '折旧年限须为 1~100'],
   [{ depreciation_years: '101' }, '折旧年限须为 1~100'],
   [{ maintain_cycle_days: '3651' }, '维护周期须为 1~3650 天'],
-])('of %j it says %s', (typed, fault) => {
+])('validates %j: %s', (typed, fault) => {
   expect(faultIn(wrongInDevice(device(typed)))?.text).toBe(fault)
 })

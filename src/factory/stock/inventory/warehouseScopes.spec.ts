@@ -19,7 +19,7 @@ async function asked(
   return scopes
 }
 
-it('asks once for the whole factory, or once for each warehouse that a grant names', async () => {
+it('sends one request for the whole factory, or one for each granted warehouse', async () => {
   expect(await asked('boss')).toEqual([{}])
   const named: Parameters<typeof asked>[1][] = [
     ['warehouse', 3],
@@ -33,7 +33,7 @@ it('asks once for the whole factory, or once for each warehouse that a grant nam
   expect(await asked('warehouse')).toEqual([])
 })
 
-it('shows each row once, also what has no id', () => {
+it('removes duplicate rows, with or without an id', () => {
   const rows = [
     [{ id: 1, a: 1 }, { a: 2 }],
     [{ id: 1, a: 3 }, { a: 2 }, { a: 4 }],

@@ -7,6 +7,6 @@ it.each([
   [-7.25, '↓ 7.25%', 'good'],
   ['', '持平', undefined],
   ['无', '持平', undefined],
-])('a change of %j reads %s', (change, text, tone) => {
+])('shows a change of %j as %s', (change, text, tone) => {
   expect(changeOfRate(change)).toEqual({ text, tone })
 })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { emptyHandOut, handOutBody, toolEntry, wrongInHandOut } from './toolForms'
 
-it('sends an entry without a time as of its first press, however often it goes out', () => {
+it('uses the time of the first attempt if none was entered, also in a retry', () => {
   const first = new Date(2026, 2, 5, 14, 7, 9).getTime()
   const options = { idempotencyKey: `web-loan:${first}-ab12cd34` }
   expect(toolEntry({ loan_time: '' }, options, 'loan_time')).toEqual({
@@ -14,7 +14,7 @@ it('sends an entry without a time as of its first press, however often it goes o
   expect(toolEntry({ name: '冲床' }, options)).not.toHaveProperty('loan_time')
 })
 
-it('asks for who takes how many, and leaves out what was left empty', () => {
+it('requires a name and a quantity, and leaves out empty fields', () => {
   const typed = { ...emptyHandOut(), taker: '王芳' }
   expect(wrongInHandOut(typed, 'loan')).toEqual({ taker: false, quantity: '借用人和数量必填' })
   const body = JSON.stringify(handOutBody({ ...typed, quantity: '1.5' }, 'issue'))

@@ -12,15 +12,17 @@ const short = (fields = {}) => ({
 })
 const dismissed = { [dismissalKey(short())]: 1 }
 
-it('hides the alert that was put aside, in its warehouse and at its line only', () => {
+it('hides a dismissed alert, but not for another warehouse or threshold', () => {
   expect(dismissed).toEqual({ '7:2:10': 1 })
   const others = [short({ warehouse_id: 3 }), short({ threshold: 12 })]
   expect(alertsLeft([short(), ...others], dismissed)).toEqual(others)
 })
 
 it.each([
-  ['is at its line again', [short({ quantity: 10 })], {}],
+  ['is at its threshold again', [short({ quantity: 10 })], {}],
   ['is not listed any more', [short({ warehouse_id: 3 })], {}],
   ['is still short', [short()], dismissed],
-  ['has another line', [short({ threshold: 12 })], dismissed],
-])('what was put aside and %s', (_, rows, left) => expect(dismissalsLeft(rows, dismissed)).toEqual(left))
+  ['has another threshold', [short({ threshold: 12 })], dismissed],
+])('updates the dismissal of an item that %s', (_, rows, left) =>
+  expect(dismissalsLeft(rows, dismissed)).toEqual(left),
+)

@@ -13,7 +13,7 @@ const pipe: Material = {
   status: 'active',
 }
 
-it('a new material leaves out what it doesn’t have, an edit empties it', () => {
+it('leaves out empty fields of a new material, but clears them in an edit', () => {
   const form = { ...materialForm(pipe), model: ' ', parent_id: null }
   expect(newMaterialBody(materialBody(form))).toEqual({
     name: '钢管',
@@ -26,7 +26,7 @@ it('a new material leaves out what it doesn’t have, an edit empties it', () =>
   expect(materialBody(form)).toMatchObject({ model: null, parent_id: null })
 })
 
-it('asks for the unit of what stock will be booked on', () => {
+it('requires a unit only for a new specification', () => {
   const form = { ...materialForm(pipe), unit: '' }
   expect(faultIn(wrongInMaterial(form, false))?.marks).toEqual({ unit: { text: '请填写单位' } })
   expect(faultIn(wrongInMaterial(form, true))).toBeUndefined()
