@@ -2,12 +2,12 @@ import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import type { BomTemplate, BomTemplateFields } from '@/core/model/products/recipes'
 import { faultIn } from '@/ui/forms/faults'
 
-/** An output line as it is typed. */
+/** Input for an output line. */
 export interface BomLine {
   product_id: number | null
   product_name: string
   output_quantity: string
-  /** What each of the consumed yields, in a recipe that takes something apart. */
+  /** Output per piece of the material, in a recipe that splits a material. */
   quantity: string
   split_ratio: string
   unit: string
@@ -56,12 +56,13 @@ export const formOfTemplate = (template?: BomTemplate): BomForm => ({
 
 export const sharesOf = ({ items }: BomForm) =>
   Number(items.reduce((sum, { split_ratio }) => sum + figure(split_ratio), 0).toFixed(4))
+/** Whether the shares add up to 100%, give or take 1%. */
 export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
 
 const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
 const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
 
-/** Taken for nothing, a slip such as "1.2.3" would drop its line without a word. */
+/** Error for an invalid number such as "1.2.3", which would count as 0 and silently drop the line. */
 const slip = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
 
 export function wrongInTemplate(form: BomForm) {

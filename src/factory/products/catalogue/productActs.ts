@@ -2,7 +2,7 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { useUserStore } from '@/core/stores/user'
 import { isActive } from './productFacts'
 
-/** What can be done with a product of the catalogue. */
+/** An action for a product in the catalogue. */
 export type ProductAct = 'edit' | 'delete' | 'recipe' | 'label' | 'pricing' | 'restart'
 
 const EDITS = { key: 'edit', label: '编辑', type: 'primary' as const }
@@ -10,8 +10,8 @@ const DELETES = { key: 'delete', label: '删除', type: 'danger' as const }
 const RESTARTS = { key: 'restart', label: '重新启用', type: 'primary' as const }
 
 /**
- * What this person may do with a product; nothing that would be refused in the end. A deleted product stays in the list,
- * stopped, and can be started again.
+ * Returns the actions that the user may perform on a product. A deleted product stays in the list as
+ * inactive, and can be activated again.
  */
 export function useProductActs() {
   const { hasPermission } = useUserStore()

@@ -2,7 +2,7 @@ import { withChanges } from '@/core/edits'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
 import type { FactoryProduct, PriceMode, ProductFields } from '@/core/model/products/products'
 
-/** The form that changes a product, as it was typed. */
+/** Input for editing a product. */
 export interface ProductEdit {
   name: string
   category: string
@@ -62,6 +62,6 @@ export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
   scrap_settle_pct: share(edit.scrap_settle_pct),
 })
 
-/** An edit of one field outside the form; the others go along as they are. */
+/** Request that changes single fields outside the form; the other fields stay as they are. */
 export const productWith = (product: FactoryProduct, changes: Pick<ProductFields, 'status' | 'unit_price'>) =>
   withChanges(bodyOfEdit(editOf(product)), changes, product)

@@ -1,7 +1,7 @@
 import { formatPrice } from '@/core/format/money'
 import type { FactoryProduct } from '@/core/model/products/products'
 
-/** What the catalogue tells of a product. */
+/** Texts and figures about a product for the catalogue. */
 
 const UNIT_LABELS: Record<string, string> = {
   kg: '千克',
@@ -15,7 +15,7 @@ const UNIT_LABELS: Record<string, string> = {
 }
 export const unitLabel = (unit?: string) => UNIT_LABELS[unit ?? ''] ?? unit ?? ''
 
-/** Names that an old import has turned into question marks say nothing. */
+/** Name of a category. Names that an old import has turned into question marks are shown as unnamed. */
 export function displayCatName(name?: string | null): string {
   const shown = (name ?? '').trim()
   // oxlint-disable-next-line no-control-regex
@@ -26,7 +26,7 @@ export function displayCatName(name?: string | null): string {
 
 const above0 = (value: unknown): value is number => typeof value === 'number' && value > 0
 
-/** What the wage tiers earn by one, or else its own price; and what that price is. */
+/** The price range of the wage tiers, or else the product's base price, with an explanation. */
 export function priceOf(product: FactoryProduct): { text: string; meaning: string } {
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
   if (!above0(least))
@@ -45,13 +45,13 @@ export function percentText(value: unknown): string {
   return `${Number.isFinite(share) ? Math.round(share * 100) / 100 : 0}%`
 }
 
-/** Whoever has no price in his tier is paid by the product's own. */
+/** The base price is paid to workers whose wage tier has no price for the product. */
 const hasOwnPrice = ({ unit_price }: FactoryProduct) => above0(Number(unit_price))
-/** What falls off beside the goods is paid to nobody, unless somebody gave it a price. */
+/** Waste isn't paid unless it has a price. */
 const paysNobody = (product: FactoryProduct) =>
   product.product_type === 'waste' && !hasOwnPrice(product) && !above0(product.priced_tiers)
 
-/** Whether everybody is paid for it, some tiers, or nobody; undefined where there is nothing to price. */
+/** Whether the price is known for workers of all, some or no wage tiers; undefined if no price is needed. */
 export function pricingOf(product: FactoryProduct) {
   const { total_tiers = 0, priced_tiers = 0 } = product
   if (!(total_tiers > 0) || paysNobody(product)) return undefined
@@ -59,7 +59,10 @@ export function pricingOf(product: FactoryProduct) {
   return priced_tiers >= total_tiers ? 'all' : priced_tiers > 0 ? 'some' : 'none'
 }
 
-/** A name, a recipe or tiers, and a price for each tier: 75 of 100 at most. */
+/**
+ * How completely a product is set up, in percent: 25 each for a name, for a recipe or wage tiers, and for
+ * prices in all tiers.
+ */
 export function completenessOf(product?: FactoryProduct): number {
   if (!product) return 0
   const { name, bom_item_count = 0, total_tiers = 0, priced_tiers = 0 } = product
@@ -67,7 +70,7 @@ export function completenessOf(product?: FactoryProduct): number {
   return Math.min(75, (name ? 25 : 0) + (bom_item_count > 0 || total_tiers > 0 ? 25 : 0) + priced)
 }
 
-/** The share of products that are priced, or at least have a recipe. */
+/** Percentage of products that have a price or a recipe, not counting unpaid waste. */
 export function coverageOf(products: readonly FactoryProduct[]): number {
   const paying = products.filter((product) => !paysNobody(product))
   const covered = paying.filter(

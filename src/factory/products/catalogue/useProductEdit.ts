@@ -3,7 +3,7 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 
-/** Changes a product where it stands in the catalogue, one at a time. */
+/** Form for editing a product within the catalogue. */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
     name: 'product',

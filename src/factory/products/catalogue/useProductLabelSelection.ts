@@ -4,7 +4,10 @@ import { toast } from '@/ui/overlays/toast'
 import type { QrLabelItem } from '../labels/labels'
 import { isActive } from './productFacts'
 
-/** Which products get a printed label: those ticked, or without any all that are listed and in use. */
+/**
+ * Selects the products whose labels are printed. Without a selection, all active products in the list are
+ * printed.
+ */
 export function useProductLabelSelection(list: () => FactoryProduct[], filter: () => unknown) {
   const showLabelPrint = ref(false)
   const selectedIds = shallowRef<ReadonlySet<number>>(new Set())

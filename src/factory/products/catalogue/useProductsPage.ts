@@ -12,10 +12,10 @@ interface ProductCategory {
   name: string
 }
 
-/** The whole catalogue, and which part of it is shown. */
+/** Loads the product catalogue, and filters it by category and search text. */
 export function useProductsPage() {
   const factory = useFactoryStore()
-  /** Loaded together: products name their category, and a renamed one must not stand there without any. */
+  /** Loaded together: products contain the name of their category, which has to match after a renaming. */
   const catalogue = useLatest(async () => {
     const [products, categories] = await Promise.all([
       factory.fetchProducts(),
@@ -65,7 +65,7 @@ export function useProductsPage() {
     keyword,
     categoriesView,
     chips,
-    /** A category that is gone no longer hides anything. */
+    /** Shows all products if the chosen category has been deleted. */
     currentCat: computed({ get: () => current.value?.id ?? 'all', set: (id) => (chosen.value = id) }),
     filteredList,
   }

@@ -1,20 +1,20 @@
 import { formatQuantity } from '@/core/format/quantity'
 import type { RecipeReferences, UsageInput, UsageNode } from '@/core/model/products/recipes'
 
-/** Recipes count in parts of a piece too, so their amounts are never rounded to whole ones. */
+/** Recipes can need fractions of a piece, so their quantities aren't rounded to whole numbers. */
 export const amountText = (quantity: unknown) => formatQuantity(quantity)
 
 interface UsageRow {
   input: UsageInput
   name: string
-  /** Its place in its own recipe. */
+  /** Position in its recipe, starting at 1. */
   order: number
   depth: number
   use: string
   stock: string
   /** Not enough in stock for a single piece. */
   isShort: boolean
-  /** A product with a recipe of its own to look into. */
+  /** Whether it is a product with a recipe that can be opened. */
   isOpenable: boolean
 }
 
@@ -29,7 +29,7 @@ const rowOf = ({ depth = 0 }: UsageNode, input: UsageInput): UsageRow => ({
   isOpenable: input.kind === 'product' && !input.cycle,
 })
 
-/** Raw materials first, then what is made of them, down to what goes into the product itself. */
+/** Flattens the tree. The materials of a part come before the part. */
 export const usageRows = (node: UsageNode): UsageRow[] =>
   (node.inputs ?? []).flatMap((input) => [...(input.child ? usageRows(input.child) : []), rowOf(node, input)])
 
@@ -38,6 +38,7 @@ export const pricedText = (node?: UsageNode | null) =>
 
 const NAMED = 5
 
+/** Says how many other products use this one, as a warning before a change. */
 export function referencesText({ count = 0, products = [] }: Partial<RecipeReferences>): string {
   if (!(count > 0)) return '暂无其他产品引用此配方'
   const names = products

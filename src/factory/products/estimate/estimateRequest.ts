@@ -1,6 +1,6 @@
 import type { RecipeEstimateQuestion } from '@/core/model/products/recipes'
 
-/** A line of a recipe as it is typed; the service reads the figures. */
+/** Input for a line of a recipe. The service parses the numbers. */
 interface InputRow {
   name: string
   quantity: string
@@ -57,7 +57,10 @@ const amountOf = ({ name, quantity, unit }: Pick<OutputRow, 'name' | 'quantity' 
 const filled = <Row extends { quantity: string }>(rows: Row[]) =>
   rows.filter(({ quantity }) => quantity !== '')
 
-/** A template by its number, or the rows typed here. By-products need quantities: a share of nothing is none. */
+/**
+ * Request with either the id of a template or the entered rows. By-products are only possible in quantity
+ * mode.
+ */
 export function estimateRequest(form: EstimateForm): RecipeEstimateQuestion {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form
   const asked = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }

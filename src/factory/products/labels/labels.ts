@@ -1,7 +1,7 @@
 import { qrSvgPath } from '@/ui/figures/qrCode'
 import { scanContentFor } from './scanContent'
 
-/** Something that gets a printed label: a product or a work order. */
+/** A product or a work order that gets a printed label. */
 export interface QrLabelItem {
   kind: 'product' | 'dispatch'
   id: number | string
@@ -10,9 +10,9 @@ export interface QrLabelItem {
 }
 
 export interface QrLabel extends QrLabelItem {
-  /** What a scanner reads. */
+  /** Text in the QR code. */
   text: string
-  /** The code's dark squares in a white one whose side is `dim`. */
+  /** SVG path of the dark squares, for a view box of `dim` × `dim`. */
   path: string
   dim: number
 }
@@ -26,7 +26,7 @@ function codeOf(text: string) {
   }
 }
 
-/** Draws labels, each code once, however often its label is printed. */
+/** Returns a function that draws a label. Equal QR codes are drawn only once. */
 export function labelDrawer() {
   const codes = new Map<string, ReturnType<typeof codeOf>>()
   return (item: QrLabelItem): QrLabel => {

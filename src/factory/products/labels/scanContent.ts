@@ -1,3 +1,3 @@
-/** What a printed label says to a scanner: the service alone reads it. */
+/** Text in the QR code of a label; only the service interprets it. */
 export const scanContentFor = (kind: string, id: number | string) =>
   `TLX:${kind === 'dispatch' ? 'W' : 'P'}:${id}`

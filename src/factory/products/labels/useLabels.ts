@@ -1,10 +1,13 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { labelDrawer, type QrLabel, type QrLabelItem } from './labels'
 
-/** A slow phone needs some milliseconds for each, and there may be thousands. */
+/**
+ * Number of labels drawn in one go: a slow phone needs some milliseconds for each, and there can be
+ * thousands.
+ */
 const AT_ONCE = 10
 
-/** Labels that are drawn a few at a time behind the page, which stays alive meanwhile. */
+/** Draws labels in small batches, so that the page stays responsive. */
 export function useLabels(items: () => readonly QrLabelItem[]) {
   let labels: QrLabel[] = []
   let draw = labelDrawer()
@@ -34,12 +37,12 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
 
   return {
     isComplete: computed(() => count.value === items().length),
-    /** As many of them as are drawn already. */
+    /** The first labels, as far as they have been drawn. */
     first(most: number) {
       const drawn = computed(() => Math.min(count.value, most))
       return computed(() => labels.slice(0, drawn.value))
     },
-    /** Now, however long it takes: paper waits for nothing. */
+    /** All labels, for printing; draws the missing ones immediately. */
     all() {
       drawSome(Infinity)
       return [...labels]

@@ -8,7 +8,7 @@ import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } 
 import { useWizardLists } from './useWizardLists'
 import { newProduct, type WizardForm, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
 
-/** Where each field stands; all others are on the first step. */
+/** The step that contains a field; all others are on the first step. */
 const STEPS: { [Name in keyof WizardForm]?: number } = {
   flatBomItems: 1,
   flatOutputs: 1,
@@ -16,7 +16,7 @@ const STEPS: { [Name in keyof WizardForm]?: number } = {
   prices: 2,
 }
 
-/** Makes one product with its recipe and prices, in three steps and one request. */
+/** Creates a product with its recipe and prices, in three steps and one request. */
 export function useProductWizard(close: () => void) {
   const form = reactive(newProduct())
   const lists = useWizardLists()
@@ -29,7 +29,7 @@ export function useProductWizard(close: () => void) {
     for (const name in marks) currentStep.value = STEPS[name as keyof WizardForm] ?? 0
   })
 
-  /** The unit is what people are paid by: without a proper one it is asked for at once. */
+  /** Checks the unit, which wages are based on, and opens the choice of units if it is invalid. */
   function checkProductUnit(): boolean {
     if (isValidCustomUnit(form.unit)) return true
     toast.fail(
@@ -40,7 +40,9 @@ export function useProductWizard(close: () => void) {
     return false
   }
 
-  /** A unit that can't be counted, or weighed, goes with the mode that it belonged to. */
+  /**
+   * Changes the price mode, and replaces a unit that doesn't fit it, such as kilograms for a price per piece.
+   */
   function setPriceMode(mode: PriceMode) {
     form.price_mode = mode
     if (mode === 'per_weight') {

@@ -19,7 +19,7 @@ export function balanceText(found?: ConservationResult | null): string {
   return `对不上：投入 ${inputTotal} ${unit}，产出 ${outputTotal} ${unit}，${off} ${unit}`
 }
 
-/** Tells while the recipe is typed whether as much comes out of it as goes in; never an obstacle to saving it. */
+/** Checks during input whether the outputs of a recipe add up to its materials. It never prevents saving. */
 export function useRecipeBalance(form: WizardForm) {
   const typed = computed(() => JSON.stringify(balanceOf(form)))
   const asked = shallowRef(typed.value)

@@ -8,7 +8,7 @@ import type { SalaryTier } from '@/core/model/pay/wages'
 import { useUserStore } from '@/core/stores/user'
 import { useLatest } from '@/ui/lists/useLatest'
 
-/** Something that a recipe takes or yields. */
+/** A material or product that can be part of a recipe. */
 export interface RecipeItem {
   id: number
   name: string
@@ -16,7 +16,7 @@ export interface RecipeItem {
   kind: StockItemType
 }
 
-/** As few questions as the service allows. */
+/** The largest page that the service allows, for as few requests as possible. */
 const PAGE_SIZE = 500
 const TAKEN = ['semi_finished', 'material', 'raw_material', 'waste']
 const YIELDED = ['semi_finished', 'finished', 'waste']
@@ -39,7 +39,7 @@ interface Place {
   name: string
 }
 
-/** The warehouses where an item lies, each once. */
+/** The warehouses that have the item in stock, without duplicates. */
 async function loadPlaces({ id, name }: RecipeItem) {
   const stock = readList<InventoryRow>(await factoryApi.inventory({ keyword: name }))
   const places = new Map<number, Place>()
@@ -49,13 +49,15 @@ async function loadPlaces({ id, name }: RecipeItem) {
   return [...places.values()]
 }
 
-/** What a new product is put together from. Who may add one need not see stock and wages, and isn't asked for them. */
+/**
+ * Loads what the wizard offers as choices. Stock and wage tiers are only requested if the user may see them.
+ */
 export function useWizardLists() {
   const user = useUserStore()
   const seesStock = user.hasPermission('warehouse.read')
   const seesWages = user.hasPermission('price.read') || user.hasPermission('payroll.review')
   const items = useLatest(loadItems, ['product'])
-  /** Of what a recipe has taken; unknown until the service has told. */
+  /** Warehouses by material id, for materials in the recipe; no entry until they are loaded. */
   const places = reactive(new Map<number, Place[]>())
   async function findPlaces(item: RecipeItem) {
     if (seesStock && !places.has(item.id)) places.set(item.id, await loadPlaces(item))

@@ -4,14 +4,14 @@ import type { NewProductWithRecipe } from '@/core/model/products/recipes'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { rateUnitIdOf } from '@/core/format/units'
 
-/** What one piece of the product takes, gives beside itself, or loses; amounts as they were typed. */
+/** Empty rows for a material, a by-product and a loss. Quantities are per piece of the product. */
 export const newInput = () => ({
   material_id: null as number | null,
   material_name: '',
   material_type: 'material' as 'material' | 'product',
   quantity: '',
   unit: '',
-  /** Without one the stock decides. */
+  /** If null, the service chooses a warehouse with stock. */
   warehouse_id: null as number | null,
 })
 export const newOutput = () => ({
@@ -24,7 +24,7 @@ export const newOutput = () => ({
 })
 export const newLoss = () => ({ name: '', quantity: '', unit: '' })
 
-/** A new product with its recipe and its price in each wage tier. */
+/** Empty form for a product with its recipe and its price in each wage tier. */
 export const newProduct = () => ({
   name: '',
   category: '',
@@ -40,7 +40,7 @@ export const newProduct = () => ({
   flatBomItems: [] as ReturnType<typeof newInput>[],
   flatOutputs: [] as ReturnType<typeof newOutput>[],
   flatLosses: [] as ReturnType<typeof newLoss>[],
-  /** By tier. A price without a unit of its own is for one of the product's, whichever that is in the end. */
+  /** By tier id. Without `rate_unit`, a price is for one unit of the product. */
   prices: {} as Record<number, { unit_price: string; rate_unit: string }>,
 })
 export type WizardForm = ReturnType<typeof newProduct>
@@ -76,7 +76,7 @@ export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardF
 }
 
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
-  // A slip of the finger must not leave a tier without its price.
+  // Without this check, an invalid number would leave the tier without a price.
   const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
   return {
     defective_settle_pct: !isPercent(form.defective_settle_pct) && '次品结算比例须为 0～100 的数字',
@@ -86,7 +86,7 @@ export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
   }
 }
 
-/** What vanishes as far as it is told. */
+/** The losses, without empty rows. */
 const lossesOf = ({ flatLosses }: WizardForm) =>
   flatLosses
     .filter(({ name, quantity, unit }) => !isBlank(name, quantity, unit))
@@ -137,7 +137,7 @@ export function wizardRequest(form: WizardForm, tiers: SalaryTier[]): NewProduct
   }
 }
 
-/** What goes in and what comes out, for the service to weigh against each other. */
+/** Inputs and outputs of the recipe, for the service to compare. */
 export function balanceOf({ unit, flatBomItems, flatOutputs, flatLosses }: WizardForm) {
   const told = (rows: { quantity: string; unit: string }[]) =>
     rows
