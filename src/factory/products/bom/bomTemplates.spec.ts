@@ -29,11 +29,11 @@ it.each([
   [['50', '51'], undefined],
   [['50', '48.9'], '比例之和必须等于100%，当前98.9%'],
   [['', ''], undefined],
-])('shares of %s are worth a word: %s', (shares, wrong) => {
+])('validates shares of %s: %s', (shares, wrong) => {
   expect(wrongOf(split(...shares))).toBe(wrong)
 })
 
-it('saves whole lines only, and tells which part of the others is missing', () => {
+it('saves only complete lines, and names the missing field if there are none', () => {
   const form = split('')
   form.items = [line({ output_quantity: '', quantity: '5' }), line({ output_quantity: '2', quantity: '5' })]
   form.items.push(blankLine('kg'))

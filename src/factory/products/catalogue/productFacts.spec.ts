@@ -12,7 +12,7 @@ it.each([
   ['a?b', 'a?b'],
   [' 家具 ', '家具'],
   [' ', '未命名分类'],
-])('the category %j is called %s', (name, shown) => expect(displayCatName(name)).toBe(shown))
+])('shows the category %j as %s', (name, shown) => expect(displayCatName(name)).toBe(shown))
 
 it.each<[Partial<FactoryProduct>, string, string]>([
   [
@@ -23,7 +23,7 @@ it.each<[Partial<FactoryProduct>, string, string]>([
   [{ tier_price_min: 2, tier_price_max: 2 }, '¥2.00', '档位工价 ¥2.00（工资按档位算）'],
   [{ tier_price_min: null, unit_price: 3.5 }, '¥3.50', '基准单价（未设档位价时用）'],
   [{}, '¥0.00', '基准单价（未设档位价时用）'],
-])('a price is told with what it is for: %j', (facts, text, meaning) =>
+])('shows a price with its explanation: %j', (facts, text, meaning) =>
   expect(priceOf(product(facts))).toEqual({ text, meaning }),
 )
 
@@ -35,11 +35,11 @@ it.each<[Partial<FactoryProduct>, number, string | undefined]>([
   [{ total_tiers: 3, product_type: 'waste' }, 50, undefined],
   [{ total_tiers: 0, bom_item_count: 2 }, 50, undefined],
   [{ name: '' }, 0, undefined],
-])('how far a product is set up: %j', (facts, score, pricing) => {
+])('rates how completely a product is set up: %j', (facts, score, pricing) => {
   expect([completenessOf(product(facts)), pricingOf(product(facts))]).toEqual([score, pricing])
 })
 
-it('a recipe counts as covered too, and an empty catalogue as nothing', () => {
+it('counts a product with a recipe as covered, and an empty catalogue as 0 percent', () => {
   expect(coverageOf([product({ bom_item_count: 2 }), product({ priced_tiers: 1 }), product({})])).toBe(67)
   expect(coverageOf([product({ unit_price: 1.5 }), product({ product_type: 'waste' })])).toBe(100)
   expect(coverageOf([])).toBe(0)
@@ -49,4 +49,4 @@ it.each([
   ['12.345', '12.35%'],
   [null, '0%'],
   ['x', '0%'],
-])('the share %j reads %s', (value, shown) => expect(percentText(value)).toBe(shown))
+])('shows the share %j as %s', (value, shown) => expect(percentText(value)).toBe(shown))

@@ -23,7 +23,7 @@ const node = (depth: number, inputs: UsageInput[]): UsageNode => ({
   inputs,
 })
 
-it('lists what a part is made of before the part, and keeps 0.4 of a sheet', () => {
+it('lists the materials of a part before the part, and keeps fractions', () => {
   const leg = input('桌腿', { kind: 'product', child: node(1, [input('木板')]) })
   const rows = usageRows(node(0, [leg, input('', { cycle: true, kind: 'product' })]))
   expect(rows.map(({ name, depth, use, isOpenable }) => [name, depth, use, isOpenable])).toEqual([
@@ -37,7 +37,7 @@ it.each([
   [null, '无库存', true],
   [0, '0', true],
   [0.4, '0.4', false],
-])('a stock of %s reads %s', (stock_quantity, stock, isShort) => {
+])('shows a stock of %s as %s', (stock_quantity, stock, isShort) => {
   expect(usageRows(node(0, [input('木板', { stock_quantity })]))[0]).toMatchObject({ stock, isShort })
 })
 

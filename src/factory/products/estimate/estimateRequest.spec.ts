@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { blankInput, blankOutput, estimateRequest, exampleEstimate } from './estimateRequest'
 
-it('sends quantities with by-products apart, and no empty rows', () => {
+it('sends by-products separately, and no empty rows', () => {
   const form = exampleEstimate()
   form.outputs.push(blankOutput('空'))
   form.inputs.push(blankInput())
@@ -18,7 +18,7 @@ it('sends quantities with by-products apart, and no empty rows', () => {
   })
 })
 
-it('sends shares of a base output, or nothing but a template', () => {
+it('sends percentages with a base output, or only the id of a template', () => {
   const form = { ...exampleEstimate(), mode: 'percentage' as const, inputUnit: '' }
   form.inputs = [{ ...blankInput('原木'), percent: '100' }]
   form.outputs = form.outputs.slice(0, 1)

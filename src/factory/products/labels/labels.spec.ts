@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { labelDrawer } from './labels'
 
-it('a product and a work order of one number have labels of their own; one that cannot be drawn spoils no other', () => {
+it('draws different codes for a product and a work order with the same id, and skips a code that is too long', () => {
   const labels = [
     { kind: 'product' as const, id: 5 },
     { kind: 'dispatch' as const, id: 5 },

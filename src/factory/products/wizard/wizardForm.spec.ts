@@ -26,7 +26,7 @@ it.each<[Partial<WizardForm>, string | undefined]>([
   [{ flatOutputs: [{ ...offcut, warehouse_id: null }] }, '请完善平产品第1条副产出的产品、数量和入库仓库'],
   [{ flatLosses: [newLoss(), { ...newLoss(), quantity: '1' }] }, '请完善第2条损耗的名称、数量和单位'],
   [{ flatBomItems: [steel], flatOutputs: [offcut], flatLosses: [newLoss()] }, undefined],
-])('a recipe is saved whole or not at all: %j', (typed, wrong) =>
+])('requires complete recipe rows: %j', (typed, wrong) =>
   expect(faultIn(wrongInRecipe(form(typed)))?.text).toBe(wrong),
 )
 
@@ -35,7 +35,7 @@ it.each<[Partial<WizardForm>, string | undefined]>([
   [{ scrap_settle_pct: '-1' }, '废品结算比例须为 0～100 的数字'],
   [{ prices: { 2: price('2,5') } }, '「2档」的计件单价须为数字'],
   [{ defective_settle_pct: '', scrap_settle_pct: '100', prices: { 1: price('2.5') } }, undefined],
-])('a price or share that is none is told: %j', (typed, wrong) =>
+])('rejects invalid prices and shares: %j', (typed, wrong) =>
   expect(faultIn(wrongInPrices(form(typed), tiers))?.text).toBe(wrong),
 )
 
@@ -46,12 +46,12 @@ it.each<[unit: string, picked: string, id: number | null]>([
   ['套', '', null],
   ['套', 'count', 8],
   ['平方', '', null],
-])('a price for a product in %s, with "%s" picked, is for unit %s', (unit, picked, id) => {
+])('sends a price for a product in %s, with "%s" picked, for unit %s', (unit, picked, id) => {
   const { pricing } = wizardRequest(form({ unit, prices: { 1: price('2.5', picked) } }), tiers)
   expect(pricing).toEqual([{ _stepIndex: -1, tier_id: 1, unit_price: 2.5, rate_unit_id: id }])
 })
 
-it('sends what was filled in, and nothing for what was left blank', () => {
+it('sends the filled fields, and leaves out empty ones', () => {
   const sent = wizardRequest(
     form({
       defective_settle_pct: '12.345',
@@ -95,7 +95,7 @@ it('sends what was filled in, and nothing for what was left blank', () => {
   })
 })
 
-it('weighs what has an amount and a unit, and says what it found', () => {
+it('compares rows that have a quantity and a unit, and describes the result', () => {
   const parts = balanceOf(form({ flatBomItems: [steel, { ...steel, quantity: '0' }], flatOutputs: [offcut] }))
   expect(parts).toEqual({ inputs: [{ quantity: '2', unit: 'kg' }], outputs: [{ quantity: 1, unit: '个' }] })
   const found = { comparable: true, conserves: false, inputTotal: 2, outputTotal: 2.5, unit: 'kg' }
