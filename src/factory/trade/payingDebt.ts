@@ -10,8 +10,8 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
 
 /**
- * What was paid of one sale or purchase, and what waits on this device to be booked: nobody is to pay that twice. Sales and
- * purchases are numbered apart, so the kind belongs to the number.
+ * Loads the payments of one sale or purchase, and adds those still queued on this device, so that nobody pays
+ * twice. Sales and purchases have separate ids, so the kind is needed as well.
  */
 export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
   const kept = new Map(
@@ -32,7 +32,7 @@ export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | un
     const { of, id } = debt() ?? {}
     const keys = new Set(booked.data?.map(({ idempotency_key }) => idempotency_key))
     const all = of ? kept.get(of.paysAs)!.value : []
-    // Where only the answer got lost, the service counts it already.
+    // If only the response was lost, the payment is already among the loaded ones.
     return all.filter(({ url, key }) => url.includes(`/${id}/`) && !keys.has(key))
   })
   return reactive({
@@ -42,14 +42,14 @@ export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | un
   })
 }
 
-/** What keeps an amount from being booked on a debt of which so much is open. */
+/** Error message for a payment that is invalid or higher than the unpaid amount. */
 export function faultInPayment(typed: string, openFen: number): string | undefined {
   const fen = readFen(typed) ?? 0
   if (!(fen > 0)) return '请输入有效金额'
   return fen > openFen ? `金额超过未结的 ${yuanText(openFen / 100)}` : undefined
 }
 
-/** Books money for a sale or a purchase, also once there is a connection again. */
+/** Records a payment for a sale or a purchase; without a connection it is queued. */
 export const payDebt = (
   of: PartnerKind,
   { id, party }: { id: number; party: string },

@@ -6,20 +6,20 @@ import type { Wrong } from '@/ui/forms/faults'
 import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
 import { faultInPayment, payDebt } from '../payingDebt'
 
-/** What is still open of an item, in fen. */
+/** Unpaid amount of an item, in fen. */
 export const openFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>
   fenOfYuan(total_amount) - fenOfYuan(paid_amount)
 
 export const amountText = (yuan: unknown) => `${formatNumberGrouped(yuan)}元`
 export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || '未指定'
 
-/** The sale or purchase behind an item; nothing behind what was noted by hand. */
+/** The sale or purchase behind an item; undefined if the item was entered by hand. */
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
-/** The number of what was noted by hand, or nothing when there is none. */
+/** Id of an item that was entered by hand; undefined if it has none. */
 export const notedId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
-/** What keeps an amount from being booked on an item. */
+/** Error messages for a payment of an item. */
 export function wrongAmount(
   typed: string,
   item: AccountPeriodItem,
@@ -30,7 +30,7 @@ export function wrongAmount(
   return !tradeOf(item) && !notedId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
 }
 
-/** Books money for a sale, a purchase or what was noted by hand, also once there is a connection again. */
+/** Records a payment for an item; without a connection it is queued. */
 export function settle(item: AccountPeriodItem, amount: number, options: WriteOptions): Promise<unknown> {
   const trade = tradeOf(item)
   return trade

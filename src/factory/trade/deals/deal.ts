@@ -9,7 +9,7 @@ import { uniqueKey } from '@/platform/device/keys'
 import type { Faults } from '@/ui/forms/faults'
 import type { DataTableColumn } from '@/ui/lists/table'
 
-/** What purchases and sales have in common: so much of one thing for so much. */
+/** Input that purchases and sales have in common. */
 export interface DealFields {
   quantity: string
   unit: string
@@ -29,10 +29,10 @@ export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
   return { quantity: count, unit: unit.trim() || '个', unit_price: price, total: count * price, ...terms }
 }
 
-/** An amount as the service books it, to the fen. */
+/** Rounds an amount to whole fen, as the service does. */
 export const bookedAs = (yuan: number) => wholeFen(yuan * 100) / 100
 
-/** What the entry comes to; nothing as long as one of its numbers is missing. */
+/** Total of the entry; undefined while the quantity or the price is missing. */
 export function dealTotal({
   quantity,
   unit_price,
@@ -41,7 +41,9 @@ export function dealTotal({
   return count && price !== undefined ? bookedAs(count * price) : undefined
 }
 
-/** How a purchase or a sale is sent: its key stands in the body as well. */
+/**
+ * Form options for submitting a purchase or a sale. The request body contains the idempotency key as well.
+ */
 export const sendsDeal = <Body extends { product_name: string }, Answer>(
   noun: '采购' | '销售',
   send: (body: Body & { idempotency_key?: string }, options: WriteOptions) => Promise<Answer>,
@@ -70,18 +72,21 @@ type Deal = PurchaseOrder | SalesOrder
 export const quantityText = ({ quantity, unit }: Pick<Deal, 'quantity' | 'unit'>) =>
   formatQuantity(quantity) + (unit ?? '')
 
-/** "3000个 × ¥0.90元" and the "¥2,700.00元" that it comes to. */
+/** The calculation and its result, such as "3000个 × ¥0.90元" and "¥2,700.00元". */
 export const dealReckoning = (deal: Deal) =>
   [
     `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元`,
     `${formatMoney(bookedAs(Number(deal.total)))}元`,
   ] as const
 
-/** The day, and what else there is to say. */
+/** The date and other facts about a purchase or a sale, without empty ones. */
 export const dealFacts = (day?: string, ...more: (string | null | undefined)[]) =>
   [day && listDayText(day), ...more].filter((fact): fact is string => Boolean(fact))
 
-/** What somebody saw when they decided to take it back. */
+/**
+ * The values that the user saw before deleting a purchase or a sale, so that the service can detect a
+ * conflict.
+ */
 export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, status }: Deal) => ({
   product_name,
   quantity,
@@ -91,7 +96,7 @@ export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, st
   status: status || 'active',
 })
 
-/** The table of a wide window; what differs is given by the name of its field. */
+/** Columns for a wide window; date and partner have different fields in purchases and sales. */
 export const dealColumns = <Row extends Deal>(
   day: keyof Row & string,
   product: string,

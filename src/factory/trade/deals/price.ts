@@ -8,22 +8,26 @@ import { type DealFields, dealTotal } from './deal'
 
 type Priced = Pick<DealFields, 'quantity' | 'unit' | 'unit_price'>
 
-/** What something usually costs, for one of a unit. */
+/** The usual price for one unit. */
 interface UsualPrice {
   price: number
   unit: string
 }
 
 /**
- * The price of a purchase or a sale. The usual one comes by itself and follows the unit, until a person types another: that
- * one stays, and is asked about where it was typed for another unit of the same kind.
+ * Suggests the unit price of a purchase or a sale. The suggestion follows the unit until the user enters
+ * another price. That price stays, and has to be confirmed if the unit has changed to another one of the same
+ * kind.
  */
 export function dealPrice() {
   let usual: UsualPrice | undefined
   let suggested = ''
   let typedFor = ''
 
-  /** A price for a box says nothing about a piece; that of a kilogram tells the ton's. */
+  /**
+   * The usual price converted to this unit, such as from kilograms to tons; empty if the units can't be
+   * converted.
+   */
   function priceOf(unit: string) {
     const each = usual && unitsPerUnit(unit, usual.unit)
     return each ? String(Number((usual!.price * each).toPrecision(12))) : ''
@@ -34,7 +38,7 @@ export function dealPrice() {
   }
 
   return {
-    /** Something else is bought or sold, and comes with its unit. */
+    /** Suggests the usual price of a newly chosen product, or clears the suggestion. */
     offer(fields: Priced, price?: UsualPrice) {
       usual = price
       suggest(fields)
@@ -44,7 +48,7 @@ export function dealPrice() {
       usual = undefined
       suggested = typedFor = ''
     },
-    /** To be called once for a form. */
+    /** Follows changes of unit and price; call it once for each form. */
     follow(fields: () => Priced | undefined) {
       watch(
         () => fields()?.unit,
@@ -57,6 +61,10 @@ export function dealPrice() {
         },
       )
     },
+    /**
+     * Asks for confirmation if the price was entered for another unit; returns false if the user wants to
+     * correct it.
+     */
     async confirm(fields: Priced): Promise<boolean> {
       const { unit, unit_price } = fields
       const each = unitsPerUnit(unit, typedFor)

@@ -5,7 +5,7 @@ import type { DebtPayment, NewDebtPayment, TradeDebt, TradePartner } from '@/cor
 import type { DataTableColumn } from '@/ui/lists/table'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Customers and suppliers have the same page; this is what tells them apart. */
+/** Customers and suppliers share their pages; this type contains the differences. */
 export interface PartnerKind {
   noun: string
   title: string
@@ -17,13 +17,13 @@ export interface PartnerKind {
   contact: 'contact' | 'contact_person'
   columns: DataTableColumn<TradePartner>[]
   isEnabled: (partner: TradePartner) => boolean
-  /** Under which tab the totals stand. */
+  /** The tab that shows the totals. */
   totals: 'list' | 'debts'
   debtStates: StatusTable
   methods: string
   partyOf: (debt: TradeDebt) => string
   settledOf: (debt: Partial<TradeDebt>) => unknown
-  /** When and how it was paid. */
+  /** Date and method of a payment, as text. */
   paymentLine: (payment: DebtPayment) => string
   api: {
     list: typeof customerApi.list
@@ -37,7 +37,7 @@ export interface PartnerKind {
     pay: typeof customerApi.receive
     takeBack: typeof customerApi.takeBackReceipt
   }
-  /** The outbox keeps payments under this name. */
+  /** Name of payments in the outbox. */
   paysAs: string
   bodyOfPayment: (amount: number, day: string, method?: string | null) => NewDebtPayment
 }

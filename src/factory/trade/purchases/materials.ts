@@ -4,7 +4,7 @@ const told = (facts: (string | false | null | undefined)[], between: string) =>
   facts.filter(Boolean).join(between)
 const specOf = ({ spec, specification }: Material) => spec || specification
 
-/** 螺丝 M8 20mm */
+/** Name, model and specification, such as "螺丝 M8 20mm". */
 export const materialName = (material: Material) =>
   told([material.name, material.model, specOf(material)], ' ').trim()
 
@@ -20,7 +20,7 @@ export function materialDetail(material: Material): string {
   return told(facts, ' · ') || '未填规格'
 }
 
-/** The one with that id; where there is none, the first that can be bought and has the word in its name. */
+/** Finds a material by its id, or else the first one whose name contains the text. Groups are ignored. */
 export function findMaterial(materials: Material[], word: string, id?: number) {
   const bought = materials.filter(({ is_group }) => !Number(is_group))
   const wanted = word.trim().toLowerCase()

@@ -2,7 +2,7 @@ import { readDecimal } from '@/core/format/typedNumber'
 import type { SalesOrder } from '@/core/model/trade/trade'
 import { bookedAs } from '../deals/deal'
 
-/** What is paid back, so that all returns together come to what the goods were sold for. */
+/** Refund for returned goods. The refunds of all returns add up exactly to the price of the sale. */
 export function refundOf(
   { unit_price, returned_quantity: before = 0 }: Pick<SalesOrder, 'unit_price' | 'returned_quantity'>,
   quantity: number,
@@ -11,7 +11,7 @@ export function refundOf(
   return bookedAs(worth(before + quantity) - worth(before))
 }
 
-/** More than binary fractions add by themselves. */
+/** Tolerance for floating-point errors. */
 const NOISE = 1e-9
 
 export function wrongReturn(typed: string, most: number): string {

@@ -6,11 +6,11 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { confirmed } from '@/ui/forms/ask'
 import { useLatest } from '@/ui/lists/useLatest'
 
-/** As it is meant: "30 × 30" is "30x30", also in wide letters. */
+/** Normalized for comparison: "30 × 30" equals "30x30", also in full-width characters. */
 const plain = (name: string) => name.normalize('NFKC').toLowerCase().replace(/×/g, 'x').replace(/\s/g, '')
 const pairsOf = (name: string) => Array.from(name.slice(1), (letter, place) => name[place]! + letter)
 
-/** Of these names those that come close to the typed one, the closest first. */
+/** Up to five names that are similar to the typed one, the most similar first. */
 export function closeNames(typed: string, names: string[]): string[] {
   const wanted = plain(typed)
   const pairs = pairsOf(wanted)
@@ -27,7 +27,10 @@ export function closeNames(typed: string, names: string[]): string[] {
     .map(({ name }) => name)
 }
 
-/** Goods leave the stock by their very name; by any other a sale is only written down. */
+/**
+ * Checks the product name of a sale: stock is only reduced if the name matches exactly. Otherwise it offers
+ * similar names.
+ */
 export function useSoldGoods(typed: () => string) {
   const factory = useFactoryStore()
   const materials = useLatest(
@@ -37,7 +40,7 @@ export function useSoldGoods(typed: () => string) {
   const unknown = computed(() => {
     const name = typed()
     const goods = [...factory.productList, ...(materials.data ?? [])].map((item) => item.name)
-    // As long as nobody knows what there is, nothing is missing.
+    // No name counts as unknown until products and materials are loaded.
     if (!name || !materials.data || !factory.productList.length || goods.includes(name)) return undefined
     return { name, close: closeNames(name, goods) }
   })

@@ -21,7 +21,7 @@ export const PERIODS: { value: Period; title: string }[] = [
   { value: 'custom', title: '自定义天数' },
 ]
 
-/** What stands in the section: mode, period and the days typed by hand. */
+/** Values of the fields: mode, period, and the number of days for a custom period. */
 interface TermsChoice {
   mode: SettlementTerms['payment_mode']
   period: Period
@@ -44,7 +44,7 @@ export function choiceOf(terms: SettlementTerms): TermsChoice {
 
 const daysOf = ({ period, days }: TermsChoice) => (period === 'custom' ? readWhole(days) : Number(period))
 
-/** The terms that were chosen; nothing as long as the days are missing. */
+/** The chosen terms; undefined while they are incomplete. */
 export function termsOf(choice: TermsChoice): SettlementTerms | undefined {
   const { mode, period } = choice
   if (mode === 'cash') return { ...NO_TERMS, payment_mode: mode }
@@ -65,11 +65,11 @@ export function periodText({ period, days }: TermsChoice): string {
   return typed && `${typed}天`
 }
 
-/** "赊账 30天", as it was agreed on. */
+/** Payment terms as text, such as "赊账 30天". */
 export const termsText = (terms: SettlementTerms) =>
   terms.payment_mode === 'cash' ? '现款' : `赊账 ${periodText(choiceOf(terms))}`
 
-/** By this device's calendar; the service fixes the day that counts. */
+/** Due date by the device's calendar, as a preview; the service sets the real one. */
 export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNow())): string {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
   if (choice.period === 'month_end') return formatDate(new Date(year, month + 1, 0))
@@ -82,7 +82,7 @@ export const wrongTerms = (choice: TermsChoice): Faults<SettlementTerms> => ({
   payment_days: !termsOf(choice) && '请填写有效账期天数',
 })
 
-/** What was agreed with a customer or a supplier once and for all. */
+/** Default payment terms of a customer or supplier. */
 export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms => ({
   payment_mode: partner?.default_payment_mode || '',
   payment_days: Number(partner?.default_payment_days) || 0,
@@ -90,7 +90,7 @@ export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms =
   due_date: '',
 })
 
-/** Without a mode nothing is said about them, and what the service holds stands. */
+/** Request fields for the default terms; none without a mode, so that the stored terms stay. */
 export const partnerTerms = (terms: SettlementTerms): PartnerTerms =>
   terms.payment_mode
     ? {
