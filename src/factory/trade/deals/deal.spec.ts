@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { dealReckoning, dealTotal, newDeal } from './deal'
 import { NO_TERMS } from '../settlement/terms'
 
-it('tells an entry’s total as it is booked, also where binary fractions lie just below half a fen', () => {
+it('rounds a total like the service, despite floating-point errors', () => {
   const deal = { ...newDeal(NO_TERMS), quantity: '3', unit_price: '33.335' }
   expect(dealTotal(deal)).toBe(100.01)
   const waiting = {

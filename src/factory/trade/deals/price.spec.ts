@@ -18,7 +18,7 @@ function steel() {
   return { fields, price, write }
 }
 
-it('the usual price follows the unit letter by letter, and is none where the units say nothing of each other', async () => {
+it('converts the usual price while a unit is typed, and clears it if the units are unrelated', async () => {
   const { fields, price, write } = steel()
   expect(fields.unit_price).toBe('5.2')
   expect(await write({ unit: '' })).toBe('')
@@ -29,7 +29,7 @@ it('the usual price follows the unit letter by letter, and is none where the uni
   expect(confirmed).not.toHaveBeenCalled()
 })
 
-it('a price that was typed stays, and is asked about once where it was meant for another unit', async () => {
+it('keeps an entered price, and asks once if it was meant for another unit', async () => {
   const { fields, price, write } = steel()
   await write({ unit_price: '5' })
   expect(await price.confirm(fields)).toBe(true)

@@ -15,6 +15,6 @@ it.each([
   ['钢板', 99, 2],
   ['', 3, 3],
   ['', 99, undefined],
-])('what runs short as "%s" under the id %s is bought as %s', (word, id, found) => {
+])('finds "%s" with the id %s as material %s', (word, id, found) => {
   expect(findMaterial(MATERIALS, word, id)?.id).toBe(found)
 })

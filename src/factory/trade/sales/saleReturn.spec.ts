@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { refundOf, wrongReturn } from './saleReturn'
 
-it('tells of three equal returns the fen that only one of them pays back', () => {
+it('refunds the odd fen in only one of three equal returns', () => {
   const refunds = [0, 1, 2].map((returned_quantity) => refundOf({ unit_price: 0.333, returned_quantity }, 1))
   expect(refunds).toEqual([0.33, 0.34, 0.33])
 })
@@ -12,6 +12,6 @@ it.each([
   ['10.001', '退货数量不能超过可退量 10'],
   ['0', '请填写有效退货数量'],
   ['两个', '请填写有效退货数量'],
-])('of 10 that are left, a return of %j is answered with %j', (typed, wrong) => {
+])('validates a return of %j if 10 are left: %j', (typed, wrong) => {
   expect(wrongReturn(typed, 10)).toBe(wrong)
 })

@@ -11,6 +11,6 @@ it.each([
   ['圆', ['圆桌']],
   ['旧货架', []],
   ['', []],
-])('whoever types %j is offered %j', (typed, offered) => {
+])('suggests for %j the names %j', (typed, offered) => {
   expect(closeNames(typed, GOODS)).toEqual(offered)
 })

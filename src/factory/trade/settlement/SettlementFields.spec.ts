@@ -33,7 +33,7 @@ function open(remember = true) {
   return { terms, page, choose }
 }
 
-it('begins as a person left it, and takes over what the form fills in without remembering that', async () => {
+it('starts with the last choice, and does not store terms that the form fills in', async () => {
   localStorage.setItem(MEMORY, '{"payment_mode":"credit","payment_days":60}')
   const { terms, page, choose } = open()
   expect(terms.value).toMatchObject({ payment_mode: 'credit', payment_days: 30 })
@@ -54,7 +54,7 @@ it('begins as a person left it, and takes over what the form fills in without re
   expect(terms.value.payment_days).toBe(45)
 })
 
-it('a partner’s own terms neither come from that memory nor go there', async () => {
+it('neither uses nor stores the last choice for the terms of a partner', async () => {
   localStorage.setItem(MEMORY, '{"payment_mode":"credit"}')
   const { terms, choose } = open(false)
   expect(terms.value).toEqual(NO_TERMS)

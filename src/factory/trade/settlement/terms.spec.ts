@@ -15,14 +15,14 @@ it.each([
   [credit(60), '60天', '2028-04-01'],
   [credit(45), '45天', '2028-03-17'],
   [credit(0, 1), '月底结', '2028-02-29'],
-])('terms %j open and are told again as they are', (terms, period, due) => {
+])('keeps the terms %j when they are shown and read again', (terms, period, due) => {
   const choice = choiceOf(terms)
   expect(termsOf(choice)).toEqual(terms)
   expect(periodText(choice)).toBe(period)
   if (due) expect(estimatedDueDate(choice, new Date(2028, 1, 1))).toBe(due)
 })
 
-it('credit without any days becomes thirty; days typed wrongly are told, not replaced', () => {
+it('uses 30 days for credit without a period, but rejects invalid days', () => {
   expect(termsOf(choiceOf(credit(0)))).toEqual(credit(30))
   expect(faultIn(wrongTerms(choiceOf(NO_TERMS)))?.text).toBe('请选择结算方式（现款/赊账）')
   for (const days of ['', '0', 'x']) {

@@ -32,9 +32,9 @@ async function open() {
 }
 const buttonsIn = (element: Element) =>
   [...element.querySelectorAll('button')].map(({ textContent }) => textContent.trim())
-const told = () => document.querySelector('.toast')?.textContent
+const toastText = () => document.querySelector('.toast')?.textContent
 
-it('a code that a supplier has used can be neither copied nor taken back, whatever its date', async () => {
+it('offers no actions for a used code, whatever its date', async () => {
   const page = await open()
   const shown = [...page.querySelectorAll('article')].map((code) => [
     code.querySelector('.tag')?.textContent,
@@ -52,7 +52,7 @@ it('a code that a supplier has used can be neither copied nor taken back, whatev
 it.each([
   [true, '已复制到剪贴板'],
   [false, '已生成：NEW5'],
-])('a new code is copied at once; with a clipboard: %s', async (copies, text) => {
+])('copies a new code at once if the clipboard works: %s', async (copies, text) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(clipboard, 'copyText').mockResolvedValue(copies)
   const generated = vi
@@ -61,6 +61,6 @@ it.each([
   const page = await open()
   const press = [...page.querySelectorAll('button')].find((each) => each.textContent.includes('生成'))!
   press.click()
-  await vi.waitFor(() => expect(told()).toBe(text))
+  await vi.waitFor(() => expect(toastText()).toBe(text))
   expect(generated).toHaveBeenCalledOnce()
 })
