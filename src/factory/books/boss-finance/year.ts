@@ -6,7 +6,10 @@ const valueOf = <T>(settled: PromiseSettledResult<T>) =>
   settled.status === 'fulfilled' ? settled.value : undefined
 const figure = (value: unknown) => Number(value) || 0
 
-/** The sums of the year's months, and which of them failed to load; null for a factory without accounts. */
+/**
+ * Adds up the monthly income statements of a year, and names the months that failed to load. Returns null for
+ * a factory without accounts.
+ */
 export async function loadTotals(year: number) {
   const periods = Array.from({ length: 12 }, (_, month) => `${year}-${String(month + 1).padStart(2, '0')}`)
   const answers = await Promise.allSettled(periods.map((period) => financeApi.getIncomeStatement({ period })))
@@ -33,12 +36,12 @@ export const countClosed = async (year: number) =>
     ({ period, status }) => period.startsWith(`${year}-`) && status?.toLowerCase() === 'closed',
   ).length
 
-/** All that is open, as every page tells it. */
+/** Adds the total of all open amounts, including those entered by hand. */
 function withOpen(told: ReconciliationResult = {}) {
   const { detailCents, notedCents = 0 } = told
   return { ...told, openCents: detailCents == null ? undefined : detailCents + notedCents }
 }
 
-/** What is still to be received or paid, and whether the accounts say the same of sales and purchases. */
+/** Loads the open receivables or payables, and whether they match the accounts. */
 export const loadOpen = async (kind: 'receivable' | 'payable', period: string) =>
   withOpen(await financeApi.getReconciliation(kind, { period }))

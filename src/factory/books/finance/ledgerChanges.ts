@@ -1,4 +1,4 @@
 import type { DataChangedType } from '@/core/events'
 
-/** Whatever posts a voucher changes what the accounts tell. */
+/** Kinds of changes that can post vouchers. Pages that show the accounts reload after them. */
 export const LEDGER_CHANGES: DataChangedType[] = ['finance', 'sales', 'purchase', 'salary']

@@ -8,7 +8,7 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export interface VoucherAction {
   label: string
-  /** It takes something away, and says why. */
+  /** The user has to give a reason, because the action rejects or reverses a voucher. */
   withReason?: boolean
   send: typeof financeApi.submitVoucher
 }
@@ -54,7 +54,7 @@ export const blankDraft = (): DraftFields => ({
 
 const fenIn = (typed: string) => readFen(typed) ?? 0
 
-/** What both sides come to, in fen. */
+/** Totals of debits and credits in fen; `unclear` if an amount is invalid. */
 export function balanceOf(lines: DraftLine[]) {
   const sum = (side: 'debit' | 'credit') => lines.reduce((fen, line) => fen + fenIn(line[side]), 0)
   const [debit, credit] = [sum('debit'), sum('credit')]
@@ -62,7 +62,7 @@ export function balanceOf(lines: DraftLine[]) {
   return { debit, credit, unclear, balanced: !unclear && debit > 0 && debit === credit }
 }
 
-/** Names the missing amount and its side. */
+/** Says whether debits and credits are equal, or how much is missing on which side. */
 export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typeof balanceOf>) {
   if (balanced) return '已平衡'
   if (unclear) return '金额只能填大于零的数字'
@@ -73,7 +73,7 @@ export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typ
 
 export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
 
-/** Both sides are compared once each line is right by itself. */
+/** Validates a voucher. The totals are only compared if each line is valid. */
 export function faultsOf({ date, lines }: DraftFields): Faults<DraftFields> {
   const inLines = lines.map(({ account_id, debit, credit }, place) => ({
     account_id: !account_id && `第 ${place + 1} 行未选择科目`,

@@ -4,14 +4,14 @@ import { readDecimal, readFen, wholeFen } from '@/core/format/typedNumber'
 import type { BookkeepingAccount } from '@/core/model/books/cash'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Yuan; an overdrawn account stands below zero. */
+/** Parses an amount in yuan, which can be negative. */
 function readBalance(text: string): number | undefined {
   const [, minus, amount = ''] = /^\s*([-−－]?)(.*)$/.exec(text) ?? []
   const yuan = readDecimal(amount)
   return yuan === undefined ? undefined : (wholeFen(yuan * 100) / 100) * (minus ? -1 : 1)
 }
 
-/** A new account, or one to be renamed or counted anew. */
+/** Form for a new account, or for changing the name, type or balance of an existing one. */
 export const useAccountForm = () =>
   useFormSheet({
     name: 'small cash account',
@@ -39,7 +39,7 @@ export const useAccountForm = () =>
     failed: '操作失败',
   })
 
-/** Moves money out of the account that it is opened for. */
+/** Form for a transfer from the account that it is opened with. `freeIn` returns the available balance. */
 export const useTransferForm = (freeIn: (account: BookkeepingAccount) => number) =>
   useFormSheet({
     name: 'transfer of small cash',

@@ -1,7 +1,7 @@
 import { bookkeepingApi } from '@/core/api/bookkeeping'
 import { normalizeCategories } from '@/core/api/bookkeepingCategories'
 
-/** The icon of a category that has none of its own, by its name. */
+/** Default icons by category name, for categories without an icon. */
 export const defaultCategoryIcons = new Map(
   Object.entries({
     餐饮: '🍔',
@@ -25,7 +25,7 @@ export const defaultCategoryIcons = new Map(
   }),
 )
 
-/** The boss's categories, each with the look that it has on every page. */
+/** Loads the boss's categories with their icons and colours. */
 export const readCategories = async () =>
   normalizeCategories(await bookkeepingApi.getBookkeepingCategories(), defaultCategoryIcons)
 
@@ -38,7 +38,7 @@ export const BookkeepingAccountType: Record<string, { label: string; icon: strin
   other: { label: '其他', icon: '💼' },
 }
 
-/** A type that is none of these is shown as it is. */
+/** Label and icon of an account type. An unknown type is shown as it is. */
 export const accountLook = (type: string, unknown = '💳') =>
   BookkeepingAccountType[type] ?? { label: type, icon: unknown }
 

@@ -1,6 +1,6 @@
 import type { BookkeepingBudget } from '@/core/model/books/cash'
 
-/** How much of a budget is spent: its colour says whether that is much. */
+/** Colours for the spent share of a budget. */
 export const SPENT_COLOURS = {
   good: 'var(--success)',
   info: 'var(--primary)',
@@ -8,7 +8,7 @@ export const SPENT_COLOURS = {
   bad: 'var(--danger)',
 }
 
-/** Where budgets stand among other figures: how full, at most 100 %, and from when on that is much. */
+/** Spent share of a budget for overviews: at most 100%, with a warning from 70%. */
 export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 'amount'>) {
   const share = (Number(spent) || 0) / (Number(amount) || 1)
   const percent = Math.min(100, Math.round(share * 100))
@@ -18,7 +18,10 @@ export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 
   }
 }
 
-/** On the budgets' own page: what is too much is told by the service, and counts beyond 100 %. */
+/**
+ * Spent share of a budget for the budget page, which can exceed 100%. The service decides whether a budget is
+ * exceeded.
+ */
 export function budgetStanding({ spent, amount, is_over_budget }: BookkeepingBudget) {
   const percent = Math.round((Number(spent) / Number(amount)) * 100) || 0
   const tone = is_over_budget ? 'bad' : percent >= 80 ? 'warn' : percent >= 50 ? 'info' : 'good'

@@ -2,7 +2,7 @@ import { formatDate, readDate, shortDayText, todayIsoDate, dayAfter } from '@/co
 import { sumYuan } from '@/core/format/money'
 import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/cash'
 
-/** What the page shows, whichever of its names the service uses. */
+/** Reads the figures of the overview, whose fields have different names in some responses. */
 export function readSummary(summary: BookkeepingSummary | null, accounts: BookkeepingAccount[]) {
   const income = Number(summary?.income || summary?.total_income || 0)
   const expense = Number(summary?.expense || summary?.total_expense || 0)
@@ -16,7 +16,7 @@ export function readSummary(summary: BookkeepingSummary | null, accounts: Bookke
   }
 }
 
-/** 今天, 昨天, else the day, also of one that is still to come. */
+/** "今天", "昨天" or the date. */
 export function dayLabel(moment?: string): string {
   const day = formatDate(readDate(moment) ?? null)
   if (day === todayIsoDate()) return day && '今天'

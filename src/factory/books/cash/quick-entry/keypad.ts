@@ -1,6 +1,8 @@
 import { wholeFen } from '@/core/format/typedNumber'
 
-/** An amount on its way: what is being typed and, behind "+" or "-", what it is to be joined with. */
+/**
+ * State of the amount input: the number being typed and, after "+" or "-", the number before the operator.
+ */
 export interface Keypad {
   readonly entry: string
   readonly operator?: '+' | '-'
@@ -13,7 +15,7 @@ export type Key = (typeof DIGITS)[number] | '.' | '+' | '-' | 'back' | 'clear'
 export const EMPTY: Keypad = { entry: '', first: '' }
 const LONGEST = 10
 
-/** 50 + 30 as 80. A difference below nothing is 0; without a second number there is nothing to work out. */
+/** Calculates "50 + 30" as 80. A negative result becomes 0; without a second number nothing changes. */
 export function evaluated(keypad: Keypad): Keypad {
   const { entry, operator, first } = keypad
   if (!operator || !first || !entry) return keypad
@@ -39,7 +41,7 @@ export function press(keypad: Keypad, key: Key): Keypad {
   }
 }
 
-/** What a key of a real keyboard stands for. */
+/** The key for an event of a physical keyboard; undefined for other keys. */
 export const keyOfKeyboard = (key: string): Key | undefined =>
   [...DIGITS, '.', '+', '-'].includes(key) ? (key as Key) : key === 'Backspace' ? 'back' : undefined
 
@@ -52,5 +54,5 @@ export function displayOf({ entry, operator, first }: Keypad): string {
   return fraction === undefined ? grouped : `${grouped}.${fraction}`
 }
 
-/** In yuan; 0 while an operator waits for its second number. */
+/** Amount in yuan; 0 while the second number is missing after an operator. */
 export const amountOf = (keypad: Keypad) => Number(evaluated(keypad).entry) || 0

@@ -8,7 +8,7 @@ type Dated = Pick<BookkeepingTransaction, 'created_at'> & { transaction_date?: s
 
 export const momentOf = ({ transaction_date, created_at }: Dated) => transaction_date || created_at
 
-/** Today, yesterday, the weekday within this week, else the whole date. */
+/** Label of a day: today, yesterday, the weekday within this week, or the date. */
 function dayLabel(moment: string, now: Date): string {
   const date = readDate(moment)
   if (!date) return moment
@@ -20,6 +20,6 @@ function dayLabel(moment: string, now: Date): string {
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }
 
-/** The rows by day, each under its name, in the order in which they come. */
+/** Groups entries by the label of their day, in their original order. */
 export const groupTransactionsByDay = <Row extends Dated>(rows: Row[], now = new Date(serviceNow())) =>
   groupBy(rows, (row) => dayLabel(momentOf(row), now))

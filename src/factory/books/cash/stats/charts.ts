@@ -1,9 +1,6 @@
 import type { BookkeepingTrendPoint, CategorySpending } from '@/core/model/books/cash'
 
-/**
- * Charts as plain geometry: what is drawn where, in the units of the drawing's own box. The page turns it into vector
- * graphics.
- */
+/** Geometry of the charts, in the units of their SVG view boxes. */
 
 export interface TrendRow {
   label: string
@@ -29,7 +26,7 @@ const GRID_LINES = 5
 
 const oneDecimal = (value: number, unit: number) => (Math.round((value * 10) / unit) / 10).toFixed(1)
 
-/** An amount beside the chart, as short as it can be told. */
+/** Short label for the axis, such as "1.2万". */
 function axisText(value: number): string {
   if (value >= 10_000) return `${oneDecimal(value, 10_000)}万`
   return value >= 1000 ? `${oneDecimal(value, 1000)}千` : String(Math.round(value))
@@ -37,7 +34,7 @@ function axisText(value: number): string {
 
 const KINDS = ['expense', 'income'] as const
 
-/** Income and spending as two lines. Where many days stand side by side, only some of them are named. */
+/** Line chart of income and expenses. With more than eight rows, only some of them have a label. */
 export function trendChart(rows: TrendRow[]) {
   const most = Math.max(0, ...rows.flatMap(({ income, expense }) => [income, expense])) || 1
   const step = (RIGHT - LEFT) / Math.max(1, rows.length - 1)
@@ -52,7 +49,7 @@ export function trendChart(rows: TrendRow[]) {
       y: TOP + (line * (BOTTOM - TOP)) / (GRID_LINES - 1),
       text: axisText((most * (GRID_LINES - 1 - line)) / (GRID_LINES - 1)),
     })),
-    /** Spending first, so that income lies above it. */
+    /** Expenses first, so that income is drawn on top. */
     lines: KINDS.map((kind) => ({
       kind,
       points: rows.map((row, place) => `${xOf(place)},${yOf(row[kind])}`).join(' '),
@@ -69,10 +66,10 @@ export function trendChart(rows: TrendRow[]) {
 export const PIE_BOX = 220
 const [CENTRE, RADIUS] = [PIE_BOX / 2, 90]
 const COLORS = 15
-/** The slice and the legend of a row have the same. */
+/** Colour of a row, in the chart and in the legend. */
 export const sliceColor = (place: number) => `var(--chart-${(place % COLORS) + 1})`
 
-/** The point on the circle at that share of the way round, clockwise from twelve o'clock. */
+/** Point on the circle for a share from 0 to 1, clockwise from the top. */
 function pointAt(share: number): string {
   const angle = share * 2 * Math.PI
   const [x, y] = [CENTRE + RADIUS * Math.sin(angle), CENTRE - RADIUS * Math.cos(angle)]
@@ -81,20 +78,20 @@ function pointAt(share: number): string {
 
 function slicePath(from: number, share: number): string {
   const arc = `A ${RADIUS} ${RADIUS} 0`
-  // An arc that ends where it begins is none: the whole disc is drawn in halves.
+  // SVG doesn't draw an arc that ends at its own start, so a full circle consists of two halves.
   if (share >= 1) return `M ${pointAt(0)} ${arc} 1 1 ${pointAt(0.5)} ${arc} 1 1 ${pointAt(0)} Z`
   return `M ${CENTRE} ${CENTRE} L ${pointAt(from)} ${arc} ${share > 0.5 ? 1 : 0} 1 ${pointAt(from + share)} Z`
 }
 
 interface Slice {
-  /** Of the row that it shows. */
+  /** Index of its row. */
   place: number
   path: string
-  /** In per cent, with one decimal. */
+  /** In percent, with one decimal. */
   share: string
 }
 
-/** The rows' shares of what they come to, clockwise; nothing while that is nothing. */
+/** Slices for the given values, clockwise; none if the total is 0. */
 export function pieChart(values: number[]): Slice[] {
   const total = values.reduce((sum, value) => sum + value, 0)
   let before = 0

@@ -5,7 +5,7 @@ import type { StatisticsQuery } from '@/core/model/books/cash'
 
 export type Period = StatisticsQuery['period']
 
-/** The day, month or year that stands for the period we are in; a week is named by its Monday. */
+/** Request parameters for the current period. A week is identified by its Monday. */
 export function presentPeriod(period: Period, now = new Date(serviceNow())): StatisticsQuery {
   const today = formatDate(now)
   const dates: Record<Period, string> = {
