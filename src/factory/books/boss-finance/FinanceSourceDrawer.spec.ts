@@ -36,7 +36,7 @@ const press = async (name: string) => {
   named(name)!.click()
 }
 
-it('leads to a document’s page, and nowhere out of the application', async () => {
+it('links to pages of the application, but not to other sites', async () => {
   vi.spyOn(financeApi, 'getIncomeSources').mockResolvedValue({
     lines: [
       {
@@ -56,17 +56,17 @@ it('leads to a document’s page, and nowhere out of the application', async () 
   expect(drawer.show).toBe(false)
 })
 
-it('asks for no sources of something that is no month', async () => {
+it('sends no request for an invalid month', async () => {
   const asked = vi.spyOn(financeApi, 'getIncomeSources')
   open({ mode: 'income', period: '2026-13' })
   await vi.waitFor(() => expect(page()).toContain('缺少会计期间，无法下钻来源'))
   expect(asked).not.toHaveBeenCalled()
 })
 
-it('shows only the answer to what was asked last, and begins again with the choice after a failure', async () => {
-  let answerLate: (answer: object) => void = () => {}
+it('ignores a late response, and returns to the list after an error', async () => {
+  let respondLate: (answer: object) => void = () => {}
   vi.spyOn(financeApi, 'getIncomeSources').mockReturnValue(
-    new Promise((resolve) => (answerLate = resolve)) as ReturnType<typeof financeApi.getIncomeSources>,
+    new Promise((resolve) => (respondLate = resolve)) as ReturnType<typeof financeApi.getIncomeSources>,
   )
   const debt = { id: 7, customer_name: '佳和门业', total_amount: 9, unpaid_amount: 9 }
   vi.spyOn(customerApi, 'receivablesList').mockResolvedValue({
@@ -82,7 +82,7 @@ it('shows only the answer to what was asked last, and begins again with the choi
   await Promise.resolve()
   Object.assign(drawer, { show: true, mode: 'receivable' })
   await vi.waitFor(() => expect(page()).toContain('佳和门业'))
-  answerLate({ lines: [{ key: 'revenue', label: '收入', sources: [] }] })
+  respondLate({ lines: [{ key: 'revenue', label: '收入', sources: [] }] })
   await press('查看单据 7 的来源')
   await vi.waitFor(() => expect(page()).toContain('服务暂时出错'))
   ;[...document.querySelectorAll('button')].find(({ textContent }) => textContent.trim() === '重试')!.click()

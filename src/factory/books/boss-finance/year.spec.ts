@@ -12,7 +12,7 @@ const answer = (failing: string[]) =>
     return MONTH
   })
 
-it('adds up the months that were told, and names those that were not', async () => {
+it('adds up the loaded months, and names those that failed', async () => {
   answer(['2026-03', '2026-11'])
   expect(await loadTotals(2026)).toEqual({
     revenue: 10_000,
@@ -22,7 +22,7 @@ it('adds up the months that were told, and names those that were not', async () 
   })
 })
 
-it('tells a factory without accounts from a lost connection, and neither is a year without income', async () => {
+it('returns null for a factory without accounts, but throws if the connection is lost', async () => {
   const statements = vi.spyOn(financeApi, 'getIncomeStatement')
   statements.mockRejectedValue(new ApiError('网络错误', { isTransportError: true }))
   await expect(loadTotals(2026)).rejects.toThrow('网络错误')

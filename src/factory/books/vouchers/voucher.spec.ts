@@ -25,13 +25,13 @@ describe('a voucher', () => {
     })
   })
 
-  it('says which side lacks how much', () => {
-    const told = (debit: string, credit: string) => balanceText(balanceOf([line(1, debit, credit)]))
-    expect(told('145838.37', '145758.37')).toBe('借贷不平衡 · 贷方还差 ¥80.00')
-    expect(told('', '0.01')).toBe('借贷不平衡 · 借方还差 ¥0.01')
-    expect(told('', '')).toBe('')
-    // Half read, it would be another amount.
-    expect(told('1,00', '')).toBe('金额只能填大于零的数字')
+  it('says how much is missing on which side', () => {
+    const textFor = (debit: string, credit: string) => balanceText(balanceOf([line(1, debit, credit)]))
+    expect(textFor('145838.37', '145758.37')).toBe('借贷不平衡 · 贷方还差 ¥80.00')
+    expect(textFor('', '0.01')).toBe('借贷不平衡 · 借方还差 ¥0.01')
+    expect(textFor('', '')).toBe('')
+    // Parsing only a part of it would give another amount.
+    expect(textFor('1,00', '')).toBe('金额只能填大于零的数字')
   })
 
   it.each([
@@ -42,10 +42,10 @@ describe('a voucher', () => {
       draft([line(1, '1', '1'), line(undefined, '', '1')]),
       '第 1 行必须且只能填写借方或贷方',
     ],
-    ['less than nothing', draft([line(1, '-5', ''), line(2, '', '5')]), '第 1 行必须且只能填写借方或贷方'],
+    ['a negative amount', draft([line(1, '-5', ''), line(2, '', '5')]), '第 1 行必须且只能填写借方或贷方'],
     ['no account', draft([line(1, '1', ''), line(undefined, '', '1')]), '第 2 行未选择科目'],
     ['a fen too little', draft([line(1, '1', ''), line(2, '', '0.99')]), '借贷合计必须相等且大于零'],
-  ])('is refused with %s', (_, fields, text) => {
+  ])('is rejected with %s', (_, fields, text) => {
     expect(faultIn(faultsOf(fields))?.text).toBe(text)
   })
 })

@@ -8,7 +8,7 @@ it.each([
   [70, 100, 70, 'warn'],
   [69.4, 100, 69, 'good'],
   [0.5, 0, 50, 'good'],
-])('of %d spent of %d shows %d %% in %s', (spent, amount, percent, tone) => {
+])('shows %d spent of %d as %d %% in %s', (spent, amount, percent, tone) => {
   expect(spentLevel({ spent, amount })).toEqual({ percent, tone })
 })
 
@@ -18,7 +18,7 @@ it.each([
   [800, false, 80, 'warn'],
   [500, false, 50, 'info'],
   [490, false, 49, 'good'],
-])('a budget of 1000 with %d spent stands at its place', (spent, is_over_budget, percent, tone) => {
+])('rates a budget of 1000 with %d spent', (spent, is_over_budget, percent, tone) => {
   const budget = { spent, amount: 1000, is_over_budget } as BookkeepingBudget
   expect(budgetStanding(budget)).toEqual({ percent, tone })
 })

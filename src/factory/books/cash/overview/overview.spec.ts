@@ -5,7 +5,7 @@ import { dayLabel, readSummary } from './overview'
 
 const purse = { id: 1, name: '现金' } as BookkeepingAccount
 
-it('reads the sums and lists by either name, and an empty list as one', () => {
+it('reads totals and lists by either field name, and keeps an empty list', () => {
   expect(readSummary({ total_income: 500, income: 0, total_expense: 120.1 }, [purse])).toMatchObject({
     income: 500,
     expense: 120.1,

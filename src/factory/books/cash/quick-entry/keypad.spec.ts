@@ -21,11 +21,11 @@ it.each([
   ['12.345', '12.345', 12.345],
   ['50+C', '0', 0],
   ['+-', '0', 0],
-])('after %s shows %s and books %d', (keys, display, amount) => {
+])('after the keys %s, shows %s and saves %d', (keys, display, amount) => {
   expect([displayOf(typed(keys)), amountOf(typed(keys))]).toEqual([display, amount])
 })
 
-it('takes a quick amount in place of everything', () => {
+it('replaces the whole input with a quick amount', () => {
   expect(displayOf(quickAmount(2000))).toBe('2,000')
   expect(displayOf(typed('5', quickAmount(2000)))).toBe('20,005')
 })

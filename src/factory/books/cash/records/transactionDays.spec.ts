@@ -17,11 +17,11 @@ it.each([
   ['2027-01-10 23:00:00', '本周 · 周日'],
   ['2027-01-11 00:00:00', '2027年1月11日'],
   ['2027-01-27 08:00:00', '2027年1月27日'],
-])('on a Wednesday, an entry of %s stands under %s', (moment, label) => {
+])('on a Wednesday, shows an entry of %s under %s', (moment, label) => {
   expect([...groupTransactionsByDay([on(moment)], NOW).keys()]).toEqual([label])
 })
 
-it('keeps the order of the rows, and goes by when one was made where it has no date', () => {
+it('keeps the order of the entries, and uses the creation time if the date is missing', () => {
   const rows = [on('2027-01-06 10:00:00'), on(null), on('2027-01-06 09:00:00')]
   expect([...groupTransactionsByDay(rows, NOW)]).toEqual([
     ['今天', [rows[0], rows[2]]],

@@ -30,7 +30,7 @@ it.each([
   [25_000, ['2.5万', '1.9万', '1.3万', '6.3千', '0']],
   [11_500, ['1.2万', '8.6千', '5.8千', '2.9千', '0']],
   [800, ['800', '600', '400', '200', '0']],
-])('writes a scale up to %d beside the chart', (most, texts) => {
+])('labels a scale up to %d', (most, texts) => {
   expect(gridTexts(most)).toEqual(texts)
 })
 
@@ -39,17 +39,17 @@ it.each([
   [8, ['0', '1', '2', '3', '4', '5', '6', '7']],
   [9, ['0', '2', '4', '6', '8']],
   [30, ['0', '5', '10', '15', '20', '25']],
-])('names as many of %d days as there is room for', (count, names) => {
+])('labels only some of %d days if there are more than eight', (count, names) => {
   expect(trendChart(days(count)).labels.map(({ text }) => text)).toEqual(names)
 })
 
-it('puts a single day at the left, its name at the right', () => {
+it('draws a single day at the left, with its label at the right', () => {
   const { lines, labels } = trendChart([day(0, 10)])
   expect(lines[1]!.points).toBe('40,16')
   expect(labels).toEqual([{ text: '0', x: 328, isLast: true }])
 })
 
-it('cuts the disc into shares, clockwise from the top', () => {
+it('draws the slices clockwise from the top', () => {
   expect(pieChart([3, 0, 1])).toEqual([
     { place: 0, share: '75.0', path: 'M 110 110 L 110 20 A 90 90 0 1 1 20 110 Z' },
     { place: 2, share: '25.0', path: 'M 110 110 L 20 110 A 90 90 0 0 1 110 20 Z' },
@@ -60,7 +60,7 @@ it('cuts the disc into shares, clockwise from the top', () => {
   expect(pieChart([0, 0])).toEqual([])
 })
 
-it('reads rows by whichever names they come with', () => {
+it('reads rows by either field name', () => {
   expect(trendRow({ label: '1月', income: '3.5', expense: 0 })).toEqual({
     label: '1月',
     income: 3.5,
