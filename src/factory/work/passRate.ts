@@ -12,7 +12,7 @@ export const RESULTS: StatusTable = {
   pass: ['合格', 'good'],
   fail: ['不合格', 'bad'],
 }
-/** A state that this page doesn't know has no result yet. */
+/** Result of an inspection. Any other state counts as pending. */
 export const resultOf = (result?: string | null) =>
   result === 'pass' || result === 'fail' ? result : 'pending'
 

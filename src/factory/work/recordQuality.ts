@@ -6,7 +6,7 @@ import type { Faults } from '@/ui/forms/faults'
 /** How good the reported output was. */
 export type RecordQuality = 'good' | 'defective' | 'returned'
 
-/** Each with what it pays; for defective output that is the product's own share. */
+/** Choices for the quality of output, each with the share of the wage that it pays. */
 export const qualityOptions = (product?: Pick<FactoryProduct, 'defective_settle_pct'>) =>
   [
     { value: 'good', title: '好品（100%工资）' },
@@ -14,24 +14,26 @@ export const qualityOptions = (product?: Pick<FactoryProduct, 'defective_settle_
     { value: 'returned', title: '退回品（0%工资）' },
   ] satisfies Option<RecordQuality>[]
 
-/** Its output is weighed, not counted. */
+/** Whether the product's output is weighed instead of counted. */
 export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
   product?.price_mode === 'per_weight'
 
-/** What it makes counts for everybody in the team, so only the team's own report may tell it. */
+/**
+ * Whether output counts for everyone in the team, so that it can only be reported for the team as a whole.
+ */
 export const isShared = (product?: Pick<FactoryProduct, 'wage_mode'>) => product?.wage_mode === 'pipeline'
 
-/** Two weights in kilograms as typed. */
+/** Input for two weights in kilograms. */
 interface Weighing {
   gross: string
   tare: string
 }
-/** How much was made, as typed: counted, or weighed full and empty. */
+/** Input for the amount of output: a quantity, or the gross and tare weight. */
 export interface Measure extends Weighing {
   quantity: string
 }
 
-/** What the weights leave; undefined while one of the two is no number. */
+/** Gross minus tare weight; undefined if one of them isn't a number. */
 export function netWeight({ gross, tare }: Weighing): number | undefined {
   const [full, empty] = [readDecimal(gross), readDecimal(tare)]
   if (full === undefined || empty === undefined) return undefined
@@ -47,7 +49,7 @@ function wrongInNet(weighing: Weighing): string | undefined {
 
 const isMissing = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
 
-/** What keeps output from being reported; the words for what is missing are the form's own. */
+/** Error messages for the amount of output. A form can replace the messages for missing values. */
 export function wrongInMeasure(
   typed: Measure,
   product?: Pick<FactoryProduct, 'price_mode'>,

@@ -5,7 +5,7 @@ import type { DispatchOrder, NewDispatchOrder } from '@/core/model/work/dispatch
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
-/** A new order, for one worker or for whoever takes it first. */
+/** Form for a new order, either for one worker or for the first who accepts it. */
 export const useNewOrder = () =>
   useFormSheet({
     name: 'work order',
@@ -40,6 +40,7 @@ export const useNewOrder = () =>
     failed: '创建失败，请重试',
   })
 
+/** Form for changing the planned quantity of an order. */
 export const usePlanChange = () =>
   useFormSheet({
     name: 'plan of an order',
@@ -57,7 +58,10 @@ export const usePlanChange = () =>
     failed: '调整失败，请重试',
   })
 
-/** A slip in the price of an order, found before its wages are approved. */
+/**
+ * Form for correcting the price of an order. The new price also applies to reported output whose wages aren't
+ * approved yet.
+ */
 export const useOrderPrice = () =>
   useFormSheet({
     name: 'price of an order',
@@ -71,7 +75,7 @@ export const useOrderPrice = () =>
 
 const reasonOf = ({ reason }: { reason: string }) => ({ reason: reason.trim() })
 
-/** Ends one order before all of it is done. */
+/** Form for closing an order before its planned quantity is reached. */
 export const useShortClose = () =>
   useFormSheet({
     name: 'end of an order',
@@ -83,7 +87,10 @@ export const useShortClose = () =>
     failed: '平账失败，请重试',
   })
 
-/** Ends all open orders of the factory; it is opened for their number, and for how much they still lack. */
+/**
+ * Form for closing all open orders of the factory. It is opened with their number and the total missing
+ * quantity.
+ */
 export const useMonthClose = () =>
   useFormSheet({
     name: 'end of all orders',

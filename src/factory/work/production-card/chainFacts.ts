@@ -21,7 +21,7 @@ const NAMES: Record<string, string> = {
   semi_stock: '半成品库存',
 }
 
-/** What codes mean; other values are told as they come. */
+/** Labels of codes; other values are shown as they are. */
 const WORDS: Record<string, Record<string, string>> = {
   product_type: {
     finished: '成品',
@@ -35,7 +35,7 @@ const WORDS: Record<string, Record<string, string>> = {
 
 const MOST = 4
 
-/** 员工 3 · 类型 半成品: the first facts that say something by themselves. */
+/** Up to four facts as text, such as "员工 3 · 类型 半成品". Empty values and objects are left out. */
 export const factsLine = (facts: Record<string, unknown> = {}) =>
   Object.entries(facts)
     .filter(([, value]) => value != null && typeof value !== 'object')

@@ -7,13 +7,13 @@ import type { ProductionChainStatus } from '@/core/model/work/productionChain'
 import { useLatest } from '@/ui/lists/useLatest'
 
 /**
- * The product that is looked at, and its chain: the one that the address names, or else the first that something can be
- * done for.
+ * Loads the checks of a product's production chain. The product is the one in the address, or else the first
+ * one that isn't blocked.
  */
 export function useChain(wanted: () => unknown) {
   const products = ref<FactoryProduct[]>([])
   const productId = ref<number>()
-  /** While the first is looked for. */
+  /** Whether the search for the first product is still running. */
   const isSearching = ref(true)
   let found: { id: number; status: ProductionChainStatus } | undefined
 
@@ -28,12 +28,12 @@ export function useChain(wanted: () => unknown) {
   )
 
   const named = () => products.value.find(({ id }) => id === Number.parseInt(String(wanted())))?.id
-  // One product's chain may lead to another's.
+  // A link in one product's chain can lead to another product.
   watch(wanted, () => (productId.value = named() ?? productId.value))
 
   async function findFirst() {
     for (const { id } of products.value) {
-      // Somebody has chosen meanwhile.
+      // The user has chosen a product in the meantime.
       if (productId.value) return undefined
       const status = await productionChainApi.chainStatus(id).catch(() => undefined)
       if (status?.status && status.status !== 'blocked') return { id, status }

@@ -2,7 +2,7 @@ import type { QualityStats } from '@/core/model/work/quality'
 
 const SHOWN = 5
 
-/** The most frequent defects, each as long as its share of the first. */
+/** The five most frequent defects, with their frequency in percent of the first one. */
 export function defectBars(defects?: QualityStats['top_defects'] | null) {
   const shown = (defects ?? []).slice(0, SHOWN)
   const most = Math.max(0, ...shown.map(({ count }) => Number(count) || 0))

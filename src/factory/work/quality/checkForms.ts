@@ -45,7 +45,7 @@ export interface Counts {
   defect_qty: string
 }
 
-/** Every inspected piece has either passed or not. */
+/** Error messages for the counts: passed and defective pieces have to add up to the total. */
 export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
   const isCounted = [pass_qty, defect_qty].every((typed) => readDecimal(typed) !== undefined)
   const isWhole = isCounted && readWhole(pass_qty) + readWhole(defect_qty) === total
@@ -72,7 +72,7 @@ export const useCheckResult = () =>
     failed: '提交失败',
   })
 
-/** Defects are written down one after the other: the form stands ready for the next. */
+/** Form for defects. After each one it opens again for the next. */
 export function useNewDefect() {
   const form = useFormSheet({
     name: 'defect',
