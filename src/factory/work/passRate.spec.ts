@@ -3,7 +3,7 @@ import { checkTypeLabel, rateColour, rateText } from './passRate'
 import { resultBody, wrongInCounts } from './quality/checkForms'
 import { defectBars } from './quality-dashboard/defectBars'
 
-it('a rate reads with one decimal in the colour of its band', () => {
+it('shows a rate with one decimal, in the colour of its range', () => {
   expect([96.54, 0, null, undefined, 'x'].map(rateText)).toEqual(['96.5%', '0.0%', '—', '—', '—'])
   expect([95, 94.9, 80, 79.9].map(rateColour)).toEqual([
     'var(--primary)',
@@ -14,7 +14,7 @@ it('a rate reads with one decimal in the colour of its band', () => {
   expect(['outgoing', 'patrol', ''].map(checkTypeLabel)).toEqual(['出货检验', 'patrol', '—'])
 })
 
-it('every inspected piece has passed or not, and none less than none', () => {
+it('requires counts that are not negative and add up to the total', () => {
   const faultOf = (pass_qty: string, defect_qty: string) =>
     Object.values(wrongInCounts({ pass_qty, defect_qty }, 10)).find(Boolean)
   expect(faultOf('8', '2')).toBeUndefined()
@@ -30,7 +30,7 @@ it('every inspected piece has passed or not, and none less than none', () => {
   expect(resultBody({ pass_qty: '10', defect_qty: '0' }).result).toBe('pass')
 })
 
-it('five defects at most, measured by the first', () => {
+it('shows at most five defects, in percent of the first', () => {
   const bars = defectBars([10, 5, 0, 0, 0, 0, 0].map((count, place) => ({ defect_name: `${place}`, count })))
   expect(bars.map(({ percent }) => percent)).toEqual([100, 50, 0, 0, 0])
 })

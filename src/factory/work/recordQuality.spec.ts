@@ -11,7 +11,7 @@ it.each([
   ['12', '12', '毛重必须大于皮重', 0],
   ['5', '12', '毛重必须大于皮重', -7],
   ['5.001', '5', '净重必须大于0', 0],
-])('gross %s and tare %s', (gross, tare, wrong, net) => {
+])('validates gross weight %s and tare %s, and calculates the net weight', (gross, tare, wrong, net) => {
   const weighing = { quantity: '', gross, tare }
   expect(faultIn(wrongInMeasure(weighing, { price_mode: 'per_weight' }))?.text).toBe(wrong)
   expect(netWeight(weighing)).toBe(net)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { factsLine } from './chainFacts'
 
-it('tells the first four facts that say something by themselves', () => {
+it('shows the first four facts, without empty values and objects', () => {
   const facts = {
     workers: 3,
     product_type: 'semi',

@@ -27,7 +27,7 @@ afterEach(() => {
 const openWith = (wanted?: string) => scope.run(() => useChain(() => wanted))!
 const askedFor = () => asked.mock.calls.map(([id]) => id)
 
-it('opens on the first product that something can be done for, and asks for its chain once', async () => {
+it('opens the first product that is not blocked, and loads its chain only once', async () => {
   const card = openWith()
   expect(card.isLoading).toBe(true)
   await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品4'))
@@ -38,13 +38,13 @@ it.each([
   ['5 号', 5, [5]],
   ['1', 4, [2, 3, 4]],
   ['门吸', 4, [2, 3, 4]],
-])('an address that names %j leads to product %i', async (wanted, id, asks) => {
+])('for %j in the address, opens product %i', async (wanted, id, asks) => {
   const card = openWith(wanted)
   await vi.waitFor(() => expect(card.chain.data).toBeTruthy())
   expect([card.productId, askedFor()]).toEqual([id, asks])
 })
 
-it('looks no further once somebody has chosen', async () => {
+it('stops searching once the user has chosen a product', async () => {
   const card = openWith()
   card.productId = 5
   await vi.waitFor(() => expect(card.chain.data?.product.name).toBe('产品5'))

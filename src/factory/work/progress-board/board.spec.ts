@@ -9,11 +9,11 @@ it.each([
   ['1500个', '1.5千'],
   ['无', '0'],
   [undefined, '0'],
-])('tells %j shortly as %s', (count, text) => {
+])('shortens %j to %s', (count, text) => {
   expect(shortCount(count)).toBe(text)
 })
 
-it('draws each month of a year beside the best one', () => {
+it('draws the bars of a year in proportion to the best month', () => {
   const pen = {
     fillRect: vi.fn(),
     fillText: vi.fn(),
