@@ -7,12 +7,12 @@ interface ClockCorrection {
   /** When this was measured, by the device's clock. */
   at: number
 }
-const LESSON = 'service_clock'
+const CORRECTION_KEY = 'service_clock'
 /** Smaller differences are ignored: responses take time, and no clock is exact. */
 const TOLERANCE_MS = 60_000
 const LONGEST_MS = 31 * 86_400_000
 
-let clockCorrection = localStore.getJson<ClockCorrection>(LESSON)
+let clockCorrection = localStore.getJson<ClockCorrection>(CORRECTION_KEY)
 
 /**
  * Whether the correction still applies. If the device's clock has since gone back, or forward by more than a
@@ -33,26 +33,26 @@ export const serviceNow = () =>
  * Storage key for whether the service dates late entries by when they were made. It does if it sends its
  * exact time.
  */
-const BOOKS_AS_ENTERED = 'service_books_as_entered'
-let isAsEntered = localStore.get(BOOKS_AS_ENTERED) === '1'
+const ENTRY_TIME_KEY = 'service_books_as_entered'
+let areEntryTimesUsed = localStore.get(ENTRY_TIME_KEY) === '1'
 /** Whether the service dates an entry by when it was made, however late it arrives. */
-export const usesEntryTime = () => isAsEntered
+export const usesEntryTime = () => areEntryTimesUsed
 
 /**
  * Learns the service's time from a response: exact to the millisecond, or else from the standard `Date`
  * header.
  */
 export function learnServiceTime(told?: string | null, date?: string | null) {
-  if (isAsEntered !== Boolean(told)) {
-    isAsEntered = !isAsEntered
-    localStore.set(BOOKS_AS_ENTERED, isAsEntered ? '1' : '0')
+  if (areEntryTimesUsed !== Boolean(told)) {
+    areEntryTimesUsed = !areEntryTimesUsed
+    localStore.set(ENTRY_TIME_KEY, areEntryTimesUsed ? '1' : '0')
   }
   const at = Date.now()
   const ahead = (told ? Number(told) : Date.parse(date ?? '')) - at
   if (Number.isNaN(ahead)) return
-  if (Math.abs(ahead) > TOLERANCE_MS) localStore.setJson(LESSON, (clockCorrection = { ahead, at }))
+  if (Math.abs(ahead) > TOLERANCE_MS) localStore.setJson(CORRECTION_KEY, (clockCorrection = { ahead, at }))
   else if (clockCorrection) {
     clockCorrection = undefined
-    localStore.remove(LESSON)
+    localStore.remove(CORRECTION_KEY)
   }
 }

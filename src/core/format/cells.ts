@@ -1,4 +1,4 @@
-const MOST_CHARACTERS = 10_000
+const MAX_CHARACTERS = 10_000
 
 /**
  * The value for a spreadsheet cell. A text that would run as a formula gets an apostrophe in front; a single
@@ -6,7 +6,7 @@ const MOST_CHARACTERS = 10_000
  */
 export function sanitizeCell(value: unknown): string | number | boolean {
   if (typeof value === 'number' || typeof value === 'boolean') return value
-  const text = String(value ?? '').slice(0, MOST_CHARACTERS)
+  const text = String(value ?? '').slice(0, MAX_CHARACTERS)
   return /^[=+\-@]./s.test(text) ? `'${text}` : text
 }
 

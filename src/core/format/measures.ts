@@ -30,14 +30,15 @@ const MEASURES: Record<number, [kind: string, size: number | string, parts?: num
 }
 
 /** Other spellings of units, in lower case. */
-const LOOSELY: Record<string, number> = { kg: 1, t: 2, g: 4, l: 5, ml: 6 }
+const OTHER_SPELLINGS: Record<string, number> = { kg: 1, t: 2, g: 4, l: 5, ml: 6 }
 
 /** The name of a unit, or its id. */
 export type Unit = string | number
 
 /** What a unit measures, and its size, which is `size` divided by `parts`; undefined for an unknown unit. */
 export function sizeOf(unit: Unit): { kind: string; size: number | string; parts: number } | undefined {
-  const id = typeof unit === 'number' ? unit : (rateUnitIdOf(unit) ?? LOOSELY[unit.trim().toLowerCase()])
+  const id =
+    typeof unit === 'number' ? unit : (rateUnitIdOf(unit) ?? OTHER_SPELLINGS[unit.trim().toLowerCase()])
   if (!id) return undefined
   // Bags or rolls can't be converted into any other unit.
   const [kind, size, parts = 1] = MEASURES[id] ?? [`unit ${id}`, 1]

@@ -1,5 +1,5 @@
 /** Replaces full-width digits, points and commas, which Chinese keyboards may produce. */
-const narrow = (text: string) =>
+const toHalfWidth = (text: string) =>
   text.replace(/[０-９．，]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
 
 /** Removes the commas from a number with grouped thousands, such as "1,000". */
@@ -7,7 +7,7 @@ const ungrouped = (text: string) =>
   /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
 
 /** The typed number without full-width characters, spaces around it and grouping commas. */
-export const plainNumber = (text: string) => ungrouped(narrow(text.trim()))
+export const plainNumber = (text: string) => ungrouped(toHalfWidth(text.trim()))
 
 /** Parses a typed number. Returns undefined for anything ambiguous, such as "1." or "1e3". */
 export function readDecimal(text: string): number | undefined {

@@ -2,7 +2,7 @@
  * Invisible characters, except for tabs and line breaks. Text copied from other programs may contain them,
  * and they can't be drawn in pictures or PDFs.
  */
-const UNSEEN = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
+const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
 /** Removes invisible characters from a text. */
-export const withoutUnseen = (text: string) => text.replace(UNSEEN, '')
+export const withoutUnseen = (text: string) => text.replace(INVISIBLE, '')

@@ -73,7 +73,7 @@ export interface RequestConfig extends RequestOptions {
 }
 
 const TIMEOUT_MS = 10_000
-const NO_ANSWER_TEXT = '网络错误，请检查网络后重试'
+const NO_RESPONSE_TEXT = '网络错误，请检查网络后重试'
 /** Message for an error response without one: it probably comes from a proxy, not from the service. */
 export const NO_WORDS_TEXT = '网络错误'
 const WRITE_METHODS = ['POST', 'PUT', 'PATCH', 'DELETE']
@@ -168,7 +168,7 @@ export interface Answer {
 /**
  * Calls `tell` for each chunk that arrives. Needs a clone of the response, because reading uses up the body.
  */
-async function hear({ body }: Response, tell: () => void) {
+async function watchChunks({ body }: Response, tell: () => void) {
   const reader = body?.getReader()
   while ((await reader?.read())?.value) tell()
 }
@@ -195,7 +195,7 @@ async function exchange(
     const ask = () => fetch(address, { ...init, signal: patience.signal })
     const answer = await (ahead ? ahead.answer.catch(ask) : ask())
     wait()
-    const heard = hear(answer.clone(), wait)
+    const heard = watchChunks(answer.clone(), wait)
     const [text] = await Promise.all([answer.text(), heard])
     return { status: answer.status, headers: answer.headers, data: readJson(text) }
   } catch (failure) {
@@ -241,12 +241,12 @@ const isReached = (answer: Answer) =>
   !answer.headers?.has('X-Kept-Copy')
 
 /** Fields that hold a list in every response. */
-const LISTS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
+const LIST_FIELDS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
 
 /** Replaces null in these fields by an empty list, because pages expect a list. */
 function fillLists(data: unknown) {
   const fields = Object(data) as Record<string, unknown>
-  for (const name of LISTS) if (fields[name] === null) fields[name] = []
+  for (const name of LIST_FIELDS) if (fields[name] === null) fields[name] = []
 }
 
 const ENVELOPE_FIELDS = ['code', 'message', 'success', 'data', 'meta', 'degraded']
@@ -302,7 +302,7 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
     return fail(message || '请求失败', facts)
   }
   const isTransportError = status < 500 && !isFromService(answer)
-  return fail(message || (status ? NO_WORDS_TEXT : NO_ANSWER_TEXT), { isTransportError })
+  return fail(message || (status ? NO_WORDS_TEXT : NO_RESPONSE_TEXT), { isTransportError })
 }
 
 /** Reports lost responses and server errors to the operators, but no refusals. */
@@ -345,20 +345,20 @@ function reloadUnanswered() {
 }
 
 /** States of records that count as deleted although the service keeps them. */
-const GONE = /^(deleted|reversed|void(ed)?|cancel(l)?ed|archived|inactive|disabled)$/
+const DELETED_STATUS = /^(deleted|reversed|void(ed)?|cancel(l)?ed|archived|inactive|disabled)$/
 
 /** Messages of a 404 that mean "no such record". Any other message means that the deletion was refused. */
-const SAYS_GONE = /^$|不存在|未找到|已(被)?删除/
+const NOT_FOUND_MESSAGE = /^$|不存在|未找到|已(被)?删除/
 
 /**
  * Whether a deletion failed only because the record is already deleted: by another user, or by an earlier
  * attempt whose response was lost. A service that keeps deleted records reports a conflict instead of a 404.
  */
-function isGone(method: string, answer: Answer) {
+function isAlreadyDeleted(method: string, answer: Answer) {
   if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
   const conflict = conflictFromBody(answer.data)
-  if (conflict) return GONE.test(String(conflict.server?.status))
-  return statusOf(answer) === 404 && SAYS_GONE.test(messageIn(answer.data) ?? '')
+  if (conflict) return DELETED_STATUS.test(String(conflict.server?.status))
+  return statusOf(answer) === 404 && NOT_FOUND_MESSAGE.test(messageIn(answer.data) ?? '')
 }
 
 const MEMBERSHIP_URL = '/independent/auth-status'
@@ -376,8 +376,8 @@ function requestMembershipReview(url: string) {
 }
 
 /** How often membership is checked if responses don't name the user's factory. */
-const ASK_AGAIN_MS = 600_000
-let askedAt = -Infinity
+const ROUTINE_CHECK_MS = 600_000
+let routineCheckAt = -Infinity
 
 /**
  * Checks membership if a response names another factory than this device knows. The user may have joined or
@@ -387,8 +387,8 @@ function followMembership(url: string, { headers }: Answer, isDone: boolean) {
   const told = headers?.get('x-factory-id')
   if (told) {
     if (told !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
-  } else if (isDone && performance.now() - askedAt >= ASK_AGAIN_MS) {
-    askedAt = performance.now()
+  } else if (isDone && performance.now() - routineCheckAt >= ROUTINE_CHECK_MS) {
+    routineCheckAt = performance.now()
     // Not through `requestMembershipReview`: a routine check must not delay the one after a refusal.
     typing.afterwards(() => session.reviewMembership?.())
   }
@@ -423,7 +423,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     ),
   )
   const { code } = envelopeOf(answer)
-  const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isGone(method, answer)
+  const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isAlreadyDeleted(method, answer)
   const isWrite = WRITE_METHODS.includes(method)
   if (isReached(answer)) {
     learnServiceTime(answer.headers?.get('x-service-time'), dateOf(method, answer))

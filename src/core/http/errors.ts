@@ -162,11 +162,11 @@ export function formatConflictMessage(conflict?: ConflictInfo | null): string {
   return `${message} · 服务器数量=${server ?? '—'} / 本地=${client ?? '—'}`
 }
 
-const saidBy = (error: unknown) => messageIn(rowOf(rowOf(error)?.response)?.data)
+const responseMessage = (error: unknown) => messageIn(rowOf(rowOf(error)?.response)?.data)
 
 /** Why a home page can't show its figures: the service's own message, or else a weak signal. */
 export function missingReason(error: unknown): string {
-  const said = saidBy(error)?.replace(/[\s。！.!]+$/, '')
+  const said = responseMessage(error)?.replace(/[\s。！.!]+$/, '')
   return said && !isNotFactoryUserMessage(said) ? said : '网络不稳'
 }
 
@@ -176,6 +176,6 @@ export function missingReason(error: unknown): string {
  */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
-  const said = !failure?.conflict && saidBy(error)
+  const said = !failure?.conflict && responseMessage(error)
   return String(said || failure?.message || fallback)
 }

@@ -6,12 +6,12 @@ import type { ErrorReport, Fields, Runtime } from './faultReport'
 
 const SAME_REPORT_PAUSE_MS = 5000
 
-const sentLately = new Set<string>()
+const recentlySent = new Set<string>()
 
-let mayLeave: Promise<void> | undefined
+let maySend: Promise<void> | undefined
 
 /** Delays all fault reports until this promise resolves. */
-export const holdFaultReports = (until: Promise<void>) => void (mayLeave = until)
+export const holdFaultReports = (until: Promise<void>) => void (maySend = until)
 
 /**
  * Reports an error to the service's operators, without personal data. The same error is sent only once in
@@ -19,10 +19,10 @@ export const holdFaultReports = (until: Promise<void>) => void (mayLeave = until
  */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
   // A failed report must not cause another error.
-  if (error) tell(error, component, extra).catch(() => undefined)
+  if (error) buildAndSend(error, component, extra).catch(() => undefined)
 }
 
-async function tell(error: unknown, component: string, extra: Fields) {
+async function buildAndSend(error: unknown, component: string, extra: Fields) {
   // Read before the import: the user may be on another page when it has finished.
   const { hash, pathname } = window.location
   const runtime: Runtime = {
@@ -38,10 +38,10 @@ async function tell(error: unknown, component: string, extra: Fields) {
     .filter(Boolean)
     .join('|')
     .slice(0, 240)
-  if (sentLately.has(key)) return
-  sentLately.add(key)
-  setTimeout(() => sentLately.delete(key), SAME_REPORT_PAUSE_MS)
-  await mayLeave
+  if (recentlySent.has(key)) return
+  recentlySent.add(key)
+  setTimeout(() => recentlySent.delete(key), SAME_REPORT_PAUSE_MS)
+  await maySend
   send(report)
 }
 

@@ -1,5 +1,5 @@
 /** A request that the host page sent while the application was still loading. */
-interface Question {
+interface PrefetchedRequest {
   headers: Record<string, string>
   answer: Promise<Response>
   /** Aborts the request. */
@@ -8,28 +8,28 @@ interface Question {
 }
 
 /** Older responses may be outdated. */
-const GOOD_FOR_MS = 10_000
+const MAX_AGE_MS = 10_000
 
-const questions = () => (window as { askedAhead?: Record<string, Question> }).askedAhead
+const prefetchedRequests = () => (window as { askedAhead?: Record<string, PrefetchedRequest> }).askedAhead
 
 /**
  * Returns the prefetched request with this address and these headers, if it is recent. Each can be taken
  * once.
  */
-export function takePrefetched(address: string, headers: Headers): Question | undefined {
-  const question = questions()?.[address]
+export function takePrefetched(address: string, headers: Headers): PrefetchedRequest | undefined {
+  const question = prefetchedRequests()?.[address]
   if (!question) return undefined
-  delete questions()![address]
+  delete prefetchedRequests()![address]
   const isSame =
     [...headers].length === Object.keys(question.headers).length &&
     Object.entries(question.headers).every(([name, value]) => headers.get(name) === value)
-  if (isSame && Date.now() - question.askedAt < GOOD_FOR_MS) return question
+  if (isSame && Date.now() - question.askedAt < MAX_AGE_MS) return question
   question.patience.abort()
   return undefined
 }
 
 /** Aborts all prefetched requests. Called before a write, because their responses would be outdated. */
 export function dropPrefetched() {
-  for (const { patience } of Object.values(questions() ?? {})) patience.abort()
+  for (const { patience } of Object.values(prefetchedRequests() ?? {})) patience.abort()
   delete (window as { askedAhead?: unknown }).askedAhead
 }

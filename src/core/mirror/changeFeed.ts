@@ -66,7 +66,7 @@ function normalizeChange(change: Row) {
  */
 export const runningSnapshots = new Set<{ database: string; table: string; told: Set<string> }>()
 
-const fillingsOf = ({ scope }: LocalRows) =>
+const runningSnapshotsOf = ({ scope }: LocalRows) =>
   [...runningSnapshots].filter(({ database }) => database === scope.database)
 
 async function applyChanges(changes: Row[], db: LocalRows) {
@@ -79,7 +79,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
       counts.skipped++
       continue
     }
-    for (const filling of fillingsOf(db)) if (filling.table === table) filling.told.add(pk)
+    for (const filling of runningSnapshotsOf(db)) if (filling.table === table) filling.told.add(pk)
     const row = payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk }
     if (!tables.has(table)) tables.set(table, new Map())
     tables.get(table)!.set(pk, isDelete ? undefined : row)
@@ -99,9 +99,9 @@ async function applyChanges(changes: Row[], db: LocalRows) {
  * Clears the mirror when the user's rights have changed. Rows that he may no longer read must be deleted, and
  * newly permitted ones loaded.
  */
-async function startAnew(db: LocalRows) {
+async function clearForNewRights(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
-  for (const filling of fillingsOf(db)) runningSnapshots.delete(filling)
+  for (const filling of runningSnapshotsOf(db)) runningSnapshots.delete(filling)
   await db.clearMirror()
   await markSettlementUnlocked(unlocked, { db })
 }
@@ -120,7 +120,7 @@ export async function pullChanges({
   assertSameAccount(db)
   const rights = await readSyncMeta('permission_version', db)
   const isAnew = rights !== undefined && rights !== page.permission_version
-  if (isAnew) await startAnew(db)
+  if (isAnew) await clearForNewRights(db)
   const counts = await applyChanges(page.rows, db)
   await writeSyncMeta('changes_cursor', page.next_cursor, db)
   await writeSyncMeta('permission_version', page.permission_version, db)
@@ -138,8 +138,8 @@ export function catchUp(options: { http?: Http; db: LocalRows }) {
     const { seen } = changes
     const pulled = await pullAll(options)
     changes.held = Math.max(changes.held, seen)
-    if (changes.held === changes.seen) localStore.remove(LACKING)
-    noteHeard()
+    if (changes.held === changes.seen) localStore.remove(LACKING_KEY)
+    reloadOldLists()
     return pulled
   })
   lastCatchUp = mine.catch(() => undefined)
@@ -172,20 +172,20 @@ const changes = { seen: 0, held: 0 }
  * Storage key for the name of a mirror that lacks a write of this device. It is stored so that this is still
  * known after a restart.
  */
-const LACKING = 'tlx_mirror_lacks'
-let isOwnNews = false
+const LACKING_KEY = 'tlx_mirror_lacks'
+let isAnnouncing = false
 onDataChanged(() => {
-  if (isOwnNews || !isNativeApp()) return
+  if (isAnnouncing || !isNativeApp()) return
   changes.seen++
-  localStore.set(LACKING, storedScope().database)
+  localStore.set(LACKING_KEY, storedScope().database)
 })
 
 const isLacking = ({ scope }: LocalRows) =>
-  changes.held < changes.seen || localStore.get(LACKING) === scope.database
+  changes.held < changes.seen || localStore.get(LACKING_KEY) === scope.database
 
 /** Longest wait for the change feed before a list is read from the service instead. */
 const PATIENCE_MS = 3000
-let bringing: Promise<boolean> | undefined
+let loadingChanges: Promise<boolean> | undefined
 
 /**
  * Whether the mirror contains everything that was written on this device; loads missing changes first. A user
@@ -194,18 +194,18 @@ let bringing: Promise<boolean> | undefined
 export async function holdsOwnWrites(): Promise<boolean> {
   const db = localRows()
   while (isLacking(db)) {
-    bringing ??= catchUp({ db })
+    loadingChanges ??= catchUp({ db })
       .then(() => true)
       .catch(() => false)
-      .finally(() => (bringing = undefined))
+      .finally(() => (loadingChanges = undefined))
     const late = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS))
-    if (!(await Promise.race([bringing, late]))) return false
+    if (!(await Promise.race([loadingChanges, late]))) return false
   }
   return true
 }
 
 /** The kind of data-changed event to raise when a mirrored table has changed. */
-const SHOWN_AS: Record<string, DataChangedType> = {
+const CHANGE_TYPES: Record<string, DataChangedType> = {
   factory_users: 'staff',
   work_groups: 'staff',
   group_members: 'staff',
@@ -228,38 +228,38 @@ const SHOWN_AS: Record<string, DataChangedType> = {
 /** Shortest time between two checks for changes. */
 export const PAUSE_MS = 5000
 
-let lastLook = -Infinity
+let lastCheck = -Infinity
 /** The last check for changes failed, so the mirror may be outdated. */
-let isCutOff = false
+let isUnreachable = false
 /** Makes lists that were shown as old copies reload, once the service has responded. */
-function noteHeard() {
-  if (!isCutOff) return
-  isCutOff = false
+function reloadOldLists() {
+  if (!isUnreachable) return
+  isUnreachable = false
   window.dispatchEvent(new Event('late-answer'))
 }
 /** The listeners of lists that were shown since the current check for changes began. */
-const listening = new Set<TellCopy>()
+const copyListeners = new Set<TellCopy>()
 
 /**
  * Checks for changes after a list was shown from the mirror; lists with changes then reload. If the service
  * can't be reached, `tell` receives the list's age as an old copy.
  */
 export async function lookForChanges(tell: TellCopy) {
-  if (isCutOff) tell(await lastSync())
-  const isUnderWay = listening.size > 0
+  if (isUnreachable) tell(await lastSync())
+  const isUnderWay = copyListeners.size > 0
   // No pause after a failure, because the user may have pressed the reload button above an old list.
-  const isPaused = !isCutOff && Date.now() - lastLook < PAUSE_MS
-  if (isUnderWay || !isPaused) listening.add(tell)
+  const isPaused = !isUnreachable && Date.now() - lastCheck < PAUSE_MS
+  if (isUnderWay || !isPaused) copyListeners.add(tell)
   if (isUnderWay || isPaused) return
-  lastLook = Date.now()
+  lastCheck = Date.now()
   try {
     await followChanges()
   } catch {
-    isCutOff = true
+    isUnreachable = true
   }
-  const waiting = [...listening]
-  listening.clear()
-  const copy = isCutOff ? await lastSync() : undefined
+  const waiting = [...copyListeners]
+  copyListeners.clear()
+  const copy = isUnreachable ? await lastSync() : undefined
   for (const tell of waiting) tell(copy)
 }
 
@@ -272,8 +272,10 @@ export async function lastSync(): Promise<OldCopy> {
 
 async function followChanges() {
   const { tables, isAnew } = await catchUp({ db: localRows() })
-  const types = new Set(isAnew ? Object.values(SHOWN_AS) : tables.flatMap((table) => SHOWN_AS[table] ?? []))
-  isOwnNews = true
+  const types = new Set(
+    isAnew ? Object.values(CHANGE_TYPES) : tables.flatMap((table) => CHANGE_TYPES[table] ?? []),
+  )
+  isAnnouncing = true
   announceChanges([...types])
-  isOwnNews = false
+  isAnnouncing = false
 }

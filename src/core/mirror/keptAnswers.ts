@@ -25,7 +25,7 @@ const WORKDAY = new RegExp(
  * The longest response that is kept in local storage, in characters. The browser allows about five million in
  * total.
  */
-const LONGEST = 250_000
+const MAX_LENGTH = 250_000
 
 interface KeptAnswer {
   askedAt: number
@@ -44,7 +44,7 @@ const NOT_KEPT = /\/(sync|health|logs)(\/|\?|$)/
  * entry.
  */
 const PATIENCE_MS = 3000
-const LONGER_MS = 5000
+const LONGER_PATIENCE_MS = 5000
 
 const LAST_WRITE = 'tlx_last_write'
 const isOvertaken = ({ askedAt }: Pick<KeptAnswer, 'askedAt'>) =>
@@ -52,7 +52,7 @@ const isOvertaken = ({ askedAt }: Pick<KeptAnswer, 'askedAt'>) =>
 
 function noteWrite() {
   localStore.set(LAST_WRITE, String(Date.now()))
-  late.clear()
+  lateResponses.clear()
 }
 
 const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
@@ -67,18 +67,18 @@ const isWithdrawn = (answer: Answer) => isBetter(answer) && [403, 404].includes(
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
 /** Responses that arrived after a copy had been shown. The next identical request gets them at once. */
-const late = new Map<string, Answer>()
+const lateResponses = new Map<string, Answer>()
 const LATE_LIFE_MS = 20_000
 
 /**
  * Keeps a late response and makes the page reload. A response from before the latest write isn't kept,
  * because it would hide that write.
  */
-function handLater(question: string, answer: Answer, isOld: boolean) {
+function keepLateResponse(question: string, answer: Answer, isOld: boolean) {
   if (!isBetter(answer)) return
   if (!isOld) {
-    late.set(question, answer)
-    setTimeout(() => late.delete(question), LATE_LIFE_MS)
+    lateResponses.set(question, answer)
+    setTimeout(() => lateResponses.delete(question), LATE_LIFE_MS)
   }
   window.dispatchEvent(new Event('late-answer'))
 }
@@ -93,12 +93,12 @@ export const answerOrCopy: ResponseCache = async ({ method, address, token }, as
     const answer = await ask()
     // Again, because reads that were sent during the write may lack it as well.
     noteWrite()
-    if (isWorthKeeping(answer)) await takeIn(address, answer).catch(() => undefined)
+    if (isWorthKeeping(answer)) await addToMirror(address, answer).catch(() => undefined)
     return answer
   }
   const question = `${token} ${address}`
-  const known = late.get(question)
-  late.delete(question)
+  const known = lateResponses.get(question)
+  lateResponses.delete(question)
   if (known) return known
 
   const db = localRows()
@@ -113,9 +113,10 @@ export const answerOrCopy: ResponseCache = async ({ method, address, token }, as
   if (soon && isBetter(soon)) return soon
   const copy = await db.get<KeptAnswer>(TABLE, address).catch(() => undefined)
   if (!copy) return asked
-  const better = soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_MS)]) : undefined)
+  const better =
+    soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_PATIENCE_MS)]) : undefined)
   if (better && isBetter(better)) return better
-  if (!better) void asked.then((answer) => handLater(question, answer, isOvertaken({ askedAt })))
+  if (!better) void asked.then((answer) => keepLateResponse(question, answer, isOvertaken({ askedAt })))
   return copyAsAnswer(copy)
 }
 
@@ -130,7 +131,7 @@ let tidied: Promise<unknown> | undefined
 /** Stores a response, unless the user has signed out meanwhile. */
 async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
   if (!isNativeApp()) {
-    if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > LONGEST) return
+    if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > MAX_LENGTH) return
     await (tidied ??= forgetOldAnswers(db))
   }
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
@@ -150,7 +151,7 @@ const TABLES: Record<string, string> = {
  * Puts a row that the service has just accepted into the mirror, so that lists show it at once, even without
  * a connection. Otherwise the user might enter it again. The change feed updates the row later.
  */
-async function takeIn(address: string, { data }: Answer) {
+async function addToMirror(address: string, { data }: Answer) {
   const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?(?:\?|$)/.exec(address) ?? []
   const table = TABLES[path]
   const row = Object((data as { data?: unknown }).data) as { id?: number | string }

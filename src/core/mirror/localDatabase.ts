@@ -32,7 +32,7 @@ const encrypted = () => import('./encryptedDatabase')
 let open: { name: string; database: SQLiteDBConnection } | undefined
 let lastStep: Promise<unknown> = Promise.resolve()
 
-function inTurn<T>(step: () => Promise<T>): Promise<T> {
+function runInOrder<T>(step: () => Promise<T>): Promise<T> {
   const mine = lastStep.then(step)
   lastStep = mine.catch(() => undefined)
   return mine
@@ -62,7 +62,7 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
   const wasOpen = open?.name === scope.database
   try {
     const database = await connect(scope.database)
-    if (!wasOpen) await joinUnsent(scope, database)
+    if (!wasOpen) await syncUnsentWrites(scope, database)
     return database
   } catch (error) {
     console.warn('[local-db] SQLite unavailable, falling back to memory:', String(error))
@@ -82,7 +82,7 @@ const isNewer = (row: KeyedRow, other?: KeyedRow) => !(Number(other?.updatedAt) 
  * Copies unsent writes in both directions between the database and page storage. Both hold them, because the
  * database can't be read without its secret, and can't always be opened when a write is made.
  */
-async function joinUnsent(scope: StoreScope, database: SQLiteDBConnection) {
+async function syncUnsentWrites(scope: StoreScope, database: SQLiteDBConnection) {
   const outside = pageTableOf(scope, OUTBOX_TABLE)
   const inside = new Map((await listRows(database, OUTBOX_TABLE)).map((row) => [row._pk, row]))
   const missed = outside.list().filter((row) => isOf(scope, row) && isNewer(row, inside.get(row._pk)))
@@ -168,7 +168,7 @@ export function localRows(scope: StoreScope = storedScope()) {
     inDatabase: (database: SQLiteDBConnection) => Promise<T>,
     inPage: (rows: PageTable) => T,
   ) =>
-    inTurn(async () => {
+    runInOrder(async () => {
       const database = await databaseOf(scope)
       if (!database) return inPage(pageTableOf(scope, table))
       try {
@@ -259,7 +259,7 @@ export function localRows(scope: StoreScope = storedScope()) {
 
     /** Deletes everything from the database except unsent writes. */
     clearMirror: () =>
-      inTurn(async () => {
+      runInOrder(async () => {
         const database = await databaseOf(scope)
         if (database) await deleteCopies(database)
       }),
@@ -276,7 +276,8 @@ export const localList = <T extends object = Row>(table: string) => localRows().
 export const localDelete = (table: string, key: string | number) => localRows().delete(table, key)
 
 /** Opens the scope's database. Returns false if page memory is used instead. */
-export const openLocalStore = (scope = storedScope()) => inTurn(async () => Boolean(await databaseOf(scope)))
+export const openLocalStore = (scope = storedScope()) =>
+  runInOrder(async () => Boolean(await databaseOf(scope)))
 
 /** Whether the mirror is switched off, so that all lists come from the service. */
 export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_force_online') === '1'
@@ -296,7 +297,7 @@ export async function switchLocalDbScopeFromStorage() {
  * and so is the secret that is needed to read them.
  */
 export function clearLocalDatabase(): Promise<void> {
-  return inTurn(async () => {
+  return runInOrder(async () => {
     if (isNativeApp()) await clearMirrors().catch(() => undefined)
     await closeCurrent()
   })

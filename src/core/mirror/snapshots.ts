@@ -149,10 +149,10 @@ const sinceFlag = (table: string) => `snapshot_since_${table}`
  * Stored in place of a first day when a table is too large for the device and can't be limited by days. It is
  * then always read from the service.
  */
-const ENDLESS = 'endless'
+const TOO_LARGE = 'endless'
 
 /** A mirrored table with more rows than this is loaded again, from a later day on. */
-const MOST_ROWS = 12_000
+const MAX_ROWS = 12_000
 
 /**
  * The mirrored rows of a table, oldest first. The caller may change them, since they are read anew each time.
@@ -211,7 +211,7 @@ async function seedOnce({
     return { skipped: true, reason: 'not_held', table, layer, applied: 0, since }
   if (!force && typeof since === 'string' && (await isSeeded(table, db))) {
     const rows = await rowsIn(table, db)
-    if (rows.length <= MOST_ROWS)
+    if (rows.length <= MAX_ROWS)
       return { skipped: true, reason: 'already_seeded', table, layer, applied: rows.length, rows, since }
   }
   // The change feed is read first, so that no change is missed between snapshot and feed. It also throws if
@@ -222,7 +222,7 @@ async function seedOnce({
   const snapshot = await pullSnapshot({ layer, table, from, http, db })
   const isHeld = snapshot.since_day <= from
   const isWhole = isHeld && snapshot.table_ready && !snapshot.error && !snapshot.has_more
-  await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? ENDLESS : snapshot.since_day, db)
+  await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? TOO_LARGE : snapshot.since_day, db)
   if (isWhole) await markSeeded(table, true, db)
   else await db.clear(table)
   const rows = isWhole ? await rowsIn(table, db) : []
@@ -235,7 +235,7 @@ async function seedOnce({
     applied: snapshot.applied,
     pages: snapshot.pages,
     rows,
-    since: isWhole ? snapshot.since_day : ENDLESS,
+    since: isWhole ? snapshot.since_day : TOO_LARGE,
     verify: answer,
     settlement_unlocked: answer?.settlement_unlocked === true,
   }

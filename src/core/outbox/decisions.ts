@@ -7,7 +7,11 @@ import type { OutboxItem } from './item'
  * The status of a decided request as text. "deducted" counts as approved, because only approved advances are
  * deducted from wages.
  */
-const SAID: Record<string, string | undefined> = { approved: '通过', deducted: '通过', rejected: '驳回' }
+const DECISION_TEXT: Record<string, string | undefined> = {
+  approved: '通过',
+  deducted: '通过',
+  rejected: '驳回',
+}
 
 interface OtherDecision extends ConflictInfo {
   /** Both decisions are the same, so nothing is left to do. */
@@ -23,8 +27,8 @@ export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecisio
   if (!conflict || !isDecision(item)) return undefined
   const { server, client } = conflict
   const { status, reject_reason } = Object(server) as { status?: string; reject_reason?: string }
-  const own = SAID[(Object(item.payload.data) as Decision).status]
-  const other = SAID[status ?? '']
+  const own = DECISION_TEXT[(Object(item.payload.data) as Decision).status]
+  const other = DECISION_TEXT[status ?? '']
   const why = reject_reason ? `（${reject_reason}）` : ''
   const message = `已在别处${other ?? '处理'}${why}，您的「${own}」没有生效`
   return { server, client, message, isSame: other === own }

@@ -23,13 +23,13 @@ const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Rows) : [])
  * One fact for each field that an edit changes. A step without changed fields, such as "end it", is a single
  * fact.
  */
-function edits(about: string, body: Fields): Fact[] {
+function editFacts(about: string, body: Fields): Fact[] {
   const fields = Object.keys(changesOfEdit(body))
   return fields.length ? fields.map((field) => ({ about, what: field, field })) : [{ about, what: '' }]
 }
 
 /** One fact for each row of a price table: a new price for one tier leaves the other tiers unchanged. */
-const prices = ({ prices }: Fields, factOf: (row: Fields) => Pick<Fact, 'about' | 'what'>): Fact[] =>
+const priceFacts = ({ prices }: Fields, factOf: (row: Fields) => Pick<Fact, 'about' | 'what'>): Fact[] =>
   rowsOf(prices).map((row) => ({ ...factOf(row), field: 'prices', row }))
 const priceInTier = (product: unknown, step: unknown, tier: unknown) => ({
   about: `prices/${product}`,
@@ -37,7 +37,7 @@ const priceInTier = (product: unknown, step: unknown, tier: unknown) => ({
 })
 
 /** A person belongs to one team, so a newer assignment replaces an older one. */
-const teamOf = (id: unknown): Fact[] => [{ about: `staff/${id}`, what: 'groupId' }]
+const teamFact = (id: unknown): Fact[] => [{ about: `staff/${id}`, what: 'groupId' }]
 
 const DECISION = /^post (\/.+\/\w+)\/approve$/
 /** Whether a write approves or rejects a request. */
@@ -47,27 +47,28 @@ export const isDecision = ({ payload: { method, url } }: Pick<Change, 'payload'>
 type FactReader = (ids: string[], body: Fields) => Fact[]
 
 /** Endpoints that change the same values as other endpoints, and how to read these values. */
-const SAID_AT: [address: RegExp, FactReader][] = [
+const FACT_READERS: [address: RegExp, FactReader][] = [
   [
     /^put \/factory\/(?:staff|wages|\d+\/fixed-salary-employees)\/(\w+)$/,
-    ([id], body) => edits(`staff/${id}`, body),
+    ([id], body) => editFacts(`staff/${id}`, body),
   ],
-  [/^post \/factory\/staff\/(\w+)\/transfer$/, ([id]) => teamOf(id)],
-  [/^post \/factory\/groups\/\w+\/(?:assign|members)$/, (_, body) => teamOf(body.userId ?? body.user_id)],
-  [/^(?:post|delete) \/factory\/groups\/\w+\/(?:unassign|members)\/(\w+)$/, ([id]) => teamOf(id)],
-  [/^put \/factory\/groups\/(\w+)(?:\/settings)?$/, ([id], body) => edits(`groups/${id}`, body)],
-  [/^put \/factory\/products\/(\w+)$/, ([id], body) => edits(`products/${id}`, body)],
+  [/^post \/factory\/staff\/(\w+)\/transfer$/, ([id]) => teamFact(id)],
+  [/^post \/factory\/groups\/\w+\/(?:assign|members)$/, (_, body) => teamFact(body.userId ?? body.user_id)],
+  [/^(?:post|delete) \/factory\/groups\/\w+\/(?:unassign|members)\/(\w+)$/, ([id]) => teamFact(id)],
+  [/^put \/factory\/groups\/(\w+)(?:\/settings)?$/, ([id], body) => editFacts(`groups/${id}`, body)],
+  [/^put \/factory\/products\/(\w+)$/, ([id], body) => editFacts(`products/${id}`, body)],
   [
     /^post \/product-prices\/batch$/,
-    (_, body) => prices(body, ({ product_id }) => ({ about: `products/${product_id}`, what: 'unit_price' })),
+    (_, body) =>
+      priceFacts(body, ({ product_id }) => ({ about: `products/${product_id}`, what: 'unit_price' })),
   ],
   [
     /^post \/salary-rate\/tier-prices$/,
-    (_, body) => prices(body, (row) => priceInTier(body.product_id, body.process_step_id, row.tier_id)),
+    (_, body) => priceFacts(body, (row) => priceInTier(body.product_id, body.process_step_id, row.tier_id)),
   ],
   [
     /^put \/factory\/\d+\/salary-tiers\/(\w+)\/prices$/,
-    ([tier], body) => prices(body, ({ id, product_id }) => priceInTier(id ?? product_id, '', tier)),
+    ([tier], body) => priceFacts(body, ({ id, product_id }) => priceInTier(id ?? product_id, '', tier)),
   ],
   // A second decision on the same request replaces the first.
   [DECISION, ([request]) => [{ about: request!, what: 'decision' }]],
@@ -75,7 +76,7 @@ const SAID_AT: [address: RegExp, FactReader][] = [
 
 function factsOf({ subject, payload: { method, url, params, data } }: Pick<Change, 'subject' | 'payload'>) {
   const body = fieldsOf(data)
-  for (const [address, said] of SAID_AT) {
+  for (const [address, said] of FACT_READERS) {
     const found = address.exec(`${method} ${url}`)
     if (found) return said(found.slice(1), body)
   }
@@ -83,10 +84,10 @@ function factsOf({ subject, payload: { method, url, params, data } }: Pick<Chang
   const row = url + (params ? JSON.stringify(params) : '')
   // Deleting a row twice has the same effect as deleting it once.
   if (method === 'delete') return [{ about: row, what: 'gone' }]
-  return ['put', 'patch'].includes(method) ? edits(row, body) : []
+  return ['put', 'patch'].includes(method) ? editFacts(row, body) : []
 }
 
-interface TierSaid {
+interface TierAssignment {
   tier: string
   people: number[]
   /** `people` are all members of the tier. */
@@ -97,7 +98,9 @@ interface TierSaid {
  * The people whom a write assigns to a wage tier. Each belongs to one tier only, so any two such writes may
  * concern the same person.
  */
-function tierSaid({ payload: { method, url, data } }: Pick<Change, 'payload'>): TierSaid | undefined {
+function tierAssignmentOf({
+  payload: { method, url, data },
+}: Pick<Change, 'payload'>): TierAssignment | undefined {
   const { tier_id, user_id, user_ids } = fieldsOf(data)
   const list = /^\/factory\/\d+\/salary-tiers\/(\w+)\/bind-employees$/.exec(url)
   if (method !== 'post' || !(list || /^\/salary-rate\/bindings(\/batch)?$/.test(url))) return undefined
@@ -109,7 +112,7 @@ function tierSaid({ payload: { method, url, data } }: Pick<Change, 'payload'>): 
  * The people whom the older write still has to assign. If it lists all members of a tier, the people whom the
  * newer write adds to that tier are included.
  */
-function peopleLeft(older: TierSaid, newer: TierSaid): number[] {
+function remainingPeople(older: TierAssignment, newer: TierAssignment): number[] {
   const isSame = older.tier === newer.tier
   if (isSame && newer.isWhole) return []
   const left = older.people.filter((id) => !newer.people.includes(id))
@@ -121,20 +124,24 @@ function peopleLeft(older: TierSaid, newer: TierSaid): number[] {
  * another.
  */
 export const subjectsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
-  tierSaid(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
+  tierAssignmentOf(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
 
 const nameOf = ({ about, what }: Fact) => `${about} ${what}`
 
 /** What remains of an older write. Without `left`, a newer write replaces it entirely. */
-interface Overtaken {
+interface Remainder {
   left?: Fields
 }
 
 /**
  * What remains of an older write that assigns people to tiers; undefined if the newer one doesn't affect it.
  */
-function tiersLeft(data: unknown, older: TierSaid, newer: TierSaid): Overtaken | undefined {
-  const people = peopleLeft(older, newer)
+function remainingAssignment(
+  data: unknown,
+  older: TierAssignment,
+  newer: TierAssignment,
+): Remainder | undefined {
+  const people = remainingPeople(older, newer)
   if (String(people) === String(older.people)) return undefined
   const isList = older.isWhole && !(newer.isWhole && newer.tier === older.tier)
   return people.length || isList ? { left: { ...fieldsOf(data), user_ids: people } } : {}
@@ -151,11 +158,11 @@ const valuesIn = (write: Change) =>
  * this, an old price or role could come back, even with an edit of another field, because each edit sends the
  * whole row.
  */
-export function withoutOvertaken(older: Change, newer: Change): Overtaken | undefined {
+export function withoutOvertaken(older: Change, newer: Change): Remainder | undefined {
   if (older.createdAt >= newer.createdAt) return undefined
   const { data } = older.payload
-  const [tier, newTier] = [tierSaid(older), tierSaid(newer)]
-  if (tier && newTier) return tiersLeft(data, tier, newTier)
+  const [tier, newTier] = [tierAssignmentOf(older), tierAssignmentOf(newer)]
+  if (tier && newTier) return remainingAssignment(data, tier, newTier)
 
   const said = valuesIn(newer)
   const facts = factsOf(older)
@@ -189,6 +196,6 @@ export function withoutOvertaken(older: Change, newer: Change): Overtaken | unde
  */
 export function isOverwritten(older: Change, newer: Change): boolean {
   const said = valuesIn(newer)
-  const isShared = tierSaid(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))
+  const isShared = tierAssignmentOf(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))
   return Boolean(isShared && withoutOvertaken(older, newer))
 }

@@ -86,7 +86,7 @@ interface Sent<T> {
 }
 
 /** Keys of the writes that this page is sending. */
-const underWay = new Set<string>()
+const sendingKeys = new Set<string>()
 
 const lanes = new Map<string, Promise<unknown>>()
 const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...subjectsOf(item)]
@@ -128,7 +128,7 @@ export async function sendOutboxItem<T>(
   const sending = markSyncing(item)
   await record(sending)
   emitOutboxPhase('syncing', sending)
-  underWay.add(idempotencyKey)
+  sendingKeys.add(idempotencyKey)
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
     // As query parameters, because a service on another origin may not allow these headers.
@@ -149,7 +149,7 @@ export async function sendOutboxItem<T>(
   } catch (error) {
     throw await recordFailure(sending, error, { unsure, held })
   } finally {
-    underWay.delete(idempotencyKey)
+    sendingKeys.delete(idempotencyKey)
   }
 }
 
@@ -275,7 +275,7 @@ export async function outboxSeries<T = unknown>(
  * The id of the user's current factory as the service says, or as this device knows it if the service doesn't
  * say. The user may have changed factories while offline.
  */
-async function factoryNow(): Promise<string | undefined> {
+async function currentFactory(): Promise<string | undefined> {
   const known = factoryOfScope(ownScope())
   try {
     const answer = await httpClient.get<MembershipReply>('/factory/permissions/effective')
@@ -294,17 +294,17 @@ interface MembershipReply {
  * Refuses a write if the user no longer belongs to the factory that it was made for. A service that uses the
  * time of entry checks this itself, by `entered_for`.
  */
-async function needItsFactory(held: OutboxItem, unsure = false) {
+async function needSameFactory(held: OutboxItem, unsure = false) {
   if (!held.factory || usesEntryTime()) return
   try {
-    if ((await factoryNow()) !== held.factory)
+    if ((await currentFactory()) !== held.factory)
       throw new ApiError('这笔是在原来的工厂记的，您已不在那里，没有入账', { httpStatus: 403 })
   } catch (failure) {
     throw await recordFailure(held, failure, { unsure })
   }
 }
 
-interface Again extends SendOptions {
+interface ResendOptions extends SendOptions {
   http?: Sender
   mayGo: (held: OutboxItem) => boolean
 }
@@ -313,11 +313,11 @@ interface Again extends SendOptions {
  * Sends the current version of a stored write if `mayGo` allows it. It may have been settled since it was
  * listed.
  */
-function sendHeld(item: OutboxItem, { http, mayGo, unsure }: Again) {
+function sendHeld(item: OutboxItem, { http, mayGo, unsure }: ResendOptions) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
     if (!held || !mayGo(held)) return { item, data: null }
-    await needItsFactory(held, unsure)
+    await needSameFactory(held, unsure)
     const fresh = held.status === 'dead' || held.conflict
     return sendOutboxItem(
       {
@@ -350,7 +350,7 @@ async function newerWrites(item: OutboxItem) {
  * arrived although its response was lost. If it were sent after the older write, the service would recognise
  * its key and ignore it, and the old value would remain.
  */
-async function resend(item: OutboxItem, again: Again): Promise<Sent<unknown>> {
+async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unknown>> {
   for (const later of await newerWrites(item)) {
     await resend(later, again).catch((failure: ApiError) => {
       if (isUnfinished(failure.outboxItem)) throw failure
@@ -408,7 +408,7 @@ interface FlushResult {
   reason?: string
 }
 
-const busy = (): FlushResult => ({ flushed: 0, failed: 0, skipped: 0, reason: 'in-progress' })
+const alreadyRunning = (): FlushResult => ({ flushed: 0, failed: 0, skipped: 0, reason: 'in-progress' })
 
 let flushing = false
 
@@ -420,14 +420,14 @@ interface FlushOptions {
 
 /** Sends all waiting writes, oldest first, until the session ends. */
 export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResult> {
-  if (flushing) return busy()
+  if (flushing) return alreadyRunning()
   flushing = true
   try {
     // Every window notices when the connection is back, but only one of them may send.
     const name = `outbox:${ownScope().copy}`
     if (!navigator.locks) return await flush(options)
     return await navigator.locks.request(name, { ifAvailable: true }, (lock) =>
-      lock ? flush(options) : busy(),
+      lock ? flush(options) : alreadyRunning(),
     )
   } finally {
     flushing = false
@@ -486,7 +486,7 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
 
   const complain = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
-    if (isAccepted && scope && !underWay.has(idempotencyKey ?? ''))
+    if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
       await dropOvertaken(change, scope).catch(complain)
     if (isRetryDue()) flushOutbox({ renewing: true }).catch(complain)
   }

@@ -31,8 +31,8 @@ export function emitOutboxPhase(
   answer?: unknown,
 ) {
   const event: OutboxPhaseEvent = { phase, item, answer, at: Date.now() }
-  tellListeners(event)
-  tellOtherWindows(event)
+  notifyListeners(event)
+  notifyOtherWindows(event)
   return event
 }
 
@@ -40,13 +40,13 @@ export function emitOutboxPhase(
  * Storage key that carries events to other windows. It is removed at once, since the `storage` event has its
  * value.
  */
-const NEWS = 'outbox_news'
+const EVENT_KEY = 'outbox_news'
 
-function tellOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
+function notifyOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
   if (!item) return
   const { data: _, ...payload } = item.payload
-  localStore.setJson(NEWS, { phase, at, item: { ...item, payload } })
-  localStore.remove(NEWS)
+  localStore.setJson(EVENT_KEY, { phase, at, item: { ...item, payload } })
+  localStore.remove(EVENT_KEY)
 }
 
 /**
@@ -55,15 +55,15 @@ function tellOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
  */
 export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
   window.addEventListener('storage', ({ key, newValue }) => {
-    if (key !== NEWS || !newValue) return
+    if (key !== EVENT_KEY || !newValue) return
     const event = JSON.parse(newValue) as OutboxPhaseEvent
     if (!event.item || !isMine(event.item)) return
-    tellListeners(event)
+    notifyListeners(event)
     if (event.phase === 'acked') announceWrite(event.item.payload.url)
   })
 }
 
-function tellListeners(event: OutboxPhaseEvent) {
+function notifyListeners(event: OutboxPhaseEvent) {
   for (const listener of listeners) {
     try {
       listener(event)

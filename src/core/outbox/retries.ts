@@ -24,12 +24,12 @@ export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxI
   else pauses.delete(key)
 }
 
-let heldUntil = 0
+let pausedUntil = 0
 
 /** Whether the service has asked for a pause before it is sent more writes. */
-export const isQueuePaused = () => performance.now() < heldUntil
+export const isQueuePaused = () => performance.now() < pausedUntil
 
-const LONGEST_HOLD_MS = 3_600_000
+const MAX_QUEUE_PAUSE_MS = 3_600_000
 
 /**
  * Pauses the queue for the time in a response's `Retry-After` header, in seconds or as a date, but for an
@@ -39,8 +39,8 @@ export function pauseQueue(headers?: Headers): number {
   const asked = headers?.get('retry-after') ?? ''
   const ms = Number(asked) * 1000 || Date.parse(asked) - serviceNow()
   if (!(ms > 0)) return 0
-  const held = Math.min(ms, LONGEST_HOLD_MS)
-  heldUntil = performance.now() + held
+  const held = Math.min(ms, MAX_QUEUE_PAUSE_MS)
+  pausedUntil = performance.now() + held
   return held
 }
 

@@ -55,7 +55,7 @@ export const rowsOf = async (scope: StoreScope) =>
   (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((row) => readItem(row, scope))
 
 export async function listOutboxItems() {
-  await bringOtherBooks()
+  await moveOtherScopes()
   const items = await rowsOf(ownScope())
   startAfter(items)
   return items
@@ -86,17 +86,17 @@ export function remove(item: OutboxItem) {
   return localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
 }
 
-/** The scope into which `bringOtherBooks` has already moved the other writes. */
-let broughtTo: string | undefined
+/** The scope into which `moveOtherScopes` has already moved the other writes. */
+let movedInto: string | undefined
 
 /**
  * Moves the user's waiting writes from other scopes into the current one. When a factory has added or removed
  * the user, they would otherwise be neither shown nor sent.
  */
-async function bringOtherBooks() {
+async function moveOtherScopes() {
   const scope = ownScope()
-  if (broughtTo === scope.copy || !isStoredSignIn(currentToken())) return
-  broughtTo = scope.copy
+  if (movedInto === scope.copy || !isStoredSignIn(currentToken())) return
+  movedInto = scope.copy
   for (const book of otherScopes(scope))
     for (const item of mayHoldRows(book) ? await rowsOf(book) : [])
       // If the device is full, the former copy is the only one that outlives the page, so it is kept.
@@ -126,7 +126,7 @@ export async function dropOvertaken(accepted: Change, scope: StoreScope) {
   for (const item of await rowsOf(scope)) {
     const overtaken = withoutOvertaken(item, accepted)
     if (!overtaken) continue
-    if (overtaken.left) await storeAnew(item, overtaken.left)
+    if (overtaken.left) await storeRemainder(item, overtaken.left)
     await remove(item)
   }
 }
@@ -135,7 +135,7 @@ export async function dropOvertaken(accepted: Change, scope: StoreScope) {
  * Stores what remains of a write under a new key. The service may know the old one, and would refuse other
  * data under it.
  */
-async function storeAnew(item: OutboxItem, data: unknown) {
+async function storeRemainder(item: OutboxItem, data: unknown) {
   const status = item.status === 'syncing' ? 'pending' : item.status
   const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }
   await store(left)

@@ -41,7 +41,7 @@ async function signInAtHost(reason: 'auth-expired' | 'logout') {
 /**
  * Waits until the local database is cleared, but two seconds at most. It must finish before the page is left.
  */
-const deviceCleared = () =>
+const clearDevice = () =>
   Promise.race([clearLocalDatabase().catch(() => undefined), new Promise((late) => setTimeout(late, 2000))])
 
 /** The session as the HTTP client uses it. */
@@ -53,7 +53,7 @@ export const sessionPort: SessionPort = {
   },
   async expire(tell) {
     useUserStore().logout()
-    await deviceCleared()
+    await clearDevice()
     if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn(tell)
   },
 }

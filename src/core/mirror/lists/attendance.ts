@@ -19,16 +19,16 @@ import {
 } from './local'
 
 const ofMonth = (rows: AttendanceRecord[], month?: string) =>
-  rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(monthAsked(month)))
+  rows.filter(({ punch_date }) => String(punch_date ?? '').startsWith(requestedMonth(month)))
 
 const byDayAndName = (one: AttendanceRecord, other: AttendanceRecord) =>
   other.punch_date.localeCompare(one.punch_date) ||
   String(one.username ?? '').localeCompare(String(other.username ?? ''), 'zh-CN') ||
   one.id - other.id
 
-const monthAsked = (month?: string) => month?.trim().slice(0, 7) || monthOf()
+const requestedMonth = (month?: string) => month?.trim().slice(0, 7) || monthOf()
 const readDays = (month?: string) =>
-  readLocalFirst<AttendanceRecord>('attendance_records', undefined, { from: `${monthAsked(month)}-01` })
+  readLocalFirst<AttendanceRecord>('attendance_records', undefined, { from: `${requestedMonth(month)}-01` })
 
 export const ownAttendance = (
   month: string | undefined,

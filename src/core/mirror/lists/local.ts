@@ -85,7 +85,7 @@ async function askFirst<T>(
 }
 
 /** For each list, the session token for which its tables were loaded. */
-const filled = new Map<string, string>()
+const loadedFor = new Map<string, string>()
 
 /**
  * Mirrors the tables of a list that is read from the service, so that it can also be shown without a
@@ -93,8 +93,8 @@ const filled = new Map<string, string>()
  */
 async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   const { token } = useUserStore()
-  if (filled.get(read) !== token) await readHere()
-  filled.set(read, token)
+  if (loadedFor.get(read) !== token) await readHere()
+  loadedFor.set(read, token)
   await holdsOwnWrites()
 }
 
