@@ -1,6 +1,6 @@
 import { accountApi } from '@/core/api/account'
 import { newPasswordFaults } from '@/core/model/passwordRule'
-import type { PasswordRules } from './PasswordByPhone.vue'
+import type { PasswordRules } from './passwordRules'
 import { codeWrong, phoneWrong } from './phone'
 
 /** The form for a forgotten password on the sign-in page. */

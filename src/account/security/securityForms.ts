@@ -1,5 +1,5 @@
 import { accountApi } from '@/core/api/account'
-import type { PasswordRules } from '../fields/PasswordByPhone.vue'
+import type { PasswordRules } from '../fields/passwordRules'
 import { newPasswordFaults } from '@/core/model/passwordRule'
 import { isPhone } from '../fields/phone'
 

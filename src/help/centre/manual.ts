@@ -12,10 +12,10 @@ interface ManualSection {
 
 const picture = (file: string, shows: string) => ({ file, shows })
 
-export const READERS: { value: Reader; label: string; spoken: string }[] = [
-  { value: 'personal', label: '🧑 个人用户', spoken: '切换到个人用户视图' },
-  { value: 'worker', label: '👷 工厂员工', spoken: '切换到工厂员工视图' },
-  { value: 'boss', label: '👔 工厂老板', spoken: '切换到工厂老板视图' },
+export const READERS: { value: Reader; label: string; accessibleName: string }[] = [
+  { value: 'personal', label: '🧑 个人用户', accessibleName: '切换到个人用户视图' },
+  { value: 'worker', label: '👷 工厂员工', accessibleName: '切换到工厂员工视图' },
+  { value: 'boss', label: '👔 工厂老板', accessibleName: '切换到工厂老板视图' },
 ]
 
 export const MANUAL: Record<Reader, ManualSection[]> = {
