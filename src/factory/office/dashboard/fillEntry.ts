@@ -29,6 +29,7 @@ interface FillSubject {
 }
 
 const MISSING = { quantity: '请输入有效数量', gross: '请输入有效毛重', tare: '请输入有效皮重' }
+/** Messages for invalid fields of the form. */
 export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) => ({
   workerId: !worker && '请选择员工',
   productId: !product && '请选择产品',

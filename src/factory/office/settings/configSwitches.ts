@@ -4,6 +4,7 @@ import type { FactoryConfig } from '@/core/model/office/factory'
 /** Hint for users who may not change settings that affect wages. */
 export const PAY_HINT = '这项会改变工资，要有「管理工资标准」的权限才能修改，请找老板'
 
+/** Whether a switch of the settings is on. */
 export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
 /**
@@ -20,6 +21,7 @@ export function productionModeChange(config: FactoryConfig, mode: 'active' | 'di
   }
 }
 
+/** A message if the days for full attendance aren't a whole number from 1 to 31. */
 export function wrongAttendanceDays(text: string): string | undefined {
   const days = /^\d+$/.test(text.trim()) ? Number(text) : 0
   return days >= 1 && days <= 31 ? undefined : '满勤天数须为1～31的正整数'

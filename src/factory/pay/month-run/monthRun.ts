@@ -3,7 +3,10 @@ import type { WriteOptions } from '@/core/http/client'
 import { formatMoney } from '@/core/format/money'
 import type { StatementSummary } from '@/core/model/pay/wages'
 
-/** The summary of a month without statements. */
+/**
+ * The steps of a month's payroll: generating, approving and paying its statements. Each returns a message to
+ * show.
+ */
 
 export const emptyStatementSummary: Readonly<StatementSummary> = Object.freeze({
   total: 0,

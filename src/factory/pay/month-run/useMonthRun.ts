@@ -36,6 +36,7 @@ interface RunEnd {
   unanswered?: boolean
 }
 
+/** The next step for a month's wages; "paid" if none is left. */
 export type MonthStep = 'generate' | 'approve' | 'pay' | 'paid'
 
 /** Each step needs one of these rights. */

@@ -23,6 +23,7 @@ export function typeWage(fields: TypedWages, field: Wage, typed: string) {
   fields[field] = typed
 }
 
+/** Messages for the fields that aren't valid amounts. */
 export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 

@@ -7,6 +7,7 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 /** The name of a position, or its code if it has none. */
 const roleLabel = (code?: string | null) => positionName(code) ?? (code || '未知')
 
+/** Labels of employment states. */
 export const STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
 export const statusLabel = (code?: string | null) => (code ? (STATES[code]?.[0] ?? code) : '未知')
 

@@ -55,6 +55,7 @@ export const colorOptions = [
   { color: 'c-pink', name: '粉色' },
 ]
 
+/** Icon and colour of new workshops and teams. */
 export const NEW_LOOK = { icon: iconOptions[0]!.icon, icon_color: colorOptions[0]!.color }
 
 /** The icon for a stored emoji; a folder if it is unknown. */

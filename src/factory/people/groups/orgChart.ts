@@ -12,6 +12,7 @@ export interface NodeView {
   personnel: StaffMember[]
 }
 
+/** Name of the org chart's root, which stands for the whole factory. */
 export const ROOT = '组织架构'
 
 /** `children` holds both sub-nodes and people, whose ids may coincide. */

@@ -29,6 +29,7 @@ export function useNewNode(created: (parentId: number) => void) {
 }
 export type NewNodeForm = ReturnType<typeof useNewNode>
 
+/** Form to rename a workshop or team. */
 export const useRenaming = () =>
   useFormSheet({
     name: 'name of a team',
@@ -44,6 +45,7 @@ export const useRenaming = () =>
 export const NO_ROLE = 0
 export const NO_LEADER = 0
 
+/** Form for the name, default role and leader of a workshop or team. */
 export const useNodeSettings = () =>
   useFormSheet({
     name: 'team',

@@ -19,6 +19,7 @@ const AVATARS: Record<string, string> = {
 }
 export const avatarOf = (role?: string | null) => AVATARS[role ?? ''] ?? '👤'
 
+/** The basic rights in the order of the table's rows. */
 export const KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
 /** The rights of each role as returned by the service, which may leave out roles. */

@@ -23,6 +23,7 @@ const keyOf = (record: GrantRecord) => (typeof record === 'string' ? record : re
 export const isScoped = (entry?: CatalogueEntry) =>
   Boolean(entry) && !['factory', 'self'].includes(entry!.default_scope)
 
+/** Whether the person has the right after the changes. */
 export const isGiven = ({ records, choices }: Grants, key: string) =>
   choices.has(key) ? Boolean(choices.get(key)) : records.some((record) => keyOf(record) === key)
 

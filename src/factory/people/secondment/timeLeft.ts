@@ -10,4 +10,5 @@ export function daysLeft({ end_date }: Pick<SecondmentRecord, 'end_date'>, now =
 }
 
 export const timeLeftText = (days: number) => (days ? `剩余 ${days} 天` : '已到期')
+/** Colour for the number of days left. */
 export const urgency = (days: number): Tone => (days <= 3 ? 'bad' : days <= 7 ? 'warn' : 'info')

@@ -6,6 +6,7 @@ import {
 } from '@/core/model/people/workReports'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
+/** Labels of the states of a work report. */
 export const STATES: StatusTable = {
   submitted: ['待处理', 'warn'],
   assigned: ['已指派', 'info'],

@@ -55,6 +55,7 @@ export function tabOfState(status: unknown): OrderTab {
   return ORDER_TABS.find(({ states }) => states.includes(status as DispatchStatus))?.value ?? 'active'
 }
 
+/** A worker's change to an order. */
 export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; quantity: number }
 
 const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))

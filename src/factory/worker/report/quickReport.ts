@@ -23,6 +23,7 @@ export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workT
 /** Whether the output is for a past day, for example if the form was opened before midnight. */
 const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
 
+/** Messages for invalid fields of the report form. */
 export const wrongInReport = (entry: ReportEntry) => ({
   product: !entry.product && '请先选择产品',
   ...wrongInMeasure(entry, entry.product),

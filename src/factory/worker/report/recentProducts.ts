@@ -10,6 +10,7 @@ function recentIds(): string[] {
   return Array.isArray(ids) ? ids.map(String) : []
 }
 
+/** Stores on this device that the product was reported last. */
 export const rememberReported = (id: number) =>
   localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MAX_RECENT))
 
