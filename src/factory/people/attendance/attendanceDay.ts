@@ -96,6 +96,6 @@ export const rulesOf = (form: RulesForm): AttendanceRules => ({
 
 const NAMES = '一二三四五六日'
 export const WEEKDAYS = [...NAMES].map((name, place) => ({ value: String(place + 1), label: `周${name}` }))
-/** "周一、二、三、四、五" */
+/** For example "周一、二、三、四、五". */
 export const workDaysText = (work_days = USUAL_WORK_DAYS) =>
   work_days ? `周${[...work_days].map((day) => NAMES[Number(day) - 1]).join('、')}` : '无'
