@@ -55,8 +55,8 @@ export type BookItem = Pick<
 }
 
 /**
- * Moves a day into the month, and to today at the latest: work reported late may be paid in a later month, and a salary
- * may be dated in the future.
+ * Moves a day into the month, and to today at the latest: work reported late may be paid in a later month,
+ * and a salary may be dated in the future.
  */
 function dayIn(month: string, day: string) {
   const days = daysOfMonth(month)
