@@ -176,7 +176,7 @@ export const NEW_ACCOUNT: AccountFields = {
  */
 export const isOperator = ({ phone, opened_by }: AccountFields) => phone === operatorPhone() && !opened_by
 
-function noteSignIn(db: Database, user_id: number) {
+function storeSignInTime(db: Database, user_id: number) {
   const last = db.first('sign_in', { user_id })
   if (last) db.change('sign_in', last.id, { signed_in_at: now() })
   else db.insert('sign_in', { user_id, signed_in_at: now() })
@@ -199,7 +199,7 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
     platform: device.platform || 'web',
     revoked_at: null,
   })
-  noteSignIn(db, userId)
+  storeSignInTime(db, userId)
   return token
 }
 

@@ -16,7 +16,7 @@ import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
 export const DAYS_LATE = 31
 
 /** Fields of requests that have another name in the row that they change. */
-const STORED_AS: Record<string, string> = {
+const STORED_NAMES: Record<string, string> = {
   name: 'nickname',
   role: 'factory_role',
   groupId: 'group_id',
@@ -121,7 +121,7 @@ export class Ask {
   get stillSaid(): Ask {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
     const isOverruled = (name: string) =>
-      Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_AS[name] ?? name)
+      Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_NAMES[name] ?? name)
     const standing = (fields: unknown) =>
       Object.fromEntries(Object.entries(Object(fields) as Fields).filter(([name]) => !isOverruled(name)))
     const { expected_snapshot: seen } = this.body
@@ -190,15 +190,15 @@ export class Ask {
 export type Handler = (ask: Ask) => unknown
 
 /** Maximum size of a request's body in bytes: for endpoints without sign-in, and for the others. */
-const MOST = { open: 64_000, signedIn: 2_000_000 }
+const MAX_BODY_BYTES = { open: 64_000, signedIn: 2_000_000 }
 
 /** Reads the body, and refuses it as soon as it's too large, whatever length the request states. */
-async function readText({ body }: Request, most: number) {
+async function readText({ body }: Request, maxBytes: number) {
   const parts: Uint8Array[] = []
   let size = 0
   for await (const part of (body ?? []) as AsyncIterable<Uint8Array>) {
     size += part.length
-    if (size > most) refuse('提交的内容太大', 413)
+    if (size > maxBytes) refuse('提交的内容太大', 413)
     parts.push(part)
   }
   return Buffer.concat(parts).toString()
@@ -210,8 +210,8 @@ const isDeep = (value: unknown, levels = 50): boolean =>
   typeof value === 'object' &&
   (levels === 0 || Object.values(value).some((each) => isDeep(each, levels - 1)))
 
-async function readBody(request: Request, most: number): Promise<Fields> {
-  const text = await readText(request, most)
+async function readBody(request: Request, maxBytes: number): Promise<Fields> {
+  const text = await readText(request, maxBytes)
   if (!text.trim()) return {}
   try {
     const body: unknown = JSON.parse(text)
@@ -223,14 +223,14 @@ async function readBody(request: Request, most: number): Promise<Fields> {
 }
 
 /** The requests that a user may send before replacing the initial password, which was set by a factory. */
-const BEFORE_OWN_PASSWORD = [
+const ALLOWED_WITH_INITIAL_PASSWORD = [
   'GET /api/independent/account-security',
   'POST /api/independent/change-password',
   'POST /api/independent/set-password',
 ]
 
 /** URLs that only the platform's operators may use, in whichever file they are declared. */
-const FOR_OPERATORS = /^\/(admin|logs|support-tickets)(\/|$)/
+const OPERATOR_PATHS = /^\/(admin|logs|support-tickets)(\/|$)/
 
 /**
  * Declares the service's endpoints. A handler returns the data of the response, or throws a `Refusal`:
@@ -292,20 +292,27 @@ export class Api {
       const isJudgedThen = rights.some(isAboutOneself)
       this.addresses.push({ method, path, rights })
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
-        const body = method === 'GET' ? {} : await readBody(context.req.raw, open ? MOST.open : MOST.signedIn)
+        const body =
+          method === 'GET'
+            ? {}
+            : await readBody(context.req.raw, open ? MAX_BODY_BYTES.open : MAX_BODY_BYTES.signedIn)
         let ask = new Ask(this.db, context, body)
         if (this.beginDay(ask.account?.factory_id)) ask = new Ask(this.db, context, body)
         // By this, a device notices that the user has joined or left a factory on another one.
         if (ask.account) context.header('x-factory-id', String(ask.account.factory_id ?? 0))
         if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
-        if (ask.account?.need_change_password && !open && !BEFORE_OWN_PASSWORD.includes(ask.address))
+        if (
+          ask.account?.need_change_password &&
+          !open &&
+          !ALLOWED_WITH_INITIAL_PASSWORD.includes(ask.address)
+        )
           refuse('请先修改默认密码', 403)
-        if (!open && FOR_OPERATORS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
+        if (!open && OPERATOR_PATHS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
         if (rights.length) (isJudgedThen ? ask.inTime : ask).demand(...rights)
         const answer =
           method === 'GET'
             ? await handler(ask)
-            : this.db.atomically(() => (open ? handler(ask) : once(ask, handler)), ask.enteredMs)
+            : this.db.atomically(() => (open ? handler(ask) : handleOnce(ask, handler)), ask.enteredMs)
         // A complete page, for links that are opened in a browser.
         if (answer instanceof Response) return answer
         return context.json({ code: 0, message: 'ok', data: answer ?? null })
@@ -319,7 +326,7 @@ export class Api {
  * different write with the same key is refused, because it would seem to be stored. Refusals aren't stored,
  * because the corrected form is sent with the same key.
  */
-function once(ask: Ask, handler: Handler) {
+function handleOnce(ask: Ask, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = ask
   const heard = /^(PUT|PATCH) /.test(ask.address) ? ask.stillSaid : ask
   if (!key) return handler(heard)

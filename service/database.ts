@@ -15,7 +15,7 @@ export type * from './kinds'
 export const anyKind = (kind: string) => kind as 'any'
 
 /** The fields of a new row. */
-type New<K extends Kind> = Kinds[K] & {
+type NewRow<K extends Kind> = Kinds[K] & {
   created_at?: string
   updated_at?: string
   factory_id?: number | null
@@ -24,7 +24,7 @@ type New<K extends Kind> = Kinds[K] & {
  * Allows no fields other than those of `T`. This finds misspelt names even in objects that are composed of
  * several.
  */
-type Only<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
+type NoOtherFields<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
 
 type FieldOf<K extends Kind> = keyof Row<Kinds[K]> & string
 
@@ -34,16 +34,16 @@ export type Where<K extends Kind> = {
 } & { user_id?: unknown; factory_id?: unknown }
 
 /** Like `Where`, but also finds misspelt fields in composed objects. */
-export type Filter<K extends Kind, W> = W & Where<K> & Only<W, Where<K>>
+export type Filter<K extends Kind, W> = W & Where<K> & NoOtherFields<W, Where<K>>
 
 /** For kinds that grow every day: requires one of the indexed fields. */
-type Way<K> = K extends keyof Histories
+type IndexedField<K> = K extends keyof Histories
   ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
 /** The arguments of a query: which rows to load. */
 export type Question<K extends Kind, W = Where<K>> = K extends keyof Histories
-  ? [where: Filter<K, W> & Way<K>]
+  ? [where: Filter<K, W> & IndexedField<K>]
   : [where?: Filter<K, W>]
 
 export interface PageAsked<Field = string> {
@@ -75,7 +75,7 @@ interface Change {
 const INDEXED = ['user_id', 'factory_id', 'token_hash']
 
 /** SQL for adding a row's change to the journal, if the row belongs to a factory. */
-function noteChange(row: 'old' | 'new') {
+function journalSql(row: 'old' | 'new') {
   const factoryId = `${row}.data ->> '$.factory_id'`
   return `REPLACE INTO journal (factory_id, kind, row_id)
     SELECT ${factoryId}, ${row}.kind, ${row}.id WHERE ${factoryId} IS NOT NULL;`
@@ -88,11 +88,11 @@ function noteChange(row: 'old' | 'new') {
 const JOURNAL = `
   CREATE TABLE IF NOT EXISTS journal (
     seq INTEGER PRIMARY KEY AUTOINCREMENT, factory_id INTEGER, kind TEXT, row_id INTEGER, UNIQUE (factory_id, row_id));
-  CREATE TRIGGER IF NOT EXISTS journal_INSERT AFTER INSERT ON rows BEGIN ${noteChange('new')} END;
-  CREATE TRIGGER IF NOT EXISTS journal_UPDATE AFTER UPDATE ON rows BEGIN ${noteChange('old')} ${noteChange('new')} END;
-  CREATE TRIGGER IF NOT EXISTS journal_DELETE AFTER DELETE ON rows BEGIN ${noteChange('old')} END;`
+  CREATE TRIGGER IF NOT EXISTS journal_INSERT AFTER INSERT ON rows BEGIN ${journalSql('new')} END;
+  CREATE TRIGGER IF NOT EXISTS journal_UPDATE AFTER UPDATE ON rows BEGIN ${journalSql('old')} ${journalSql('new')} END;
+  CREATE TRIGGER IF NOT EXISTS journal_DELETE AFTER DELETE ON rows BEGIN ${journalSql('old')} END;`
 
-const counted = (row: 'old' | 'new', change: number) =>
+const countSql = (row: 'old' | 'new', change: number) =>
   `INSERT INTO counts SELECT ${row}.data ->> '$.factory_id', ${row}.kind, ifnull(${row}.data ->> '$.status', ''), ${change}
     WHERE ${row}.data ->> '$.factory_id' IS NOT NULL
     ON CONFLICT DO UPDATE SET count = count + ${change};`
@@ -104,24 +104,24 @@ const COUNTS = `
   INSERT INTO counts
     SELECT data ->> '$.factory_id' AS factory, kind, ifnull(data ->> '$.status', '') AS state, count(*) FROM rows
     WHERE factory IS NOT NULL AND NOT EXISTS (SELECT 1 FROM counts) GROUP BY factory, kind, state;
-  CREATE TRIGGER IF NOT EXISTS count_INSERT AFTER INSERT ON rows BEGIN ${counted('new', 1)} END;
-  CREATE TRIGGER IF NOT EXISTS count_DELETE AFTER DELETE ON rows BEGIN ${counted('old', -1)} END;
+  CREATE TRIGGER IF NOT EXISTS count_INSERT AFTER INSERT ON rows BEGIN ${countSql('new', 1)} END;
+  CREATE TRIGGER IF NOT EXISTS count_DELETE AFTER DELETE ON rows BEGIN ${countSql('old', -1)} END;
   CREATE TRIGGER IF NOT EXISTS count_UPDATE AFTER UPDATE ON rows
     WHEN old.data ->> '$.factory_id' IS NOT new.data ->> '$.factory_id'
       OR old.data ->> '$.status' IS NOT new.data ->> '$.status'
-    BEGIN ${counted('old', -1)} ${counted('new', 1)} END;`
+    BEGIN ${countSql('old', -1)} ${countSql('new', 1)} END;`
 
 /** Converts a value for SQLite, which stores booleans as 1 and 0, also in JSON. */
-const bound = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
+const toSqlite = (value: unknown) => (typeof value === 'boolean' ? Number(value) : (value ?? null))
 
 /** Number of rows that are read at a time when the caller may not need all. */
-const PART = 250
+const BATCH_SIZE = 250
 
-const named = (name: string) => (/^\w+$/.test(name) ? name : refuseName(name))
+const checkedName = (name: string) => (/^\w+$/.test(name) ? name : refuseName(name))
 function refuseName(name: string): never {
   throw new Error(`no name of a kind or field: ${name}`)
 }
-const column = (field: string) => (field === 'id' ? 'id' : `data ->> '$.${named(field)}'`)
+const column = (field: string) => (field === 'id' ? 'id' : `data ->> '$.${checkedName(field)}'`)
 
 /** The "FROM … WHERE …" of a query, and its values. */
 function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = [] }: PageAsked = {}) {
@@ -138,7 +138,7 @@ function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = 
   )
   const index = indexFor(kind, Object.keys(where), newest)
   return {
-    rows: `FROM rows${index} WHERE ${[`kind = '${named(kind)}'`, ...tests].join(' AND ')}`,
+    rows: `FROM rows${index} WHERE ${[`kind = '${checkedName(kind)}'`, ...tests].join(' AND ')}`,
     values: [...values, ...words.map(() => wanted)],
   }
 }
@@ -203,9 +203,9 @@ export function openDatabase(file: string | Buffer) {
   function prepare(text: string) {
     const statement = sqlite.prepare<[unknown[]]>(text)
     return {
-      all: (...values: unknown[]) => statement.all(values.map(bound)),
-      get: (...values: unknown[]) => statement.get(values.map(bound)),
-      run: (...values: unknown[]) => statement.run(values.map(bound)),
+      all: (...values: unknown[]) => statement.all(values.map(toSqlite)),
+      get: (...values: unknown[]) => statement.get(values.map(toSqlite)),
+      run: (...values: unknown[]) => statement.run(values.map(toSqlite)),
     }
   }
   const statements = new Map<string, ReturnType<typeof prepare>>()
@@ -260,12 +260,12 @@ export function openDatabase(file: string | Buffer) {
    * Stores the values that a change or deletion removes from a row, if queued work entries may depend on
    * them.
    */
-  const keepFormer = (kind: Kind, id: number, was?: object) =>
+  const storeFormerValues = (kind: Kind, id: number, was?: object) =>
     was && sql('INSERT INTO former_states VALUES (?, ?, ?, ?)').run(id, kind, Date.now(), JSON.stringify(was))
   /** When the user made the entry that is being stored, in milliseconds. */
   let enteredMs: number | undefined
   /** Stores for each changed field when the user made the change. */
-  function noteSaid(id: number, before: object, after: object) {
+  function storeChangeTimes(id: number, before: object, after: object) {
     if (!enteredMs) return
     for (const [field, value] of Object.entries(after))
       if (field !== 'updated_at' && JSON.stringify(value) !== JSON.stringify(Reflect.get(before, field)))
@@ -329,12 +329,15 @@ export function openDatabase(file: string | Buffer) {
     /** Iterates over the rows that match, after the given id. Reads only as many as the caller needs. */
     *each<K extends Kind>(kind: K, where: Where<K>, afterId = 0): Generator<Row<Kinds[K]>> {
       const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
-      const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${PART}`).all(...values)
+      const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${BATCH_SIZE}`).all(...values)
       for (const row of part) yield read<Kinds[K]>(row)
-      if (part.length === PART) yield* db.each(kind, where, (part.at(-1) as { id: number }).id)
+      if (part.length === BATCH_SIZE) yield* db.each(kind, where, (part.at(-1) as { id: number }).id)
     },
 
-    insert<K extends Kind, F extends New<K>>(kind: K, fields: F & Only<F, New<K>>): Row<Kinds[K]> {
+    insert<K extends Kind, F extends NewRow<K>>(
+      kind: K,
+      fields: F & NoOtherFields<F, NewRow<K>>,
+    ): Row<Kinds[K]> {
       const data = { created_at: now(), ...fields }
       const { lastInsertRowid } = sql('INSERT INTO rows (kind, data) VALUES (?, ?)').run(
         kind,
@@ -347,13 +350,13 @@ export function openDatabase(file: string | Buffer) {
     change<K extends Kind, F extends Partial<Kinds[K]>>(
       kind: K,
       id: number,
-      fields: F & Only<F, New<K>>,
+      fields: F & NoOtherFields<F, NewRow<K>>,
     ): Row<Kinds[K]> {
       const row = get(kind, id)
       if (!row) throw new Error(`no ${kind} ${id}`)
       const { id: _, ...data } = { ...row, updated_at: now(), ...fields }
-      keepFormer(kind, id, decisivePart(kind, row, data))
-      noteSaid(id, row, fields)
+      storeFormerValues(kind, id, decisivePart(kind, row, data))
+      storeChangeTimes(id, row, fields)
       sql('UPDATE rows SET data = ? WHERE id = ?').run(JSON.stringify(data), id)
       return { id, ...data } as unknown as Row<Kinds[K]>
     },
@@ -389,7 +392,7 @@ export function openDatabase(file: string | Buffer) {
 
     remove(kind: Kind, id: number) {
       sql('DELETE FROM said WHERE row_id = ?').run(id)
-      if (KINDS_USED_AFTER_DELETION.includes(kind)) keepFormer(kind, id, get(kind, id))
+      if (KINDS_USED_AFTER_DELETION.includes(kind)) storeFormerValues(kind, id, get(kind, id))
       else if (kind in DECISIVE) sql('DELETE FROM former_states WHERE row_id = ?').run(id)
       return sql('DELETE FROM rows WHERE id = ? AND kind = ?').run(id, kind).changes > 0
     },
@@ -398,10 +401,10 @@ export function openDatabase(file: string | Buffer) {
     *changesAfter(factoryId: number, seq: number): Generator<Change> {
       // The plus keeps SQLite from sorting all lines of the factory for the first few.
       const part = sql(
-        `SELECT seq, kind, row_id FROM journal WHERE +factory_id = ? AND seq > ? ORDER BY seq LIMIT ${PART}`,
+        `SELECT seq, kind, row_id FROM journal WHERE +factory_id = ? AND seq > ? ORDER BY seq LIMIT ${BATCH_SIZE}`,
       ).all(factoryId, seq) as Change[]
       yield* part
-      if (part.length === PART) yield* db.changesAfter(factoryId, part.at(-1)!.seq)
+      if (part.length === BATCH_SIZE) yield* db.changesAfter(factoryId, part.at(-1)!.seq)
     },
 
     /** The latest sequence number in a factory's journal. */

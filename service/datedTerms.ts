@@ -29,13 +29,13 @@ const inOrder = <T extends Dated<object>>(dated: T[]) =>
   [...dated].sort((one, other) => one.from.localeCompare(other.from))
 
 /** The stored terms, by their first day. */
-export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, whose: TermsOwner) =>
-  inOrder(db.find(anyKind(kind), { ...whose }) as unknown as (Row<Kinds[K]> & Dated<object>)[])
+export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner) =>
+  inOrder(db.find(anyKind(kind), { ...owner }) as unknown as (Row<Kinds[K]> & Dated<object>)[])
 
 /** Returns the latest stored terms, after storing the given ones if there are none. */
-export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, whose: TermsOwner, terms: object) =>
-  writtenTerms(db, kind, whose).at(-1) ??
-  (db.insert(anyKind(kind), { ...whose, ...terms, from: '', agreed_on: '' }) as unknown as Row<Kinds[K]> &
+export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner, terms: object) =>
+  writtenTerms(db, kind, owner).at(-1) ??
+  (db.insert(anyKind(kind), { ...owner, ...terms, from: '', agreed_on: '' }) as unknown as Row<Kinds[K]> &
     Dated<object>)
 
 const isSame = (one: object, other: object) =>
@@ -48,15 +48,15 @@ const isSame = (one: object, other: object) =>
 export function changeTerms<T extends object>(
   db: Database,
   kind: TermsKind,
-  whose: TermsOwner,
+  owner: TermsOwner,
   { before, after, isFirst = false }: { before: T; after: T; isFirst?: boolean },
 ) {
   if (isSame(before, after)) return
   const day = today()
-  const last = ensureTerms(db, kind, whose, before)
+  const last = ensureTerms(db, kind, owner, before)
   const terms: object = { ...after, agreed_on: day }
   if (isFirst || last.agreed_on === day) db.change(anyKind(kind), last.id, terms)
-  else db.insert(anyKind(kind), { ...whose, ...terms, from: day })
+  else db.insert(anyKind(kind), { ...owner, ...terms, from: day })
 }
 
 /**
@@ -103,8 +103,8 @@ export function formerTerms<T extends Dated<object>>(
 }
 
 /** Replaces former terms that were a mistake by the current ones, from the first day of `Former` on. */
-export function replaceFormer(db: Database, kind: TermsKind, whose: TermsOwner, { from }: Former<object>) {
-  const dated = writtenTerms(db, kind, whose)
+export function replaceFormer(db: Database, kind: TermsKind, owner: TermsOwner, { from }: Former<object>) {
+  const dated = writtenTerms(db, kind, owner)
   const slip = dated.findLast((terms) => terms.from <= from)!
   const present = without(dated.at(-1)!, 'id', 'created_at', 'updated_at')
   if (slip.from === from) db.change(anyKind(kind), slip.id, { ...present, from, agreed_on: slip.agreed_on })

@@ -51,7 +51,7 @@ const KIND_BY_MODE = {
  * Divides a month's pay among its paid days. Each day gets the difference between two rounded running totals,
  * so the days add up to the exact amount, which is never more than `most`.
  */
-function spread(salaryFen: number, fullDays: number, days: string[], most = salaryFen) {
+function spreadPay(salaryFen: number, fullDays: number, days: string[], most = salaryFen) {
   const upTo = (count: number) => Math.min(most, wholeFen((salaryFen * count) / fullDays))
   return days.map((day, index) => ({ day, fen: upTo(index + 1) - upTo(index) }))
 }
@@ -95,9 +95,9 @@ function salaryByDay(
   const fullDays = terms.full_attendance_enabled ? terms.full_attendance_days : calendar.length
   const daysDue = (fullDays * stretch.length) / calendar.length
   const due = wholeFen((salary * Math.max(0, daysDue - leave.size)) / fullDays)
-  if (month >= today().slice(0, 7)) return spread(salary, fullDays, worked, due)
+  if (month >= today().slice(0, 7)) return spreadPay(salary, fullDays, worked, due)
   const days = worked.length ? worked : stretch.filter((day) => !leave.has(day))
-  return spread(due, days.length, days)
+  return spreadPay(due, days.length, days)
 }
 
 /**
@@ -116,7 +116,7 @@ function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agr
   if (agreed)
     return earnings(
       'attendance',
-      spread(agreed.monthly_salary_cents, agreed.full_attendance_days, daysOf('work')),
+      spreadPay(agreed.monthly_salary_cents, agreed.full_attendance_days, daysOf('work')),
     )
   const paid = salaries.flatMap((salary) => {
     const worked = daysOf('work', salary.days)

@@ -23,9 +23,9 @@ export function text(value: unknown, kind: TextKind = 'text') {
 export const textOrNone = (value: unknown, kind?: TextKind) =>
   value === undefined || value === null ? value : text(value, kind)
 
-/** The value if it's one of the allowed words, otherwise `usual`. */
-export const wordAsked = <Word extends string>(value: unknown, usual: Word, ...others: Word[]): Word =>
-  others.find((word) => word === plain(value)) ?? usual
+/** The value if it's one of the allowed words, otherwise `defaultWord`. */
+export const wordAsked = <Word extends string>(value: unknown, defaultWord: Word, ...others: Word[]): Word =>
+  others.find((word) => word === plain(value)) ?? defaultWord
 
 /** A finite number, also from numeric text; NaN for anything else, an empty text included. */
 export function number(value: unknown) {
@@ -61,11 +61,11 @@ export function pastDayAsked(value: unknown, fallback = today()) {
   return day > today() ? refuse('日期不能晚于今天') : day
 }
 
-/** The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `usual`. */
-export function momentAsked(value: unknown, usual = '', demand = '日期不正确') {
-  const [, day = '', time = usual.slice(11)] =
+/** The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`. */
+export function momentAsked(value: unknown, defaultMoment = '', message = '日期不正确') {
+  const [, day = '', time = defaultMoment.slice(11)] =
     /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plain(value)) ?? []
-  return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(demand)
+  return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(message)
 }
 
 /** The texts in a list; empty if the value isn't a list. */
@@ -98,15 +98,15 @@ export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000)
 
 export const MOST_FEN = 100_000_000
 
-/** Returns an amount of whole fen above 0, or refuses it with the message `demand`. */
-export function amountFen(value: unknown, demand: string, most = MOST_FEN) {
+/** Returns an amount of whole fen above 0, or refuses it with `message`. */
+export function amountFen(value: unknown, message: string, max = MOST_FEN) {
   const fen = number(value)
-  if (fen > most) refuse(`金额太大：最多 ${most / 1_000_000} 万元`)
-  return Number.isInteger(fen) && fen > 0 ? fen : refuse(demand)
+  if (fen > max) refuse(`金额太大：最多 ${max / 1_000_000} 万元`)
+  return Number.isInteger(fen) && fen > 0 ? fen : refuse(message)
 }
 
 /** An amount typed in yuan, as whole fen above 0. */
-export const typedFen = (value: unknown, demand: string) => amountFen(fenOf(value), demand)
+export const typedFen = (value: unknown, message: string) => amountFen(fenOf(value), message)
 
 export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
   let total = 0

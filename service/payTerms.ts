@@ -111,12 +111,12 @@ export const ensurePayTerms = (db: Database, parties: Parties, terms: PayTerms) 
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
   termsByDay<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
 
-const WAGE = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
+const WAGE_FIELDS = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 
 /** Former wages that still apply to days since the given one, the latest first. */
 export const formerWages = (db: Database, parties: Parties, since: string) =>
   formerTerms(writtenTerms(db, 'pay_terms', parties), since, (one, other) =>
-    WAGE.every((field) => one[field] === other[field]),
+    WAGE_FIELDS.every((field) => one[field] === other[field]),
   )
 export type FormerWage = ReturnType<typeof formerWages>[number]
 

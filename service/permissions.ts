@@ -19,7 +19,7 @@ declare module './database' {
 const WRITES = ['POST', 'PUT', 'PATCH', 'DELETE']
 
 /** The requests that each right permits, from the table of rights. */
-const OPENED = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
+const PERMITTED_REQUESTS = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
   let methods: string[] = []
   return words(RIGHTS[right].addresses).flatMap((word) => {
     if (word.startsWith('/')) return [{ right, methods, path: word }]
@@ -37,9 +37,9 @@ const covers = (opened: string, path: string) =>
  */
 export const rightsTo = (method: string, path: string) => [
   ...new Set(
-    OPENED.filter(({ methods, path: opened }) => methods.includes(method) && covers(opened, path)).map(
-      ({ right }) => right,
-    ),
+    PERMITTED_REQUESTS.filter(
+      ({ methods, path: opened }) => methods.includes(method) && covers(opened, path),
+    ).map(({ right }) => right),
   ),
 ]
 
@@ -119,7 +119,7 @@ export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : gran
 export const TEAM_RIGHTS = (Object.keys(RIGHTS) as Right[]).filter((key) => RIGHTS[key].within === 'group')
 
 /** A right with those that it stands for or includes. */
-function withOthers(key: string): string[] {
+function withIncludedRights(key: string): string[] {
   const { means = [], implies = [] } = RIGHTS[key as Right] ?? {}
   return [key, ...means, ...implies]
 }
@@ -135,7 +135,7 @@ export const basicRightsOf = (role: FactoryRole) =>
   )
 
 /** The rights of a position: its default rights, changed by what the factory chose for the position. */
-function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'boss'>): string[] {
+function positionRights(db: Database, factory_id: number, role: Exclude<FactoryRole, 'boss'>): string[] {
   const { matrix } = db.first('basic_rights', { factory_id }) ?? {}
   const ticked = matrix?.[isShopFloor(role) ? 'worker' : role]
   if (!ticked) return ROLE_PERMISSIONS[role]
@@ -148,13 +148,13 @@ function packOf(db: Database, factory_id: number, role: Exclude<FactoryRole, 'bo
  * team. On the shop floor, team rights apply only to the person's own team, unless the boss has assigned
  * others.
  */
-function ownRoleOf(db: Database, account: Account) {
+function roleRights(db: Database, account: Account) {
   const { custom_role_id, factory_role, group_id, scope_group_ids, withheld = [] } = account
   const team = group_id ? db.get('group', group_id) : undefined
   const inTeam = (keys: string[]): Grant[] =>
     team ? keys.map((key) => ({ key, scope_type: 'group', scope_id: team.id })) : []
   const role = db.get('role', custom_role_id ?? team?.default_role_id ?? 0)
-  const held = (role?.permissions ?? []).flatMap(withOthers).filter((key) => !withheld.includes(key))
+  const held = (role?.permissions ?? []).flatMap(withIncludedRights).filter((key) => !withheld.includes(key))
   const isTeamRight = (key: string) => TEAM_RIGHTS.includes(key as Right)
   const ofRole =
     isShopFloor(factory_role) && !scope_group_ids?.length
@@ -167,12 +167,12 @@ function ownRoleOf(db: Database, account: Account) {
 export function grantsOf(db: Database, account: Account): Grant[] {
   const { factory_id, factory_role: role, permissions, withheld = [] } = account
   if (!role || !factory_id) return []
-  const pack = role === 'boss' ? [] : packOf(db, factory_id, role)
+  const pack = role === 'boss' ? [] : positionRights(db, factory_id, role)
   // A right for one warehouse or team doesn't include other rights, because they would apply everywhere.
   const inPerson = permissions.flatMap((grant): Grant[] =>
-    typeof grant === 'string' ? withOthers(grant) : [grant],
+    typeof grant === 'string' ? withIncludedRights(grant) : [grant],
   )
-  return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...ownRoleOf(db, account)]
+  return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...roleRights(db, account)]
 }
 
 export const permissionsOf = (db: Database, account: Account) => [

@@ -29,7 +29,7 @@ function databaseFile(root: string) {
  * The path of a temporary database, which is deleted at the end. As a file, it survives a reload of the
  * service's code.
  */
-function throwAwayFile(server: ViteDevServer) {
+function temporaryDatabaseFile(server: ViteDevServer) {
   const file = join(tmpdir(), `kelvra-${process.pid}.db`)
   const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(file + end, { force: true }))
   forget()
@@ -38,7 +38,7 @@ function throwAwayFile(server: ViteDevServer) {
   return file
 }
 
-function answerUnderApi(load: Load): Connect.NextHandleFunction {
+function serveApi(load: Load): Connect.NextHandleFunction {
   const listener = getRequestListener(async (request) => (await load()).fetch(request), {
     overrideGlobalObjects: false,
   })
@@ -49,7 +49,7 @@ function answerUnderApi(load: Load): Connect.NextHandleFunction {
 }
 
 /** Loads the service through Vite, and again after one of its files has changed. */
-function reloading(server: ViteDevServer, file: string): Load {
+function loadWithReload(server: ViteDevServer, file: string): Load {
   let running: Promise<Service> | undefined
   async function start() {
     const { createService } = (await server.ssrLoadModule('/service/app.ts')) as typeof import('./app')
@@ -72,7 +72,7 @@ function reloading(server: ViteDevServer, file: string): Load {
 }
 
 /** Prints the demonstration accounts below the server's URLs. */
-function greetOn(server: ViteDevServer | PreviewServer) {
+function printDemoAccounts(server: ViteDevServer | PreviewServer) {
   const print = server.printUrls.bind(server)
   server.printUrls = () => {
     print()
@@ -103,7 +103,7 @@ const SECRET_FILES = [
 ]
 
 /** Adds "index.html" to the URLs of folders in public/, which the development server doesn't do. */
-const openFolders: Connect.NextHandleFunction = (request, _, next) => {
+const addFolderIndex: Connect.NextHandleFunction = (request, _, next) => {
   request.url = request.url?.replace(/^\/(manual|maintenance)\/(?=\?|$)/, '$&index.html')
   next()
 }
@@ -123,12 +123,12 @@ export function serveBuilt(server: PreviewServer, load: Load) {
   const pages = resolve(root, build.outDir)
   if (!existsSync(pages)) throw new Error('Nothing is built yet: npm run build')
   setWorkerClock(server, pages)
-  server.middlewares.use(answerUnderApi(load))
+  server.middlewares.use(serveApi(load))
   server.middlewares.use(servePages(pages))
 }
 
 /** Serves the built page with these scripts at its start, as the development server does. */
-function beginWith(scripts: string[], page: string): Connect.NextHandleFunction {
+function servePageWithScripts(scripts: string[], page: string): Connect.NextHandleFunction {
   const tags = scripts.map((script) => `<script>${script}</script>`).join('')
   return (_, response) => {
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
@@ -146,7 +146,7 @@ export function standInService(): Plugin {
   function prepare(server: ViteDevServer | PreviewServer, database: string) {
     startClock()
     if (process.env.CLOCK) scripts.push(clockOfPage())
-    greetOn(server)
+    printDemoAccounts(server)
     if (!isInNativeShell()) return
     const shell = standInNativeShell(server.config.root, database)
     server.httpServer?.once('close', shell.close)
@@ -162,9 +162,9 @@ export function standInService(): Plugin {
       const database = databaseFile(server.config.root)
       prepare(server, database)
       setWorkerClock(server, server.config.publicDir)
-      server.middlewares.use(openFolders)
-      const load = reloading(server, database === ':memory:' ? throwAwayFile(server) : database)
-      server.middlewares.use(answerUnderApi(load))
+      server.middlewares.use(addFolderIndex)
+      const load = loadWithReload(server, database === ':memory:' ? temporaryDatabaseFile(server) : database)
+      server.middlewares.use(serveApi(load))
     },
     async configurePreviewServer(server) {
       const { root, build } = server.config
@@ -176,7 +176,8 @@ export function standInService(): Plugin {
       server.httpServer.once('close', () => service.close())
       serveBuilt(server, async () => service)
       const page = resolve(root, build.outDir, 'index.html')
-      return () => void (scripts.length && server.middlewares.use('/index.html', beginWith(scripts, page)))
+      return () =>
+        void (scripts.length && server.middlewares.use('/index.html', servePageWithScripts(scripts, page)))
     },
   }
 }

@@ -35,7 +35,7 @@ const isSame = (stored: unknown, value: unknown) =>
       : plain(value) === plain(stored)
 
 /** Fields of requests that have another name in the row that the user loaded. */
-const READ_AS: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
+const NAMES_IN_ROW: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
 
 /**
  * Refuses a change that is based on an outdated row. Each field in `expected` must still have its value, or
@@ -45,7 +45,7 @@ export function checkSnapshot(row: object, expected: unknown, wanted: Record<str
   if (!expected || typeof expected !== 'object') return
   const stored = row as Record<string, unknown>
   const holds = ([field, seen]: [string, unknown]) => {
-    const value = stored[field in stored ? field : (READ_AS[field] ?? field)]
+    const value = stored[field in stored ? field : (NAMES_IN_ROW[field] ?? field)]
     return isSame(value, seen) || (field in wanted && isSame(value, wanted[field]))
   }
   if (!Object.entries(expected).every(holds)) conflict(row, expected)

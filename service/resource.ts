@@ -31,7 +31,7 @@ interface ResourceOptions<T> {
 }
 
 /** Fields that clients can't set. */
-const OWN_FIELDS = [
+const PROTECTED_FIELDS = [
   'id',
   'user_id',
   'factory_id',
@@ -41,22 +41,22 @@ const OWN_FIELDS = [
   'idempotency_key',
 ]
 export const withoutOwnFields = (body: Fields) =>
-  Object.fromEntries(Object.entries(body).filter(([field]) => !OWN_FIELDS.includes(field)))
+  Object.fromEntries(Object.entries(body).filter(([field]) => !PROTECTED_FIELDS.includes(field)))
 
 type Query = Record<string, string | undefined>
 const ALL = 1e9
-function whole(value?: string) {
+function wholeNumber(value?: string) {
   const asked = Math.max(0, Math.trunc(number(value)) || 0)
   return asked > ALL ? refuse('页码不正确') : asked
 }
 
 /**
- * The start and size of the requested page, from a page number or an offset. Without a size it's `usual`, or
- * all rows.
+ * The start and size of the requested page, from a page number or an offset. Without a size it's
+ * `defaultSize`, or all rows.
  */
-export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, usual = ALL) {
-  const size = whole(pageSize) || whole(limit) || usual
-  const start = offset ? whole(offset) : ((whole(page) || 1) - 1) * size
+export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, defaultSize = ALL) {
+  const size = wholeNumber(pageSize) || wholeNumber(limit) || defaultSize
+  const start = offset ? wholeNumber(offset) : ((wholeNumber(page) || 1) - 1) * size
   return { start, size, word: search ?? keyword }
 }
 
@@ -64,8 +64,8 @@ export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Qu
  * One page of a list that was calculated as a whole. For rows in the database use `ownPage`, which reads only
  * the page.
  */
-export function paged<T>(rows: T[], query: Query, usual?: number) {
-  const { start, size } = pageAsked(query, usual)
+export function paged<T>(rows: T[], query: Query, defaultSize?: number) {
+  const { start, size } = pageAsked(query, defaultSize)
   return { list: rows.slice(start, start + size), total: rows.length }
 }
 

@@ -11,8 +11,8 @@ declare module './database' {
   }
 }
 
-const MOST_WRONG_TRIES = 10
-const PAUSE_MS = 10 * 60_000
+const MAX_WRONG_TRIES = 10
+const BLOCKED_MS = 10 * 60_000
 
 /** The purposes of SMS codes. A code is valid for only one of them. */
 const SMS_PURPOSES = [
@@ -60,8 +60,9 @@ export class Secrets {
 
   check(who: string, fits: () => boolean, refusal: string) {
     const before = this.wrong.get(who)
-    const current = before && before.until > Date.now() ? before : { tries: 0, until: Date.now() + PAUSE_MS }
-    if (current.tries >= MOST_WRONG_TRIES) refuse('尝试次数过多，请 10 分钟后再试', 429)
+    const current =
+      before && before.until > Date.now() ? before : { tries: 0, until: Date.now() + BLOCKED_MS }
+    if (current.tries >= MAX_WRONG_TRIES) refuse('尝试次数过多，请 10 分钟后再试', 429)
     if (fits()) return void this.wrong.delete(who)
     this.wrong.set(who, { ...current, tries: current.tries + 1 })
     refuse(refusal)

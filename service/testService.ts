@@ -57,12 +57,15 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
   }
 
   /** The passwords that users chose instead of their initial ones. */
-  const chosen = new Map<string, string>()
+  const chosenPasswords = new Map<string, string>()
   /**
    * Signs in, and returns a function that sends requests as this user. A person whom a factory has just added
    * chooses a password first.
    */
-  async function as(phone: string, password = chosen.get(phone) ?? demoPassword()): Promise<TestRequest> {
+  async function as(
+    phone: string,
+    password = chosenPasswords.get(phone) ?? demoPassword(),
+  ): Promise<TestRequest> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
     const ask = (method: string, path: string, body?: Fields, headers: RequestHeaders = {}) =>
@@ -70,7 +73,7 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
     if (!data.user.need_change_password) return ask
     const own = `${password}own`
     await ask('POST', '/independent/change-password', { old_password: password, new_password: own })
-    chosen.set(phone, own)
+    chosenPasswords.set(phone, own)
     return as(phone)
   }
 

@@ -17,7 +17,7 @@ let products = 0
 const newProduct = async () =>
   (await boss('POST', '/factory/products', { name: `铰链${++products}`, unit: '个', unit_price: 2 })).data
 /** Returns the time of an entry that is made now and sent later. */
-async function keptNow() {
+async function queuedNow() {
   const aMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
   await aMoment()
   const entered = Date.now()
@@ -36,7 +36,7 @@ it.each<[string, (id: number) => Promise<unknown>]>([
 ])('pays a report that was queued before its product %s as if it had arrived in time', async (_, change) => {
   const { id } = await newProduct()
   const report = { product_id: id, quantity: 10, work_date: today() }
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await change(id)
   const late = await worker('POST', '/factory/records', report, kept)
   expect([late.message, late.data?.amount]).toEqual(['ok', 20])
@@ -52,7 +52,7 @@ it('pays the members whom a team had when its queued report was made', async () 
   const [moved, gone] = team.filter((id) => id !== workerId)
   const other = (await boss('POST', '/factory/groups', { name: '包装二组' })).data.id
   const report = { group_id, product_id, total_quantity: 5, worker_ids: team, work_date: today() }
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await boss('POST', `/factory/staff/${moved}/transfer`, { toGroupId: other })
   await boss('POST', '/exits', { user_id: gone, type: 'exit' })
   const left = team.filter((id) => id !== moved && id !== gone)
@@ -68,7 +68,7 @@ it('accepts queued work on an order that was closed meanwhile, and keeps it clos
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
   const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
   await worker('POST', `/factory/dispatch-orders/${id}/accept`)
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await boss('POST', `/factory/dispatch-orders/${id}/short-close`, { reason: '客户减量' })
   const complete = (headers?: Record<string, string>) =>
     worker('POST', `/factory/dispatch-orders/${id}/complete`, { quantity: 4 }, headers)
@@ -84,7 +84,7 @@ it('accepts queued work on an order that was accepted and completed offline', as
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
-  const [accepted, done] = [await keptNow(), await keptNow()]
+  const [accepted, done] = [await queuedNow(), await queuedNow()]
   await worker('POST', `${path}/accept`, {}, accepted)
   expect((await worker('POST', `${path}/complete`, { quantity: 10 }, done)).message).toBe('ok')
 })
@@ -93,7 +93,7 @@ it('creates another order for a worker who accepted one offline if a colleague h
   const { id: product_id } = await newProduct()
   const order = { product_id, target_quantity: 10, unit_price: 3 }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
-  const [accepted, done] = [await keptNow(), await keptNow()]
+  const [accepted, done] = [await queuedNow(), await queuedNow()]
   const colleague = (await staff()).find(
     ({ id, factory_role }) => factory_role === 'worker' && id !== workerId,
   )!
@@ -117,7 +117,7 @@ it('compares queued work on an order with the current target quantity', async ()
   const order = { product_id, target_quantity: 10, assignee_id: workerId }
   const path = `/factory/dispatch-orders/${(await boss('POST', '/factory/dispatch-orders', order)).data.id}`
   await worker('POST', `${path}/accept`)
-  const [first, second] = [await keptNow(), await keptNow()]
+  const [first, second] = [await queuedNow(), await queuedNow()]
   const plan = (target_quantity: number) => boss('PUT', `${path}/plan`, { target_quantity, reason: '改单' })
   await plan(20)
   const late = async (headers: Record<string, string>, quantity: number) =>
@@ -129,7 +129,7 @@ it('compares queued work on an order with the current target quantity', async ()
 it("accepts a dismissed worker's queued work, but no entries made after the dismissal", async () => {
   const { id: product_id } = await newProduct()
   const report = { product_id, quantity: 10, work_date: today() }
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await boss('POST', '/exits', { user_id: workerId, type: 'fire' })
   expect((await worker('POST', '/factory/records', report)).status).toBe(403)
   const { message, data } = await worker('POST', '/factory/records', report, kept)
@@ -148,7 +148,7 @@ it('accepts a queued work entry whose product was deleted meanwhile', async () =
   const own = as('13800000001')
   const { id } = (await own('POST', '/independent/products', { name: '插头', price: 0.5, unit: '个' })).data
   const entry = { settlement_mode: 'piece', product_id: id, quantity: 10, work_date: today() }
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await own('DELETE', `/independent/products/${id}`)
   expect((await own('POST', '/independent/records', entry)).status).toBe(400)
   expect((await own('POST', '/independent/records', entry, kept)).data).toMatchObject({ amount_cents: 500 })
@@ -159,7 +159,7 @@ it('pays a queued day at the rate that its work place had when the entry was mad
   const place = { name: '河东工地', kind: 'project', default_daily_rate_cents: 30_000 }
   const { id: place_id } = (await own('POST', '/independent/places', place)).data
   const entry = { settlement_mode: 'daily', input_mode: 'rate', place_id, work_date: today() }
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await own('PUT', `/independent/places/${place_id}`, { default_daily_rate_cents: 20_000 })
   expect((await own('POST', '/independent/records', entry, kept)).data.amount_cents).toBe(30_000)
   expect((await own('POST', '/independent/records', entry)).data.amount_cents).toBe(20_000)
@@ -172,13 +172,13 @@ it('keeps the latest change of a day, in whatever order marks and leave arrive',
     return logs.filter((log: Fields) => log.work_date === today()).map((log: Fields) => log.status)
   }
   const [work_date, start_date] = [today(), today()]
-  const marked = await keptNow()
+  const marked = await queuedNow()
   await own('POST', '/independent/mark-leave', { type: '病假', start_date })
   expect(
     (await own('POST', '/independent/attendance/logs', { work_date, status: 'work' }, marked)).status,
   ).toBe(200)
   expect(await marks()).toEqual(['leave'])
-  const leave = await keptNow()
+  const leave = await queuedNow()
   await own('DELETE', `/independent/attendance/logs/${today()}`)
   await own('POST', '/independent/mark-leave', { type: '病假', start_date }, leave)
   expect(await marks()).toEqual([])
@@ -216,7 +216,7 @@ it('accepts a queued payment for entries that a later payment has partly settled
       },
       headers,
     )
-  const kept = await keptNow()
+  const kept = await queuedNow()
   expect((await pay(15_000)).message).toBe('ok')
   expect((await pay(45_000)).status).toBe(400)
   expect((await pay(45_000, kept)).message).toBe('ok')
@@ -226,11 +226,11 @@ it("a queued edit doesn't undo later changes, in whatever order they arrive", as
   const { id } = await newProduct()
   const set = async (change: Fields, kept = {}) =>
     (await boss('PUT', `/factory/products/${id}`, change, kept)).message
-  const [first, second] = [await keptNow(), await keptNow()]
+  const [first, second] = [await queuedNow(), await queuedNow()]
   const seen = { unit_price: 2, category: '' }
   expect(await set({ unit_price: 4 }, second)).toBe('ok')
   expect(await set({ unit_price: 3, category: '五金', expected_snapshot: seen }, first)).toBe('ok')
-  const third = await keptNow()
+  const third = await queuedNow()
   await set({ category: '铰链' })
   expect(await set({ unit_price: 5 }, third)).toBe('ok')
   expect((await boss('GET', `/factory/products/${id}`)).data).toMatchObject({
@@ -257,17 +257,17 @@ it.each<[string, string, Fields, Fields]>([
   const { id, ...stored } = (await boss('POST', path, { ...cash, ...entry })).data
   const remove = async (kept: { entered_at: string }) =>
     (await boss('DELETE', `${path}/${id}`, undefined, kept)).status
-  const before = await keptNow()
+  const before = await queuedNow()
   expect((await boss('PUT', `${path}/${id}`, { ...stored, ...correction })).message).toBe('ok')
   expect(await remove(before)).toBe(409)
-  expect(await remove(await keptNow())).toBe(200)
+  expect(await remove(await queuedNow())).toBe(200)
 })
 
 it("keeps the latest change of a person's wage and team, whichever endpoint receives it", async () => {
   const { id, factory_id } = (await boss('POST', '/factory/staff', { name: '新来的' })).data
   const at = { roster: `/factory/staff/${id}`, prices: `/factory/${factory_id}/fixed-salary-employees/${id}` }
   const team = (await boss('POST', '/factory/groups', { name: '装配三组' })).data.id as number
-  const kept = await keptNow()
+  const kept = await queuedNow()
   await boss('PUT', at.roster, { monthly_salary: 9300, salary_type: 'monthly' })
   await boss('POST', `/factory/groups/${team}/assign`, { userId: id })
   const late = [

@@ -2,7 +2,7 @@ import { localStore } from '@/platform/device/storage'
 import { todayIsoDate } from '../format/dates'
 import type { BookkeepingCategory, BookkeepingType } from '../model/bookkeeping'
 
-const LOOKS = new Map<string, string[]>(
+const DEFAULT_LOOKS = new Map<string, string[]>(
   Object.entries({
     餐饮: ['🍜', '#FF6B6B'],
     交通: ['🚗', '#4ECDC4'],
@@ -24,19 +24,22 @@ const LOOKS = new Map<string, string[]>(
     其他收入: ['💵', '#7F8C8D'],
   }),
 )
-const OTHER_LOOK = ['📦', '#3b82f6']
+const FALLBACK_LOOK = ['📦', '#3b82f6']
 
 /**
- * Returns the categories that have a name, each with an emoji and a colour. `signs` holds a ledger's own
+ * Returns the categories that have a name, each with an emoji and a colour. `ownEmojis` holds a ledger's own
  * emojis by category name; they take precedence over the defaults.
  */
-export function normalizeCategories(list: unknown, signs = new Map<string, string>()): BookkeepingCategory[] {
+export function normalizeCategories(
+  list: unknown,
+  ownEmojis = new Map<string, string>(),
+): BookkeepingCategory[] {
   if (!Array.isArray(list)) return []
   return (list as BookkeepingCategory[])
     .filter((category) => category?.name)
     .map((category) => {
-      const [emoji, color] = LOOKS.get(category.name) ?? OTHER_LOOK
-      const sign = category.emoji || category.icon || signs.get(category.name) || emoji
+      const [emoji, color] = DEFAULT_LOOKS.get(category.name) ?? FALLBACK_LOOK
+      const sign = category.emoji || category.icon || ownEmojis.get(category.name) || emoji
       return { ...category, emoji: sign, icon: sign, color: category.color || color }
     })
 }

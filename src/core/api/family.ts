@@ -11,7 +11,7 @@ import type {
   OwnGroup,
 } from '../model/family'
 
-interface OfGroup {
+interface GroupReference {
   groupId: number
 }
 
@@ -28,7 +28,7 @@ const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOption
 export const familyApi = {
   getMyGroups: () => http.get<{ groups: OwnGroup[] }>('/family/my-groups'),
   createGroup: (group: { tier: FamilyPlan; name: string }, options?: WriteOptions) =>
-    http.post<Omit<FamilyGroup, 'id'> & OfGroup>(
+    http.post<Omit<FamilyGroup, 'id'> & GroupReference>(
       '/family/groups',
       group,
       withIdempotencyKey('create', options),
@@ -43,20 +43,24 @@ export const familyApi = {
   acceptInvite: (code: string, options?: WriteOptions) =>
     http.post('/family/invites/accept', { code }, withIdempotencyKey('accept', options)),
 
-  getOverview: (query: OfGroup & { year: number; month?: number }) =>
+  getOverview: (query: GroupReference & { year: number; month?: number }) =>
     http.get<FamilyOverview>('/family/overview', { params: query }),
   getMembers: (groupId: number) =>
     http.get<{ members?: FamilyMemberRow[] }>('/family/members', { params: { groupId } }),
-  getMemberDaily: (memberId: number, query: OfGroup & { date: string }) =>
+  getMemberDaily: (memberId: number, query: GroupReference & { date: string }) =>
     http.get<FamilyDaily>(path`/family/members/${memberId}/daily`, { params: query }),
-  setVisibility: (change: OfGroup & Partial<FamilySwitches>, options?: WriteOptions) =>
+  setVisibility: (change: GroupReference & Partial<FamilySwitches>, options?: WriteOptions) =>
     http.patch<{ userId: number }>('/family/members/visibility', change, withIdempotencyKey('vis', options)),
 
   listManaged: (groupId: number) =>
     http.get<{ profiles?: FamilyManagedProfile[] }>('/family/managed', { params: { groupId } }),
-  createManaged: (person: OfGroup & { name: string }, options?: WriteOptions) =>
+  createManaged: (person: GroupReference & { name: string }, options?: WriteOptions) =>
     http.post('/family/managed', person, withIdempotencyKey('managed-create', options)),
-  promoteManaged: (profileId: number, account: OfGroup & { user_id: number }, options?: WriteOptions) =>
+  promoteManaged: (
+    profileId: number,
+    account: GroupReference & { user_id: number },
+    options?: WriteOptions,
+  ) =>
     http.post(
       path`/family/managed/${profileId}/promote`,
       account,

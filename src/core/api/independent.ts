@@ -62,7 +62,7 @@ interface Month {
  * Outbox subject of a day's attendance mark: setting or deleting the mark replaces an older write that is
  * still queued.
  */
-const dayMark = (day: string) => `attendance:${day}`
+const dayMarkSubject = (day: string) => `attendance:${day}`
 
 /** Creates the request for one type of report; all types have the same URL. */
 const report =
@@ -162,12 +162,12 @@ export const independentApi = {
   saveAttendanceLog: (mark: NewDayMark, options?: WriteOptions) =>
     outbox.post('independent.attendance', '/independent/attendance/logs', mark, {
       ...options,
-      subject: dayMark(mark.work_date),
+      subject: dayMarkSubject(mark.work_date),
     }),
   deleteAttendanceLog: (workDate: string, options?: WriteOptions) =>
     outbox.delete('independent.attendance', path`/independent/attendance/logs/${workDate}`, undefined, {
       ...options,
-      subject: dayMark(workDate),
+      subject: dayMarkSubject(workDate),
     }),
 
   // Collections

@@ -62,7 +62,7 @@ function write<T = unknown>(action: string, address: string, body: object = {}, 
   const idempotencyKey = options.idempotencyKey || makeIdempotencyKey(action)
   return http.post<T>(address, body, { ...options, idempotencyKey })
 }
-const step = (name: string) => (id: Id, body?: VoucherReason, options?: WriteOptions) =>
+const voucherStep = (name: string) => (id: Id, body?: VoucherReason, options?: WriteOptions) =>
   write(`finance.voucher.${name}:${id}`, path`/factory/finance/vouchers/${id}/${name}`, body, options)
 
 /** Double-entry bookkeeping: accounts, periods, vouchers and financial statements. */
@@ -84,11 +84,11 @@ export const financeApi = {
     }),
   createVoucher: (body: VoucherDraft, options?: WriteOptions) =>
     write('finance.voucher.create', `${BASE}/vouchers`, body, options),
-  submitVoucher: step('submit'),
-  approveVoucher: step('approve'),
-  rejectVoucher: step('reject'),
-  postVoucher: step('post'),
-  reverseVoucher: step('reverse'),
+  submitVoucher: voucherStep('submit'),
+  approveVoucher: voucherStep('approve'),
+  rejectVoucher: voucherStep('reject'),
+  postVoucher: voucherStep('post'),
+  reverseVoucher: voucherStep('reverse'),
 
   getTrialBalance: statement<TrialBalance>('trial-balance'),
   getIncomeStatement: statement<IncomeStatement>('income-statement'),

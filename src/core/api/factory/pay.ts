@@ -49,14 +49,14 @@ interface SalaryQuery extends PageAsked {
   forceApi?: boolean
 }
 
-const bindingOf = (factoryId: Id, tierId: Id) =>
+const bindingRequest = (factoryId: Id, tierId: Id) =>
   ['salary-tiers.bind-employees', path`/factory/${factoryId}/salary-tiers/${tierId}/bind-employees`] as const
 
 /**
  * Outbox subject of a tier's members. Each write contains all of them, so a newer one replaces an older one
  * that is still queued.
  */
-const tierPeople = (tierId: Id) => `tier-people:${tierId}`
+const tierMembersSubject = (tierId: Id) => `tier-people:${tierId}`
 
 /** Payroll, budgets, wage tiers and fixed wages. */
 export const payApi = {
@@ -116,13 +116,16 @@ export const payApi = {
   factorySalaryTierEmployees: (factoryId: Id, tierId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/salary-tiers/${tierId}/employees`),
   bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: TierPeople, options?: WriteOptions) =>
-    outbox.post(...bindingOf(factoryId, tierId), body, { ...options, subject: tierPeople(tierId) }),
+    outbox.post(...bindingRequest(factoryId, tierId), body, {
+      ...options,
+      subject: tierMembersSubject(tierId),
+    }),
   /** Updates several tiers together, so that a person who moves to another tier is never left without one. */
   bindFactorySalaryTiers: (factoryId: Id, tiers: TierPeople[], options?: WriteOptions) =>
     outboxSeries(
       tiers.map((data) => {
-        const [domain, url] = bindingOf(factoryId, data.tier_id)
-        return { domain, url, data, subject: tierPeople(data.tier_id), part: data.tier_id }
+        const [domain, url] = bindingRequest(factoryId, data.tier_id)
+        return { domain, url, data, subject: tierMembersSubject(data.tier_id), part: data.tier_id }
       }),
       options,
     ),
@@ -181,7 +184,7 @@ export const formerPayApi = {
     outbox.post<{ replaced: boolean }>('former-pay.replace', '/factory/former-pay/replace', body, options),
 }
 
-const PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
+const TIER_PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
 
 /** Wage tiers, their prices for products, and their members. */
 export const salaryRateApi = {
@@ -198,7 +201,7 @@ export const salaryRateApi = {
 
   /** Sends one write for each product and process step. */
   async batchPrices(body: { prices?: TierPriceEntry[] }, options?: WriteOptions) {
-    if (!body.prices?.length) return outbox.post(PRICES.domain, PRICES.url, body, options)
+    if (!body.prices?.length) return outbox.post(TIER_PRICES.domain, TIER_PRICES.url, body, options)
     const products = new Map<
       string,
       { product_id: number; process_step_id: number | null; prices: object[] }
@@ -210,7 +213,7 @@ export const salaryRateApi = {
       products.set(part, { product_id, process_step_id: step || null, prices })
     }
     const writes = Array.from(products, ([part, data]) => ({
-      ...PRICES,
+      ...TIER_PRICES,
       data,
       subject: `tier-prices:${part}`,
       part,
@@ -234,7 +237,7 @@ export function getMySalary(query?: { month: string }) {
 }
 
 /** Totals of a month's payroll, for services that don't send them. */
-const sumsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
+const totalsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
   total_workers: list.length,
   total_piece: sumYuan(list.map(({ piece_amount }) => piece_amount)),
   total_bonus: sumYuan(list.map(({ bonus }) => bonus)),
@@ -247,7 +250,7 @@ export const salaryReportApi = {
   async report(query: { month: string; group_id?: Id }): Promise<SalaryMonthReport> {
     const report = await http.get<SalaryMonthReport>('/salary/report', { params: query })
     const list = readList<SalaryReportRow>(report)
-    return { ...report, list, summary: report.summary ?? sumsOf(list) }
+    return { ...report, list, summary: report.summary ?? totalsOf(list) }
   },
   daily: (query: { user_id: Id; month: string }) =>
     http.get<SalaryDailyDetail>('/salary/report/daily', { params: query }),

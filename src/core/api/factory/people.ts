@@ -77,7 +77,7 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
   return Array.isArray(answer) ? answer : (answer?.list ?? [])
 }
 
-const askGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
+const loadGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
 
 /** Staff, the organisation tree, roles and permissions. */
 export const staffApi = {
@@ -111,7 +111,7 @@ export const staffApi = {
     ),
 
   // Organisation
-  getGroups: () => mirror.getGroups(askGroups),
+  getGroups: () => mirror.getGroups(loadGroups),
   getGroupTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
   /** The departments and people directly in a group. Some services leave out empty lists. */
@@ -333,7 +333,7 @@ export const peopleApi = {
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
   /** Only the rows, without a total, if they come from the copy on this device. */
-  groups: () => mirror.groups(askGroups),
+  groups: () => mirror.groups(loadGroups),
   createGroup: staffApi.createGroup,
   updateGroup: staffApi.updateGroup,
   deleteGroup: staffApi.deleteGroup,

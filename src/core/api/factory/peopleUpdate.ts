@@ -26,7 +26,7 @@ export const postStaff = (body: NewStaff, options?: WriteOptions) =>
  * The write that puts a person into a wage tier. It replaces an older one that is still queued, since a
  * person has only one tier.
  */
-const tierBinding = (data: NewTierBinding) => ({
+const tierBindingRequest = (data: NewTierBinding) => ({
   domain: 'salary-rate.bindings.create',
   url: '/salary-rate/bindings',
   subject: `tier:${data.user_id}`,
@@ -34,7 +34,7 @@ const tierBinding = (data: NewTierBinding) => ({
 })
 
 export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
-  (await outboxRequest({ ...tierBinding(binding), ...options })).data
+  (await outboxRequest({ ...tierBindingRequest(binding), ...options })).data
 
 /** Puts a person into a wage tier, and sends the products that the person makes there. */
 export function bindPerson(
@@ -43,14 +43,14 @@ export function bindPerson(
 ) {
   const { user_id, ...tier } = binding
   const products = {
-    ...tierBinding(binding),
+    ...tierBindingRequest(binding),
     domain: 'salary-rate.bindings.batch',
     url: '/salary-rate/bindings/batch',
     data: { ...tier, user_ids: [user_id], product_ids },
     part: 'products',
   }
   return outboxSeries(
-    [{ ...tierBinding(binding), part: 'tier' }, ...(product_ids.length ? [products] : [])],
+    [{ ...tierBindingRequest(binding), part: 'tier' }, ...(product_ids.length ? [products] : [])],
     options,
   )
 }
@@ -92,11 +92,11 @@ export async function putStaffAndTier(
 }
 
 /** Outbox subject of a person's team: a newer transfer replaces one that is still queued. */
-const placeOf = (id: Id) => `transfer:${id}`
-const transferOf = (id: Id, data: object) => ({
+const teamSubject = (id: Id) => `transfer:${id}`
+const transferRequest = (id: Id, data: object) => ({
   domain: 'staff.transfer',
   url: path`/factory/staff/${id}/transfer`,
-  subject: placeOf(id),
+  subject: teamSubject(id),
   data,
 })
 
@@ -105,21 +105,21 @@ export const assignToGroup = (groupId: Id, userId: Id, options?: WriteOptions) =
     'groups.assign',
     path`/factory/groups/${groupId}/assign`,
     { userId },
-    { ...options, subject: placeOf(userId) },
+    { ...options, subject: teamSubject(userId) },
   )
 export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
   outbox.post(
     'groups.unassign',
     path`/factory/groups/${groupId}/unassign/${userId}`,
     {},
-    { ...options, subject: placeOf(userId) },
+    { ...options, subject: teamSubject(userId) },
   )
 
 export const transferStaff = async (id: Id, body: { toGroupId: Id }, options?: WriteOptions) =>
-  (await outboxRequest({ ...transferOf(id, body), ...options })).data
+  (await outboxRequest({ ...transferRequest(id, body), ...options })).data
 
 export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
   outboxSeries(
-    ids.map((id) => ({ ...transferOf(id, { toGroupId }), part: id })),
+    ids.map((id) => ({ ...transferRequest(id, { toGroupId }), part: id })),
     options,
   )

@@ -14,55 +14,55 @@ interface ReportQuery extends PageAsked {
 }
 
 /** Creates the request for one report. */
-const ask =
+const reportRequest =
   <Name extends string>(report: Name) =>
   (params?: ReportQuery) =>
     http.get<Name extends keyof Reports ? Reports[Name] : unknown>(`/reports-v2/${report}`, { params })
 
-const salesDetail = ask('sales/detail')
-const purchasesDetail = ask('purchases/detail')
+const salesDetail = reportRequest('sales/detail')
+const purchasesDetail = reportRequest('purchases/detail')
 
 /** Reports on profit, finances, stock, sales, purchases and production. */
 export const reportApi = {
-  fetchOverview: ask('overview'),
-  fetchTrendComparison: ask('overview/trend'),
-  fetchProfitStatement: ask('profit/statement'),
+  fetchOverview: reportRequest('overview'),
+  fetchTrendComparison: reportRequest('overview/trend'),
+  fetchProfitStatement: reportRequest('profit/statement'),
 
   fetchResultSources: (params: { type: string; month: string }) =>
     http.get<{ sources?: ResultSource[] }>('/reports/result-sources', { params }),
 
-  fetchArAging: ask('finance/ar-aging'),
-  fetchApAging: ask('finance/ap-aging'),
-  fetchIncomeExpense: ask('finance/income-expense'),
-  fetchTradeSummary: ask('finance/trade-summary'),
-  fetchStatement: ask('finance/statement'),
-  fetchLedger: ask('finance/ledger'),
+  fetchArAging: reportRequest('finance/ar-aging'),
+  fetchApAging: reportRequest('finance/ap-aging'),
+  fetchIncomeExpense: reportRequest('finance/income-expense'),
+  fetchTradeSummary: reportRequest('finance/trade-summary'),
+  fetchStatement: reportRequest('finance/statement'),
+  fetchLedger: reportRequest('finance/ledger'),
 
-  fetchInventoryProducts: ask('inventory/products'),
-  fetchInventoryMaterials: ask('inventory/materials'),
-  fetchInventoryTurnover: ask('inventory/turnover'),
-  fetchInventoryTimeline: ask('inventory/timeline'),
+  fetchInventoryProducts: reportRequest('inventory/products'),
+  fetchInventoryMaterials: reportRequest('inventory/materials'),
+  fetchInventoryTurnover: reportRequest('inventory/turnover'),
+  fetchInventoryTimeline: reportRequest('inventory/timeline'),
   postInventoryAdjust: (body?: UnspecifiedBody) => http.post('/reports-v2/inventory/adjust', body),
 
   fetchSalesDetail: salesDetail,
-  fetchSalesCustomer: ask('sales/customer-contribution'),
-  fetchSalesTrend: ask('sales/trend'),
-  fetchSalesDaily: ask('sales/daily'),
+  fetchSalesCustomer: reportRequest('sales/customer-contribution'),
+  fetchSalesTrend: reportRequest('sales/trend'),
+  fetchSalesDaily: reportRequest('sales/daily'),
   fetchSalesDayDetail: salesDetail,
   fetchPurchasesDetail: purchasesDetail,
-  fetchPurchasesSupplier: ask('purchases/supplier-analysis'),
-  fetchPurchasesTrend: ask('purchases/trend'),
-  fetchPurchasesDaily: ask('purchases/daily'),
+  fetchPurchasesSupplier: reportRequest('purchases/supplier-analysis'),
+  fetchPurchasesTrend: reportRequest('purchases/trend'),
+  fetchPurchasesDaily: reportRequest('purchases/daily'),
   fetchPurchasesDayDetail: purchasesDetail,
 
-  fetchProductionStats: ask('production/stats'),
-  fetchProductionSalary: ask('production/salary'),
-  fetchProductionQuality: ask('production/quality'),
-  fetchProductionRanking: ask('production/ranking'),
-  fetchProductionDaily: ask('production/daily'),
-  fetchProductionDetail: ask('production/detail'),
-  fetchProductionMetrics: ask('production/metrics'),
-  fetchProductionAnomalies: ask('production/anomalies'),
+  fetchProductionStats: reportRequest('production/stats'),
+  fetchProductionSalary: reportRequest('production/salary'),
+  fetchProductionQuality: reportRequest('production/quality'),
+  fetchProductionRanking: reportRequest('production/ranking'),
+  fetchProductionDaily: reportRequest('production/daily'),
+  fetchProductionDetail: reportRequest('production/detail'),
+  fetchProductionMetrics: reportRequest('production/metrics'),
+  fetchProductionAnomalies: reportRequest('production/anomalies'),
 }
 
 /** A factory's annual report, as a whole or for one `domain`. */

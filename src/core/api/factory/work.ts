@@ -34,7 +34,7 @@ import type {
 import type { ProgressBoard } from '../../model/work/progress'
 import type { ProductionChainStatus } from '../../model/work/productionChain'
 
-interface GivenDeletion extends Partial<RecordDeletion> {
+interface DeletionDetails extends Partial<RecordDeletion> {
   delete_reason?: string
   expected_snapshot?: ExpectedSnapshot
   expectedSnapshot?: ExpectedSnapshot
@@ -44,10 +44,10 @@ interface GivenDeletion extends Partial<RecordDeletion> {
  * The body of a deletion. Callers pass the reason and the row as last loaded one by one, or both in one
  * record.
  */
-function deletionBody(second?: string | GivenDeletion | null, third?: ExpectedSnapshot | null) {
-  const given: GivenDeletion = isRecord(second)
-    ? second
-    : { reason: second ?? '', expected_snapshot: third ?? undefined }
+function deletionBody(reasonOrDetails?: string | DeletionDetails | null, snapshot?: ExpectedSnapshot | null) {
+  const given: DeletionDetails = isRecord(reasonOrDetails)
+    ? reasonOrDetails
+    : { reason: reasonOrDetails ?? '', expected_snapshot: snapshot ?? undefined }
   const { reason, delete_reason, expected_snapshot, expectedSnapshot, ...more } = given
   return {
     ...more,
@@ -156,7 +156,7 @@ export const workApi = {
   ) => outbox.put('records.update', path`/factory/records/${id}`, body, options),
   deleteRecord: (
     id: Id,
-    reason?: string | GivenDeletion | null,
+    reason?: string | DeletionDetails | null,
     snapshot?: ExpectedSnapshot | null,
     options?: WriteOptions,
   ) => outbox.delete('records.delete', path`/factory/records/${id}`, deletionBody(reason, snapshot), options),

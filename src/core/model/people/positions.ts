@@ -14,7 +14,7 @@ export const POSITIONS = {
 export type Position = keyof typeof POSITIONS
 
 /** Older codes for the same positions. */
-const FORMER: Record<string, Position | undefined> = {
+const FORMER_CODES: Record<string, Position | undefined> = {
   team_leader: 'leader',
   group_leader: 'leader',
   foreman: 'leader',
@@ -23,6 +23,6 @@ const FORMER: Record<string, Position | undefined> = {
 
 /** The name of a position, also for its older codes; undefined for an unknown code. */
 export function positionName(code?: string | null): string | undefined {
-  const position = FORMER[code ?? ''] ?? code ?? ''
+  const position = FORMER_CODES[code ?? ''] ?? code ?? ''
   return Object.hasOwn(POSITIONS, position) ? POSITIONS[position as Position] : undefined
 }

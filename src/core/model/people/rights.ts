@@ -17,14 +17,14 @@ export interface RightRow {
 }
 
 /** For forms in which goods are bought, sold or made. */
-const ITEMS = `GET /factory/inventory/materials /factory/inventory/warehouses /factory/materials/*
+const ITEM_REQUESTS = `GET /factory/inventory/materials /factory/inventory/warehouses /factory/materials/*
   /factory/warehouses/* /factory/multi-warehouse/list`
 /** For moving people between teams. */
-const PLACES = `/factory/groups/:id/members /factory/groups/:id/members/:userId /factory/groups/:id/assign
+const TEAM_REQUESTS = `/factory/groups/:id/members /factory/groups/:id/members/:userId /factory/groups/:id/assign
   /factory/groups/:id/unassign/:userId`
-const TAKES_UP = 'POST /factory/work-reports/:id/:step'
+const HANDLE_REPORT = 'POST /factory/work-reports/:id/:step'
 /** For paying debts that were entered by hand. */
-const SETTLES = '/account-periods/:id/mark-paid'
+const PAY_MANUAL_DEBT = '/account-periods/:id/mark-paid'
 const WORK_REPORTS = { pages: 'work-reports', addresses: 'GET /factory/work-reports/*' }
 const PAYROLL = { implies: ['payroll.review'] } as const
 
@@ -66,10 +66,10 @@ export const CATALOGUE = {
     'report.self.read': { ...WORK_REPORTS, name: '查看本人汇报', within: 'self' },
     'report.read': { ...WORK_REPORTS, name: '查看工作汇报' },
     'report.manage': { name: '管理工作汇报', implies: ['report.read'] },
-    'report.assign': { name: '指派工作任务', addresses: TAKES_UP, implies: ['report.read'] },
-    'report.handover': { name: '交接工作任务', addresses: TAKES_UP, implies: ['report.read'] },
-    'report.escalate': { name: '升级工作汇报', addresses: TAKES_UP, implies: ['report.read'] },
-    'report.close': { name: '关闭工作汇报', addresses: TAKES_UP, implies: ['report.read'] },
+    'report.assign': { name: '指派工作任务', addresses: HANDLE_REPORT, implies: ['report.read'] },
+    'report.handover': { name: '交接工作任务', addresses: HANDLE_REPORT, implies: ['report.read'] },
+    'report.escalate': { name: '升级工作汇报', addresses: HANDLE_REPORT, implies: ['report.read'] },
+    'report.close': { name: '关闭工作汇报', addresses: HANDLE_REPORT, implies: ['report.read'] },
   },
   members: {
     'member.read': {
@@ -109,7 +109,7 @@ export const CATALOGUE = {
       name: '转移员工',
       pages: 'staff',
       implies: ['member.read'],
-      addresses: `GET /factory/staff/transfer-targets WRITE /factory/staff/:id/transfer ${PLACES}`,
+      addresses: `GET /factory/staff/transfer-targets WRITE /factory/staff/:id/transfer ${TEAM_REQUESTS}`,
     },
   },
   attendance: {
@@ -130,7 +130,7 @@ export const CATALOGUE = {
       name: '查看仓库库存',
       within: 'warehouse',
       pages: 'warehouse inventory tool-lending',
-      addresses: `${ITEMS} /factory/inventory /factory/inventory/logs /factory/inventory/low-stock
+      addresses: `${ITEM_REQUESTS} /factory/inventory /factory/inventory/logs /factory/inventory/low-stock
         /factory/inventory/search /factory/multi-warehouse/transfers /factory/batch-inventory/*
         /factory/tool-machines/* /factory/tool-loans/* /factory/tool-issues`,
     },
@@ -158,7 +158,7 @@ export const CATALOGUE = {
     'product.read': {
       name: '查看产品',
       pages: 'products',
-      addresses: `${ITEMS} /factory/products/:id/dependency /factory/bom-material-references`,
+      addresses: `${ITEM_REQUESTS} /factory/products/:id/dependency /factory/bom-material-references`,
     },
     'product.manage': {
       name: '管理产品',
@@ -213,12 +213,12 @@ export const CATALOGUE = {
     'sales.read': {
       name: '查看销售',
       pages: 'sales',
-      addresses: `${ITEMS} /factory/sales/* /factory/sales-receivables/* /factory/sales-export`,
+      addresses: `${ITEM_REQUESTS} /factory/sales/* /factory/sales-receivables/* /factory/sales-export`,
     },
     'sales.create': {
       name: '新增销售',
       implies: ['sales.read'],
-      addresses: `GET /factory/customers WRITE /factory/sales/* /factory/sales-receivables/* ${SETTLES}`,
+      addresses: `GET /factory/customers WRITE /factory/sales/* /factory/sales-receivables/* ${PAY_MANUAL_DEBT}`,
     },
     'customer.read': { name: '查看客户', pages: 'customers', addresses: 'GET /factory/customers/*' },
     'customer.create': {
@@ -236,12 +236,12 @@ export const CATALOGUE = {
     'purchase.read': {
       name: '查看采购',
       pages: 'purchases',
-      addresses: `${ITEMS} /factory/purchases/* /factory/purchase-payables/*`,
+      addresses: `${ITEM_REQUESTS} /factory/purchases/* /factory/purchase-payables/*`,
     },
     'purchase.create': {
       name: '新增采购',
       implies: ['purchase.read'],
-      addresses: `GET /factory/suppliers WRITE /factory/purchases/* /factory/purchase-payables/* ${SETTLES}`,
+      addresses: `GET /factory/suppliers WRITE /factory/purchases/* /factory/purchase-payables/* ${PAY_MANUAL_DEBT}`,
     },
     'supplier.read': { name: '查看供应商', pages: 'suppliers', addresses: 'GET /factory/suppliers/*' },
     'supplier.create': {
@@ -376,7 +376,7 @@ export const CATALOGUE = {
       name: '管理车间班组',
       pages: 'staff/groups',
       addresses: `WRITE /factory/groups /factory/groups/:id /factory/groups/:id/products
-        /factory/groups/:id/settings ${PLACES}`,
+        /factory/groups/:id/settings ${TEAM_REQUESTS}`,
     },
   },
   roles: {

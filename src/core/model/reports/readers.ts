@@ -1,7 +1,7 @@
 import type { Right } from '../people/rights'
 
 /** The right that gives access to one report. Users who may open the report centre can read all of them. */
-const ALSO_READ_BY = {
+const RIGHT_BY_TOPIC = {
   production: 'production.report.view',
   salary: 'payroll.review',
   sales: 'sales.report.view',
@@ -12,7 +12,7 @@ const ALSO_READ_BY = {
   quality: 'production.report.view',
 } as const satisfies Record<string, Right>
 
-export type ReportTopic = keyof typeof ALSO_READ_BY
+export type ReportTopic = keyof typeof RIGHT_BY_TOPIC
 
 export const mayReadReport = (topic: ReportTopic, holds: (right: Right) => boolean) =>
-  holds('reports-center.view') || holds(ALSO_READ_BY[topic])
+  holds('reports-center.view') || holds(RIGHT_BY_TOPIC[topic])

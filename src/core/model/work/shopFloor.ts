@@ -1,9 +1,9 @@
 import type { Right } from '../people/rights'
 
 /** Roles that make products or lead those who do. Team leaders report output as workers do. */
-const SHOP_FLOOR = ['worker', 'leader', 'team_leader', 'group_leader', 'foreman', 'supervisor']
+const SHOP_FLOOR_ROLES = ['worker', 'leader', 'team_leader', 'group_leader', 'foreman', 'supervisor']
 
-export const isShopFloor = (role: string | null | undefined) => SHOP_FLOOR.includes(role ?? '')
+export const isShopFloor = (role: string | null | undefined) => SHOP_FLOOR_ROLES.includes(role ?? '')
 
 /** The rights to enter output for other people; one of them is enough. */
 export const ENTERS_FOR_OTHERS: Right[] = ['member_mgmt', 'payroll.adjust']
