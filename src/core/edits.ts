@@ -8,6 +8,7 @@ export const changedFields = <T extends object>(before: T, now: T): Partial<T> =
     Object.entries(now).filter(([name, value]) => !isSame(value, (before as Values)[name])),
   ) as Partial<T>
 
+/** The given fields of an object, without those that it lacks. */
 export const pick = (values: unknown, names: string[]): Values =>
   Object.fromEntries(
     names.filter((name) => name in Object(values)).map((name) => [name, (values as Values)[name]]),

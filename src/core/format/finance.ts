@@ -10,6 +10,7 @@ export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finan
 /** A unique key that begins with the action, such as "finance.voucher.create:". */
 export const makeIdempotencyKey = (action = 'finance') => uniqueKey(`${action}:`)
 
+/** The ways to calculate profit that reports offer. */
 export const PROFIT_BASES = [
   { key: 'operating', label: '经营利润', desc: '现有经营报表口径，供日常经营趋势参考' },
   { key: 'accounting', label: '核算中利润', desc: '凭证已生成但期间尚未结账，允许补录与差异' },
@@ -46,7 +47,9 @@ export const currentFinancePeriod = monthOf
 export const recentPeriods = (count = 18, date = new Date()) =>
   Array.from({ length: count }, (_, back) => monthOf(new Date(date.getFullYear(), date.getMonth() - back)))
 
+/** 1,234.50 for 123450 fen */
 export const formatCents = (cents: unknown) => formatNumberGrouped(centsToYuan(cents))
 
+/** ¥1,234.50 for 123450 fen, or `fallback` if there is no value. */
 export const formatCentsYuan = (cents: unknown, fallback = '—') =>
   cents == null || cents === '' ? fallback : formatYuanText(formatCents(cents))

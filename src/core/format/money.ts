@@ -13,6 +13,7 @@ const finite = (value: unknown) => {
   return Number.isFinite(number) ? number : 0
 }
 
+/** 1,234.50 */
 export function formatNumberGrouped(
   value: unknown,
   { decimals = 2, grouped = true }: NumberForm = {},
@@ -25,6 +26,7 @@ export function formatNumberGrouped(
 /** Adds the yuan sign to an amount, after a minus. */
 export const formatYuanText = (text?: unknown) => String(text ?? '').replace(/^-?/, '$&¥')
 
+/** ¥1,234.50 */
 export const formatMoney = (value: unknown, form?: NumberForm) =>
   formatYuanText(formatNumberGrouped(value, form))
 
@@ -34,6 +36,7 @@ export function formatPrice(value: unknown): string {
   return formatMoney(value, { decimals: Math.max(2, fraction.length) })
 }
 
+/** 1234.50 */
 export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
@@ -50,6 +53,7 @@ export const sumYuan = (amounts: readonly unknown[]) => centsToYuan(sumFen(amoun
 
 /** ¥1,234.50元 */
 export const yuanText = (yuan: unknown) => `${formatMoney(yuan)}元`
+/** ¥1,234.50元 for 123450 fen */
 export const fenText = (fen: unknown) => yuanText(centsToYuan(fen))
 
 /** Fen as a yuan amount for an input field; empty for zero or less. */

@@ -18,6 +18,7 @@ export interface RateUnit {
   label: string
 }
 
+/** All units to which a price can refer. */
 export const rateUnits: readonly RateUnit[] = [
   { code: 'kg', label: '千克' },
   { code: 'ton', label: '吨' },
@@ -68,6 +69,7 @@ const NAMES_BY_ID: Readonly<Record<number, string>> = {
   28: 'zhang 丈',
 }
 
+/** The id of each unit by all of its names. */
 export const rateUnitAliases: ReadonlyMap<string, number> = new Map(
   Object.entries(NAMES_BY_ID).flatMap(([id, names]) =>
     names.split(' ').map((name): [string, number] => [name, Number(id)]),
@@ -105,10 +107,12 @@ export function isValidCustomUnit(unit = ''): boolean {
   return typed !== '' && typed.length <= 20 && readable && typed !== '自定义' && !typed.startsWith('其他')
 }
 
+/** Whether the user has chosen to type a unit that isn't in the list. */
 export const isCustomUnitOption = (option = '') => option === CUSTOM
 
 export const defaultUnitForPriceMode = (mode?: PriceMode) => (mode === 'per_weight' ? 'kg' : '个')
 
+/** The unit as users see it: for prices by weight, kg is shown as "公斤(kg)". */
 export function displayUnit(unit = '', mode?: PriceMode): string {
   const shown = unit.trim()
   return mode === 'per_weight' ? (weightUnitLabels.get(shown) ?? shown) : shown

@@ -13,6 +13,7 @@ let drops = 0
 
 const keyOf = (kind: string, args: unknown[]) => [kind, ...args].map((part) => String(part ?? '')).join(':')
 
+/** The cached response to a read; undefined if there is none or it has expired. */
 export function getCachedAnswer<T>(kind: string, args: unknown[]): T | undefined {
   const key = keyOf(kind, args)
   const entry = entries.get(key)

@@ -32,6 +32,7 @@ interface ChangeOptions {
   http?: Http
 }
 
+/** Requests one page of changes from the service. */
 export async function fetchChanges({
   cursor = 0,
   limit = PAGE_OF_CHANGES,

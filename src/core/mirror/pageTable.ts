@@ -12,6 +12,7 @@ export interface PageTable {
   delete(key: string): boolean
 }
 
+/** A table in local storage or, without a storage key, in page memory. */
 export const pageTable = (storageKey?: string) => (storageKey ? storedTable(storageKey) : memoryTable())
 
 function memoryTable(): PageTable {

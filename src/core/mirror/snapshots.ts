@@ -56,6 +56,7 @@ const HISTORIES: string[] = [
 const firstDayWanted = (table: string) =>
   HISTORIES.includes(table) ? `${dayAfter(todayIsoDate(), -70).slice(0, 7)}-01` : undefined
 
+/** Requests one page of a table's snapshot from the service. */
 export async function fetchSnapshotPage({
   layer,
   table,
@@ -83,6 +84,10 @@ export async function fetchSnapshotPage({
   }
 }
 
+/**
+ * Loads a table's snapshot into the mirror, page by page. Keeps rows that the change feed has changed
+ * meanwhile.
+ */
 export async function pullSnapshot({
   layer,
   table,
@@ -136,7 +141,9 @@ export async function pullSnapshot({
 }
 
 export interface SeedOptions {
+  /** Loads the table again even if it is already mirrored. */
   force?: boolean
+  /** Has the service compare the number of rows with its own. */
   verify?: boolean
   /** The first day that is needed. If the device can't hold the table from that day on, nothing is loaded. */
   from?: string

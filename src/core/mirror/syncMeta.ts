@@ -2,6 +2,7 @@ import { localRows, type LocalRows } from './localDatabase'
 
 const META_TABLE = '_sync_meta'
 
+/** A stored value about the state of the sync, such as the cursor of the change feed. */
 export async function readSyncMeta(name: string, db: LocalRows = localRows()): Promise<unknown> {
   const row = await db.get(META_TABLE, name)
   return row && 'value' in row ? row.value : row

@@ -6,7 +6,9 @@ export type Change = Pick<OutboxItem, 'subject' | 'payload' | 'createdAt'>
 
 /** One value that a write sets, such as a person's salary. Without `field`, it stands for the whole write. */
 interface Fact {
+  /** The record that the write changes, such as "staff/7". */
   about: string
+  /** The name of the value, such as "monthly_salary". */
   what: string
   /** The field of the write's data that holds the value. If that is a list, `row` is the row in it. */
   field?: string

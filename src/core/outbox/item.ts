@@ -1,6 +1,10 @@
 import { formatConflictMessage, type ConflictInfo } from '@/core/http/errors'
 import type { StoreScope } from '@/core/mirror/scope'
 
+/**
+ * The states of a write. "acked": accepted by the service. "failed": failed or in conflict. "dead": failed so
+ * often that only the user can send it again. "rejected": refused by the service.
+ */
 export const OUTBOX_STATUS = {
   PENDING: 'pending',
   SYNCING: 'syncing',
@@ -12,6 +16,7 @@ export const OUTBOX_STATUS = {
 
 type OutboxStatus = (typeof OUTBOX_STATUS)[keyof typeof OUTBOX_STATUS]
 
+/** After this many failures, a write is no longer sent automatically. */
 export const OUTBOX_MAX_RETRIES = 8
 
 /** One write, kept on the device until the service has accepted it. */

@@ -25,6 +25,7 @@ export function subscribeOutbox(listener: Listener): () => void {
   return () => void listeners.delete(listener)
 }
 
+/** Reports a step of a write to the listeners in all windows. */
 export function emitOutboxPhase(
   phase: OutboxPhaseEvent['phase'],
   item: OutboxItem | null = null,

@@ -35,4 +35,5 @@ const BLOCK_TEXT: Record<string, string> = {
   sync_incomplete: '首次同步未完成，暂不可结算',
 }
 
+/** Tells the user why wages can't be paid now. */
 export const settlementBlockMessage = (reason?: string) => BLOCK_TEXT[reason ?? ''] ?? '暂不可结算'

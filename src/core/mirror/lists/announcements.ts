@@ -207,6 +207,7 @@ export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
     ask,
   )
 
+/** How many people an announcement is for, and how many of them have read it. */
 export const readStats = (id: Id, ask: () => Promise<AnnouncementReadStats>) =>
   localFirst(
     '[announceApi] local readStats',

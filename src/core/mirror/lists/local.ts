@@ -118,6 +118,7 @@ export const serviceFirst = <T>(
 
 /** Whether a value is neither missing nor blank. */
 export const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
+/** The first text that isn't blank, or null. */
 export const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 /** Whether a filter is set, and not to "all". */
@@ -171,6 +172,7 @@ export const localPage = <T>(list: T[], total = list.length) => ({ list, total, 
 
 export const inChineseOrder = new Intl.Collator('zh-CN').compare
 
+/** The signed-in user's id, and his role in the factory. */
 export function viewer() {
   const { userInfo, factoryInfo } = useUserStore()
   return { id: userInfo?.id, role: factoryInfo?.role ?? userInfo?.factory_role }
