@@ -42,13 +42,13 @@ export const usesEntryTime = () => areEntryTimesUsed
  * Learns the service's time from a response: exact to the millisecond, or else from the standard `Date`
  * header.
  */
-export function learnServiceTime(told?: string | null, date?: string | null) {
-  if (areEntryTimesUsed !== Boolean(told)) {
+export function learnServiceTime(serviceTime?: string | null, date?: string | null) {
+  if (areEntryTimesUsed !== Boolean(serviceTime)) {
     areEntryTimesUsed = !areEntryTimesUsed
     localStore.set(ENTRY_TIME_KEY, areEntryTimesUsed ? '1' : '0')
   }
   const at = Date.now()
-  const ahead = (told ? Number(told) : Date.parse(date ?? '')) - at
+  const ahead = (serviceTime ? Number(serviceTime) : Date.parse(date ?? '')) - at
   if (Number.isNaN(ahead)) return
   if (Math.abs(ahead) > TOLERANCE_MS) localStore.setJson(CORRECTION_KEY, (clockCorrection = { ahead, at }))
   else if (clockCorrection) {

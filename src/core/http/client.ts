@@ -195,8 +195,8 @@ async function exchange(
     const ask = () => fetch(address, { ...init, signal: patience.signal })
     const answer = await (ahead ? ahead.answer.catch(ask) : ask())
     wait()
-    const heard = watchChunks(answer.clone(), wait)
-    const [text] = await Promise.all([answer.text(), heard])
+    const finished = watchChunks(answer.clone(), wait)
+    const [text] = await Promise.all([answer.text(), finished])
     return { status: answer.status, headers: answer.headers, data: readJson(text) }
   } catch (failure) {
     return { status: 0, lost: errorText(failure, '') }
@@ -384,9 +384,9 @@ let routineCheckAt = -Infinity
  * left one elsewhere, and new entries would be booked in the wrong ledger.
  */
 function followMembership(url: string, { headers }: Answer, isDone: boolean) {
-  const told = headers?.get('x-factory-id')
-  if (told) {
-    if (told !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
+  const factoryId = headers?.get('x-factory-id')
+  if (factoryId) {
+    if (factoryId !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
   } else if (isDone && performance.now() - routineCheckAt >= ROUTINE_CHECK_MS) {
     routineCheckAt = performance.now()
     // Not through `requestMembershipReview`: a routine check must not delay the one after a refusal.
@@ -396,11 +396,11 @@ function followMembership(url: string, { headers }: Answer, isDone: boolean) {
 
 /** Checks membership after a refusal: the user's factory, position or rights may have changed elsewhere. */
 function followRefusal(url: string, isWrite: boolean, { httpStatus, message }: ApiError) {
-  const isTold = isMembershipRefusal(message)
+  const isMembershipIssue = isMembershipRefusal(message)
   // At once, because the entry can't be booked until the user is in the right factory.
-  if (isTold && isWrite) requestMembershipReview(url)
+  if (isMembershipIssue && isWrite) requestMembershipReview(url)
   // The check may open another page, so it waits until no typed text would be lost.
-  else if (isTold || httpStatus === 403) typing.afterwards(() => requestMembershipReview(url))
+  else if (isMembershipIssue || httpStatus === 403) typing.afterwards(() => requestMembershipReview(url))
 }
 
 /** The response's `Date` header; undefined if the response may come from a cache. */
@@ -414,7 +414,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const body = data === undefined ? undefined : JSON.stringify(data)
   /** False as well if another user has signed in since the request was sent. */
   const isSignedIn = () => headers.get('Authorization') === `Bearer ${session.token()}`
-  const answered = follow(config)
+  const onResponse = follow(config)
   const tellCopy = copyFollower()
   const address = addressOf(url, params)
   const answer = await withLine(
@@ -428,7 +428,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   if (isReached(answer)) {
     learnServiceTime(answer.headers?.get('x-service-time'), dateOf(method, answer))
     if (isDone) unansweredWrites.delete(url)
-    await answered(isDone)
+    await onResponse(isDone)
     reloadUnanswered()
     if (isSignedIn()) followMembership(url, answer, isDone)
   } else if (isWrite) {

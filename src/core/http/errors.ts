@@ -166,8 +166,8 @@ const responseMessage = (error: unknown) => messageIn(rowOf(rowOf(error)?.respon
 
 /** Why a home page can't show its figures: the service's own message, or else a weak signal. */
 export function missingReason(error: unknown): string {
-  const said = responseMessage(error)?.replace(/[\s。！.!]+$/, '')
-  return said && !isNotFactoryUserMessage(said) ? said : '网络不稳'
+  const message = responseMessage(error)?.replace(/[\s。！.!]+$/, '')
+  return message && !isNotFactoryUserMessage(message) ? message : '网络不稳'
 }
 
 /**
@@ -176,6 +176,6 @@ export function missingReason(error: unknown): string {
  */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
-  const said = !failure?.conflict && responseMessage(error)
-  return String(said || failure?.message || fallback)
+  const message = !failure?.conflict && responseMessage(error)
+  return String(message || failure?.message || fallback)
 }

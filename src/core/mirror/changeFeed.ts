@@ -62,10 +62,10 @@ function normalizeChange(change: Row) {
 }
 
 /**
- * Snapshots that are being loaded. `told` holds the keys of rows that the change feed has changed meanwhile,
+ * Snapshots that are being loaded. `changedKeys` are the rows that the change feed has changed meanwhile,
  * which the snapshot must not overwrite.
  */
-export const runningSnapshots = new Set<{ database: string; table: string; told: Set<string> }>()
+export const runningSnapshots = new Set<{ database: string; table: string; changedKeys: Set<string> }>()
 
 const runningSnapshotsOf = ({ scope }: LocalRows) =>
   [...runningSnapshots].filter(({ database }) => database === scope.database)
@@ -80,7 +80,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
       counts.skipped++
       continue
     }
-    for (const filling of runningSnapshotsOf(db)) if (filling.table === table) filling.told.add(pk)
+    for (const running of runningSnapshotsOf(db)) if (running.table === table) running.changedKeys.add(pk)
     const row = payload && (payload.id ?? payload._pk) != null ? payload : { ...payload, id: pk }
     if (!tables.has(table)) tables.set(table, new Map())
     tables.get(table)!.set(pk, isDelete ? undefined : row)
@@ -102,7 +102,7 @@ async function applyChanges(changes: Row[], db: LocalRows) {
  */
 async function clearForNewRights(db: LocalRows) {
   const unlocked = await isSettlementUnlocked({ db })
-  for (const filling of runningSnapshotsOf(db)) runningSnapshots.delete(filling)
+  for (const running of runningSnapshotsOf(db)) runningSnapshots.delete(running)
   await db.clearMirror()
   await markSettlementUnlocked(unlocked, { db })
 }
@@ -267,8 +267,8 @@ export async function lookForChanges(tell: TellCopy) {
 /** When the mirror was last updated, and whether it lacks a write of this device. */
 export async function lastSync(): Promise<OldCopy> {
   const db = localRows()
-  const heard = await db.get('_sync_meta', 'changes_cursor')
-  return { at: Number(heard?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
+  const cursor = await db.get('_sync_meta', 'changes_cursor')
+  return { at: Number(cursor?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
 }
 
 async function followChanges() {

@@ -101,11 +101,11 @@ export async function pullSnapshot({
   db = localRows(),
 }: SnapshotOptions & { from?: string; maxPages?: number; pkField?: string; db?: LocalRows }) {
   const counts = { pages: 0, applied: 0, skipped: 0 }
-  const filling = { database: db.scope.database, table, told: new Set<string>() }
-  runningSnapshots.add(filling)
+  const running = { database: db.scope.database, table, changedKeys: new Set<string>() }
+  runningSnapshots.add(running)
   const assertWanted = () => {
     assertSameAccount(db)
-    if (!runningSnapshots.has(filling)) throw new Error('rights changed during sync')
+    if (!runningSnapshots.has(running)) throw new Error('rights changed during sync')
   }
   try {
     let page
@@ -120,7 +120,7 @@ export async function pullSnapshot({
       })
       await db.upsertAll(
         table,
-        keyed.filter(([key]) => !filling.told.has(key)),
+        keyed.filter(([key]) => !running.changedKeys.has(key)),
       )
       counts.applied += keyed.length
       counts.skipped += page.rows.length - keyed.length
@@ -136,7 +136,7 @@ export async function pullSnapshot({
     const about = { has_more, table_ready, schema_version, error, since_day }
     return { table, layer, ...counts, next_after_id: afterId, ...about }
   } finally {
-    runningSnapshots.delete(filling)
+    runningSnapshots.delete(running)
   }
 }
 

@@ -78,9 +78,9 @@ const FACT_READERS: [address: RegExp, FactReader][] = [
 
 function factsOf({ subject, payload: { method, url, params, data } }: Pick<Change, 'subject' | 'payload'>) {
   const body = fieldsOf(data)
-  for (const [address, said] of FACT_READERS) {
+  for (const [address, readFacts] of FACT_READERS) {
     const found = address.exec(`${method} ${url}`)
-    if (found) return said(found.slice(1), body)
+    if (found) return readFacts(found.slice(1), body)
   }
   if (subject) return [{ about: subject, what: '' }]
   const row = url + (params ? JSON.stringify(params) : '')
@@ -166,30 +166,30 @@ export function withoutOvertaken(older: Change, newer: Change): Remainder | unde
   const [tier, newTier] = [tierAssignmentOf(older), tierAssignmentOf(newer)]
   if (tier && newTier) return remainingAssignment(data, tier, newTier)
 
-  const said = valuesIn(newer)
+  const newValues = valuesIn(newer)
   const facts = factsOf(older)
-  const gone = facts.filter((fact) => said.has(nameOf(fact)))
+  const replaced = facts.filter((fact) => newValues.has(nameOf(fact)))
   if (!facts.length) return undefined
-  if (gone.length === facts.length) return {}
+  if (replaced.length === facts.length) return {}
   const left = { ...fieldsOf(data) }
-  for (const { field, row } of gone)
+  for (const { field, row } of replaced)
     if (row) left[field!] = rowsOf(left[field!]).filter((each) => each !== row)
     else delete left[field!]
   const { expected_snapshot: seen } = left
-  if (!seen) return gone.length ? { left } : undefined
+  if (!seen) return replaced.length ? { left } : undefined
 
   const { about } = facts[0]!
-  const isSaid = (what: string) => said.has(nameOf({ about, what }))
-  for (const what of Object.keys(fieldsOf(data)).filter(isSaid)) {
-    const now = said.get(nameOf({ about, what }))
+  const isReplaced = (what: string) => newValues.has(nameOf({ about, what }))
+  for (const what of Object.keys(fieldsOf(data)).filter(isReplaced)) {
+    const now = newValues.get(nameOf({ about, what }))
     if (now === undefined) delete left[what]
     else left[what] = now
   }
   // These fields were changed by the user's own newer edit, which is no conflict.
   left.expected_snapshot = Object.fromEntries(
-    Object.entries(fieldsOf(seen)).filter(([what]) => !isSaid(what)),
+    Object.entries(fieldsOf(seen)).filter(([what]) => !isReplaced(what)),
   )
-  const isUntouched = !gone.length && !Object.keys(changedFields(fieldsOf(data), left)).length
+  const isUntouched = !replaced.length && !Object.keys(changedFields(fieldsOf(data), left)).length
   return isUntouched ? undefined : { left }
 }
 
@@ -197,7 +197,7 @@ export function withoutOvertaken(older: Change, newer: Change): Remainder | unde
  * Whether a newer write replaces a value that the older one changes, not only one that it sends unchanged.
  */
 export function isOverwritten(older: Change, newer: Change): boolean {
-  const said = valuesIn(newer)
-  const isShared = tierAssignmentOf(older) || factsOf(older).some((fact) => said.has(nameOf(fact)))
+  const newValues = valuesIn(newer)
+  const isShared = tierAssignmentOf(older) || factsOf(older).some((fact) => newValues.has(nameOf(fact)))
   return Boolean(isShared && withoutOvertaken(older, newer))
 }

@@ -306,17 +306,17 @@ async function needSameFactory(held: OutboxItem, unsure = false) {
 
 interface ResendOptions extends SendOptions {
   http?: Sender
-  mayGo: (held: OutboxItem) => boolean
+  maySend: (held: OutboxItem) => boolean
 }
 
 /**
- * Sends the current version of a stored write if `mayGo` allows it. It may have been settled since it was
+ * Sends the current version of a stored write if `maySend` allows it. It may have been settled since it was
  * listed.
  */
-function sendHeld(item: OutboxItem, { http, mayGo, unsure }: ResendOptions) {
+function sendHeld(item: OutboxItem, { http, maySend, unsure }: ResendOptions) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
-    if (!held || !mayGo(held)) return { item, data: null }
+    if (!held || !maySend(held)) return { item, data: null }
     await needSameFactory(held, unsure)
     const fresh = held.status === 'dead' || held.conflict
     return sendOutboxItem(
@@ -365,12 +365,12 @@ async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unkn
 export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<Sent<unknown>> {
   if (!item) throw new Error('item required')
   if (item.status === 'acked') return { item, data: null }
-  const mayGo = ({ status, retries }: OutboxItem) => {
+  const maySend = ({ status, retries }: OutboxItem) => {
     if (status === 'rejected') throw new Error('outbox item was rejected; review the reason before retrying')
     if (status === 'failed' && retries >= OUTBOX_MAX_RETRIES) throw new Error('outbox retries exhausted')
     return true
   }
-  return resend(item, { http, mayGo, unsure: true })
+  return resend(item, { http, maySend, unsure: true })
 }
 
 /** Discards a refused or conflicting write. Returns false if the write may not be discarded. */
@@ -442,11 +442,11 @@ export async function flushOutboxWhole() {
 async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
-  const mayGo = (item: OutboxItem) => isSendable(item) && (!renewing || mayRetry(item))
+  const maySend = (item: OutboxItem) => isSendable(item) && (!renewing || mayRetry(item))
   const tried = new Set<string>()
   /** Newer writes are sent before each older one that they replace, so each is tried only once in a flush. */
-  const goesOnce = (item: OutboxItem) =>
-    mayGo(item) && !tried.has(item.idempotencyKey) && Boolean(tried.add(item.idempotencyKey))
+  const maySendOnce = (item: OutboxItem) =>
+    maySend(item) && !tried.has(item.idempotencyKey) && Boolean(tried.add(item.idempotencyKey))
   const seen = new Set<string>()
   /** Read again after each round, because what remains of a partly replaced edit is stored as a new item. */
   const unseen = async () => {
@@ -459,12 +459,12 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
   for (let items = await unseen(); items.length; items = await unseen())
     for (const item of items) {
       seen.add(item.idempotencyKey)
-      if (isQueuePaused() || !mayGo(item) || !token || currentToken() !== token) {
+      if (isQueuePaused() || !maySend(item) || !token || currentToken() !== token) {
         result.skipped++
         continue
       }
       try {
-        const { item: after } = await resend(item, { http, mayGo: goesOnce, unsure: !renewing })
+        const { item: after } = await resend(item, { http, maySend: maySendOnce, unsure: !renewing })
         result[after.status === 'acked' ? 'flushed' : 'skipped']++
       } catch {
         result.failed++
@@ -484,11 +484,11 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
   }
   const scope = subjectsOf(change).length ? ownScope() : undefined
 
-  const complain = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
+  const logError = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
     if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
-      await dropOvertaken(change, scope).catch(complain)
-    if (isRetryDue()) flushOutbox({ renewing: true }).catch(complain)
+      await dropOvertaken(change, scope).catch(logError)
+    if (isRetryDue()) flushOutbox({ renewing: true }).catch(logError)
   }
 }
 
