@@ -1,7 +1,7 @@
 const STEPS = 4
 const ROUND = [1, 2, 2.5, 5, 10]
 
-/** The smallest round step of which `STEPS` reach the value. */
+/** The smallest round step size with which `STEPS` steps reach the value. */
 function stepTo(value: number) {
   const least = value / STEPS || 1
   const power = 10 ** Math.floor(Math.log10(least))

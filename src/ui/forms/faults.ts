@@ -52,7 +52,7 @@ export type FieldFaults<Fields> = {
         : Fault
 }
 
-/** The first error of a validation: its text, and the same as a fault of its field. */
+/** Returns the first error of a validation, as a text and (`marks`) as the fault of its field. */
 export function faultIn<Fields>(
   wrong: Wrong<Fields>,
 ): { text: string; marks: FieldFaults<Fields> } | undefined {
@@ -66,7 +66,7 @@ export function faultIn<Fields>(
   return undefined
 }
 
-/** Shows validation errors: the first one as a toast, and as a fault for its field. */
+/** Shows the first error of a validation as a toast, and keeps it in `faults` for its field. */
 export function useFaults<Fields>() {
   const faults = shallowRef<FieldFaults<Fields>>({})
   /** Returns whether there was an error. */

@@ -25,8 +25,8 @@ export function showIfKept(failure: unknown): boolean {
 }
 
 /**
- * Removes a refused write from the outbox if its form still shows it, where the user can correct it. In the
- * outbox it would only be a leftover that holds up the factory's payroll.
+ * Removes a refused write from the outbox, because the user has just seen the refusal. Left there, it would
+ * have to be discarded by hand, and would hold up the factory's payroll until then.
  */
 export async function dropRefused(failure: unknown) {
   const item = (Object(failure) as Partial<ApiError>).outboxItem

@@ -70,7 +70,7 @@ export function useCopySign(reload: () => unknown) {
   return {
     during<T>(ask: () => T) {
       const mine = (newest = {})
-      /** How outdated the rows are to which more are added. */
+      /** How outdated the rows are that stay when more are added. */
       let beside: OldCopy | undefined
       let found: OldCopy | undefined
       let isAnswered = false
@@ -90,7 +90,7 @@ export function useCopySign(reload: () => unknown) {
     },
     /** Nothing could be loaded. A refusal by the service isn't reported, because retrying won't help. */
     failed: (failure: unknown) => show(isRejection(failure) ? {} : { failure }),
-    /** Nothing is shown any more. */
+    /** The loaded data is no longer shown. */
     isGone: () => show({}),
     /** When the shown data was current. */
     time: () => new Date(held.copy?.at ?? Date.now()),
