@@ -170,7 +170,7 @@ export function useFormSheet<
     const { fields } = mine
     const subject = mine.stored.value
     let isOvertaken = false
-    const said = (text?: string | ((subject: Subject) => string)) =>
+    const textOf = (text?: string | ((subject: Subject) => string)) =>
       typeof text === 'function' ? text(subject) : text
     const close = () => {
       if (opening.value === mine) isOpen.value = false
@@ -210,7 +210,7 @@ export function useFormSheet<
       },
       saved(answer) {
         mine.newerValues.value = undefined
-        toast.success(said(rules.done) ?? '')
+        toast.success(textOf(rules.done) ?? '')
         rules.saved?.(answer, whole, subject)
       },
       reopen() {
@@ -218,7 +218,7 @@ export function useFormSheet<
         if (!hasOpenLayer()) isOpen.value = true
         return isOpen.value
       },
-      failed: said(rules.failed),
+      failed: textOf(rules.failed),
       // While the form is open, it explains the conflict itself.
       tell: (text) => (isOvertaken && isOpen.value) || (rules.tell ?? toast.fail)(text),
     })

@@ -19,7 +19,7 @@ export function usePageForm() {
   const bar = useNavbarRight()
   const scope = getCurrentScope()
   const typing = useTypedContent()
-  let letGo: (() => void) | undefined
+  let release: (() => void) | undefined
 
   async function mayLeave() {
     if (!typing.exists()) return true
@@ -37,8 +37,8 @@ export function usePageForm() {
 
   /** Once something is typed, "back" and the arrow in the app bar ask too. */
   function hold() {
-    if (letGo || !typing.exists()) return
-    letGo = holdBackStep(() => void leaveBy(() => router.back()), 'form')
+    if (release || !typing.exists()) return
+    release = holdBackStep(() => void leaveBy(() => router.back()), 'form')
     bar.leave = leaveBy
   }
 
@@ -48,7 +48,7 @@ export function usePageForm() {
   onBeforeRouteLeave((_, { fullPath }) => router.options.history.location !== fullPath || mayLeave())
   onScopeDispose(() => {
     stay()
-    letGo?.()
+    release?.()
     bar.leave = undefined
     typing.end()
   })

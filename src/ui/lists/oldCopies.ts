@@ -26,21 +26,21 @@ export const shownCopies = computed(() =>
   ),
 )
 
-const toldInPlace = shallowReactive(new Map<object, unknown[]>())
+const shownInPlace = shallowReactive(new Map<object, unknown[]>())
 
 /**
  * Registers failures that a component shows in place of its content, so that the frame doesn't show them too.
  */
 export function useToldInPlace(failures: () => unknown[]) {
   const key = {}
-  watch(failures, (told) => toldInPlace.set(key, told), { immediate: true, flush: 'sync' })
-  onScopeDispose(() => toldInPlace.delete(key))
+  watch(failures, (told) => shownInPlace.set(key, told), { immediate: true, flush: 'sync' })
+  onScopeDispose(() => shownInPlace.delete(key))
 }
 
 /** A failure on the visible pages; undefined if a component already shows one in place of its content. */
 export const untoldFailure = computed(() => {
   const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
-  const told = [...toldInPlace.values()].flat()
+  const told = [...shownInPlace.values()].flat()
   return failures.some((failure) => told.includes(failure)) ? undefined : failures[0]
 })
 
@@ -71,10 +71,11 @@ export function useCopySign(reload: () => unknown) {
     during<T>(ask: () => T) {
       const mine = (newest = {})
       /** How outdated the rows are that stay when more are added. */
-      let beside: OldCopy | undefined
+      let remaining: OldCopy | undefined
       let found: OldCopy | undefined
       let isAnswered = false
-      const showFound = () => show({ copy: found && beside ? worseOf(beside, found) : (found ?? beside) })
+      const showFound = () =>
+        show({ copy: found && remaining ? worseOf(remaining, found) : (found ?? remaining) })
       const asked = followCopies((copy) => {
         found = copy && worseOf(found, copy)
         if (isAnswered && mine === newest) showFound()
@@ -83,7 +84,7 @@ export function useCopySign(reload: () => unknown) {
         asked,
         isShown(isMore = false) {
           isAnswered = true
-          if (isMore) beside = held.copy
+          if (isMore) remaining = held.copy
           showFound()
         },
       }

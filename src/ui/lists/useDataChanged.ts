@@ -1,10 +1,10 @@
 import { onActivated, onDeactivated, onMounted, onUnmounted } from 'vue'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 
-let pageStands = async () => undefined as unknown
+let waitForNavigation = async () => undefined as unknown
 
 /** Connects the shell's function that waits until no page navigation is under way. */
-export const connectPageTurns = (stands: typeof pageStands) => void (pageStands = stands)
+export const connectPageTurns = (wait: typeof waitForNavigation) => void (waitForNavigation = wait)
 
 /** Long enough for a user to start leaving after saving, and to handle several changes with one reload. */
 const SETTLE_MS = 50
@@ -23,7 +23,7 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     if (isDue) return
     isDue = true
     await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
-    await pageStands()
+    await waitForNavigation()
     isDue = false
     if (isResting) hasMissed = true
     else if (stop) reload()

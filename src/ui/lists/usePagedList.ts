@@ -89,37 +89,37 @@ function pagedList<Row extends object>(
   }
 
   /** The rows that are not in the list yet. A row without an id always counts as new. */
-  function unknownOf(rows: Row[], held: Row[]) {
+  function newRowsOf(rows: Row[], held: Row[]) {
     const known = new Set(held.map(idOf))
     return rows.filter((row) => idOf(row) === undefined || !known.has(idOf(row)))
   }
 
   /** Loads the rows after the given ones, page by page, until there are as many as wanted. */
-  async function follow(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
+  async function loadRowsAfter(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
     const { list, counted, whole, ...answer } = await read(asked, page)
-    const fresh = unknownOf(list, held)
+    const fresh = newRowsOf(list, held)
     const rows = [...held, ...fresh]
     const isRepeated = counted === undefined && !fresh.length && (page - 1) * pageSize >= held.length
     const isLast = answer.isLast || isRepeated
     // Rows added at the top have pushed known rows onto this page, so the new ones are on the next.
     if (isLast || (fresh.length && rows.length >= wanted))
       return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
-    return follow(asked, rows, wanted, page + 1)
+    return loadRowsAfter(asked, rows, wanted, page + 1)
   }
 
   /** Loads one page alone. If the list has become too short for it, loads the last page. */
-  async function onlyPage(asked: unknown, page: number): Promise<Held> {
+  async function loadPage(asked: unknown, page: number): Promise<Held> {
     const { list, counted, isLast, whole } = await read(asked, page)
     if (!list.length && page > 1) {
       const last = Math.max(1, Math.min(page - 1, Math.ceil((counted ?? Infinity) / pageSize)))
-      const held = await onlyPage(asked, last)
+      const held = await loadPage(asked, last)
       return { ...held, total: held.total ?? held.page * pageSize, isLast: true }
     }
     const seen = (page - 1) * pageSize + list.length
     return { rows: list, total: counted ?? (isLast ? seen : undefined), isLast, page, whole }
   }
 
-  async function ask(next: (asked: unknown) => Promise<Held>, isMore = false) {
+  async function request(next: (asked: unknown) => Promise<Held>, isMore = false) {
     const asked = query()
     const mine = ++newest
     loading.value = asked !== undefined
@@ -143,10 +143,12 @@ function pagedList<Row extends object>(
       if (mine === newest) loading.value = false
     }
   }
-  const turnTo = (wanted: number) => ask((asked) => onlyPage(asked, wanted))
+  const turnTo = (wanted: number) => request((asked) => loadPage(asked, wanted))
   /** Reloads what the user is reading: the same page, or as many rows of an endless list. */
   const reload = () =>
-    page.value > 1 ? turnTo(page.value) : ask((asked) => follow(asked, [], data.value?.length ?? 0, 1))
+    page.value > 1
+      ? turnTo(page.value)
+      : request((asked) => loadRowsAfter(asked, [], data.value?.length ?? 0, 1))
 
   const sign = useCopySign(reload)
 
@@ -178,11 +180,11 @@ function pagedList<Row extends object>(
     sort,
     reload,
     /** Loads the list again from its first page. */
-    restart: () => ask((asked) => follow(asked, [], 0, 1)),
+    restart: () => request((asked) => loadRowsAfter(asked, [], 0, 1)),
     async more() {
       const held = data.value
       if (loading.value || isComplete.value || !held) return
-      await ask((asked) => follow(asked, held, 0, Math.floor(held.length / pageSize) + 1), true)
+      await request((asked) => loadRowsAfter(asked, held, 0, Math.floor(held.length / pageSize) + 1), true)
     },
     turnTo,
     async sortBy(by: TableSort) {

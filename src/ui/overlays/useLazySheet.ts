@@ -20,29 +20,29 @@ export function useLazySheet(
   { loadsAhead = true } = {},
 ) {
   const isNeeded = ref(false)
-  let endWord = () => {}
-  async function tellWhileLoading() {
-    const isHere = load().then(
+  let hideMessage = () => {}
+  async function showMessageWhileLoading() {
+    const loaded = load().then(
       () => true,
       () => true,
     )
-    const isSoon = new Promise<false>((resolve) => setTimeout(resolve, AT_ONCE_MS, false))
-    if (await Promise.race([isHere, isSoon])) return
-    endWord()
-    endWord = toast.loading(navigator.onLine ? '正在打开，请稍等' : '没有网络，连上后自动打开')
-    await isHere
-    endWord()
+    const timeout = new Promise<false>((resolve) => setTimeout(resolve, AT_ONCE_MS, false))
+    if (await Promise.race([loaded, timeout])) return
+    hideMessage()
+    hideMessage = toast.loading(navigator.onLine ? '正在打开，请稍等' : '没有网络，连上后自动打开')
+    await loaded
+    hideMessage()
   }
   watch(
     show,
     (shown) => {
-      if (!shown) return endWord()
+      if (!shown) return hideMessage()
       isNeeded.value = true
-      void tellWhileLoading()
+      void showMessageWhileLoading()
     },
     { immediate: true },
   )
-  onScopeDispose(() => endWord())
+  onScopeDispose(() => hideMessage())
   onMounted(() => void (loadsAhead && loadAhead(load, { isNext: true })))
   return isNeeded
 }
