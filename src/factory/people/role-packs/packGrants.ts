@@ -23,7 +23,7 @@ export const itemsOf = (text: string) =>
     .map((item) => item.trim())
     .filter(Boolean)
 
-/** The text that `parseAddedCapabilities` reads. */
+/** Writes rights as text that `parseAddedCapabilities` can read. */
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 
