@@ -7,7 +7,7 @@ import { useYearReport } from '@/ui/reports/useYearReport'
 import { ANNUAL_DOMAINS, buildDomainView } from './annualDomains'
 
 /** The data of a section, or why it is missing. */
-function delivered(domains: Record<string, unknown> | undefined, key: string) {
+function readSection(domains: Record<string, unknown> | undefined, key: string) {
   const data = domains?.[key]
   const { error } = Object(data) as { error?: unknown }
   return data == null || error ? { error: String(error || '未返回该分区数据，请重试') } : { data }
@@ -17,27 +17,29 @@ function delivered(domains: Record<string, unknown> | undefined, key: string) {
 export function useFactoryYear() {
   const { year, report } = useYearReport(factoryYearApi.getAnnualReport)
   const retries = ANNUAL_DOMAINS.map(({ key }) =>
-    useOnDemand(async () => delivered((await factoryYearApi.getAnnualReport(year.value, key)).domains, key)),
+    useOnDemand(async () =>
+      readSection((await factoryYearApi.getAnnualReport(year.value, key)).domains, key),
+    ),
   )
   watch(year, () => retries.forEach(({ forget }) => forget()))
   useToldInPlace(() => [report.error, ...retries.map(({ error }) => error)])
 
-  function cameOf(key: string): { data?: unknown; error?: string } {
-    if (report.data) return delivered(report.data.domains, key)
+  function loadedSection(key: string): { data?: unknown; error?: string } {
+    if (report.data) return readSection(report.data.domains, key)
     return report.error ? { error: errorText(report.error, '年度报表加载失败，请重试') } : {}
   }
   const parts = computed(() =>
     ANNUAL_DOMAINS.map((domain, place) => {
-      const again = retries[place]!
-      const { data, error } = again.error
-        ? { error: errorText(again.error, '该分区加载失败，请重试') }
-        : (again.data ?? cameOf(domain.key))
+      const retryResult = retries[place]!
+      const { data, error } = retryResult.error
+        ? { error: errorText(retryResult.error, '该分区加载失败，请重试') }
+        : (retryResult.data ?? loadedSection(domain.key))
       return {
         ...domain,
         error,
         view: buildDomainView(domain, data),
-        isRetrying: again.loading,
-        retry: () => void (again.loading || again.reload()),
+        isRetrying: retryResult.loading,
+        retry: () => void (retryResult.loading || retryResult.reload()),
       }
     }),
   )

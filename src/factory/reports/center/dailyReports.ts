@@ -7,12 +7,12 @@ import { usePagedList } from '@/ui/lists/usePagedList'
 import { buildProductionRangeParams, type ReportRange } from './period'
 import { type ReportApi, requireReportResponse, useReportApi } from './useReportApi'
 
-type Answer<T> = Promise<T | null | undefined>
+type ReportResponse<T> = Promise<T | null | undefined>
 interface Source<Day, Row> {
   /** Loads the days of a period and their totals. */
-  daily: (api: ReportApi, range: object) => Answer<DailyReport<Day>>
+  daily: (api: ReportApi, range: object) => ReportResponse<DailyReport<Day>>
   /** Loads a page of the records of one day. */
-  detail: (api: ReportApi, query: object) => Answer<DayRecords<Row>>
+  detail: (api: ReportApi, query: object) => ReportResponse<DayRecords<Row>>
   /** Error messages for an empty response. */
   failed: { daily: string; detail: string }
   shows: DataChangedType[]
@@ -31,8 +31,8 @@ export function useDailyReport<Day extends object, Row extends object>(
   const report = useLatest(
     range,
     async (asked) => {
-      const answer = await daily(api, buildProductionRangeParams(asked))
-      const report = requireReportResponse(answer, failed.daily)
+      const loaded = await daily(api, buildProductionRangeParams(asked))
+      const report = requireReportResponse(loaded, failed.daily)
       return { days: report.days ?? readList<Day>(report), totals: report.totals ?? ({} as Day) }
     },
     shows,

@@ -5,12 +5,7 @@ import { withNames } from '@/core/http/readList'
 import type { ProfitMonth, ProfitReport, TradeSummary } from '@/core/model/reports/reports'
 import { useLatest } from '@/ui/lists/useLatest'
 import { monthToRange } from './period'
-import {
-  type ReportApi,
-  requireReportResponse as needed,
-  unwrapReportData,
-  useReportApi,
-} from './useReportApi'
+import { type ReportApi, requireReportResponse, unwrapReportData, useReportApi } from './useReportApi'
 
 /**
  * Loads a report for the month of the page. If the month changes while the tab is hidden, the report loads again
@@ -24,20 +19,20 @@ export function useMonthReport<T>(
   shows: DataChangedType[],
 ) {
   const api = useReportApi()
-  const asked = ref(month())
+  const loadedMonth = ref(month())
   let isOpen = true
-  const follow = () => void (isOpen && (asked.value = month()))
+  const follow = () => void (isOpen && (loadedMonth.value = month()))
   watch(month, follow)
   onDeactivated(() => (isOpen = false))
   onActivated(() => {
     isOpen = true
     follow()
   })
-  return useLatest(asked, (month) => load(api, month), shows)
+  return useLatest(loadedMonth, (month) => load(api, month), shows)
 }
 
 export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: string) =>
-  needed(await fetchProductionSalary({ month }), '工资报表加载失败')
+  requireReportResponse(await fetchProductionSalary({ month }), '工资报表加载失败')
 
 interface ProfitFigures extends ProfitReport {
   trend: ProfitMonth[]
@@ -50,8 +45,8 @@ export async function loadProfit(api: ReportApi, month: string): Promise<ProfitF
     api.fetchProfitStatement(monthToRange(month)),
     api.fetchTrendComparison(),
   ])
-  const profit = needed(statement, '利润表加载失败')
-  const { mom, list } = needed(comparison, '利润趋势加载失败')
+  const profit = requireReportResponse(statement, '利润表加载失败')
+  const { mom, list } = requireReportResponse(comparison, '利润趋势加载失败')
   const { revenue = 0, totalCost: cost = 0, netProfit = 0 } = profit
   return {
     ...profit,
@@ -68,9 +63,9 @@ export async function loadFinance(api: ReportApi, month: string) {
     api.fetchIncomeExpense(days),
     api.fetchTradeSummary(days),
   ])
-  const arTotal = needed(receivable, '应收账款加载失败').totalAmount ?? 0
-  const apTotal = needed(payable, '应付账款加载失败').totalAmount ?? 0
-  const { income = 0, expense = 0, list = [] } = needed(flow, '收支明细加载失败')
+  const arTotal = requireReportResponse(receivable, '应收账款加载失败').totalAmount ?? 0
+  const apTotal = requireReportResponse(payable, '应付账款加载失败').totalAmount ?? 0
+  const { income = 0, expense = 0, list = [] } = requireReportResponse(flow, '收支明细加载失败')
   const tradeSummary: TradeSummary | null = trade ? unwrapReportData(trade) : null
   return { arTotal, apTotal, netCashflow: income - expense, income, expense, flowList: list, tradeSummary }
 }
@@ -83,26 +78,29 @@ export async function loadInventory(api: ReportApi) {
     api.fetchInventoryTurnover(),
     api.fetchInventoryTimeline(),
   ])
-  const goods = needed(products, '成品库存加载失败')
-  const stuff = needed(materials, '物料库存加载失败')
-  const speed = needed(turnover, '库存周转加载失败')
+  const productStock = requireReportResponse(products, '成品库存加载失败')
+  const materialStock = requireReportResponse(materials, '物料库存加载失败')
+  const turnoverReport = requireReportResponse(turnover, '库存周转加载失败')
   return {
-    totalValue: (goods.totalValue ?? 0) + (stuff.totalValue ?? 0),
-    productList: goods.list ?? [],
-    materialList: stuff.list ?? [],
-    turnover: speed.turnover ?? 0,
-    healthy: speed.healthy ?? false,
-    avgInventory: speed.avgInventory ?? 0,
-    timelineList: needed(timeline, '库存时间线加载失败').list ?? [],
+    totalValue: (productStock.totalValue ?? 0) + (materialStock.totalValue ?? 0),
+    productList: productStock.list ?? [],
+    materialList: materialStock.list ?? [],
+    turnover: turnoverReport.turnover ?? 0,
+    healthy: turnoverReport.healthy ?? false,
+    avgInventory: turnoverReport.avgInventory ?? 0,
+    timelineList: requireReportResponse(timeline, '库存时间线加载失败').list ?? [],
   }
 }
 
 export async function loadQuality({ fetchProductionQuality }: ReportApi, month: string) {
-  const report = withNames(needed(await fetchProductionQuality({ month }), '品质报表加载失败'), {
-    yield_rate: ['yield_rate', 'yieldRate'],
-    by_result: ['by_result', 'byResult'],
-    top_defects: ['top_defects', 'topDefects'],
-  })
+  const report = withNames(
+    requireReportResponse(await fetchProductionQuality({ month }), '品质报表加载失败'),
+    {
+      yield_rate: ['yield_rate', 'yieldRate'],
+      by_result: ['by_result', 'byResult'],
+      top_defects: ['top_defects', 'topDefects'],
+    },
+  )
   const defects = report.top_defects ?? []
   return {
     totalChecked: report.total_checked ?? 0,

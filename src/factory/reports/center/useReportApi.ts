@@ -4,9 +4,9 @@ import { errorText } from '@/core/http/errors'
 
 type Operations = typeof reportApi
 type Operation = keyof Operations
-type Answers = {
+type ReportRequests = {
   [Name in Operation]: (
-    ...asked: Parameters<Operations[Name]>
+    ...args: Parameters<Operations[Name]>
   ) => Promise<Awaited<ReturnType<Operations[Name]>> | null | undefined>
 }
 
@@ -35,7 +35,7 @@ export function useReportApi() {
     }
   }
   const names = Object.keys(reportApi) as Operation[]
-  const operations = Object.fromEntries(names.map((name) => [name, operation(name)])) as Answers
+  const operations = Object.fromEntries(names.map((name) => [name, operation(name)])) as ReportRequests
   return { loading, error, ...operations }
 }
 export type ReportApi = ReturnType<typeof useReportApi>

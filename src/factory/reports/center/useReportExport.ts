@@ -7,7 +7,7 @@ import { exportFile, NoFile } from '@/ui/exports/exportFile'
 const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
 
 /** Loads the headers and rows of a report, from which the file is created on the device. */
-async function describe(type: string, month: string): Promise<ReportExportData> {
+async function loadExportData(type: string, month: string): Promise<ReportExportData> {
   const query = new URLSearchParams({ type, format: 'json', ...(month && { month }) })
   const answer = await download(`/reports-v2/export?${query.toString()}`)
   const body = answer && (JSON.parse(await answer.text()) as ApiEnvelope & Partial<ReportExportData>)
@@ -31,7 +31,7 @@ export function useReportExport() {
     if (exportingTab.value) return
     exportingTab.value = type
     const save = async () => {
-      const report = { ...(await describe(type, month)), type, month, factoryName }
+      const report = { ...(await loadExportData(type, month)), type, month, factoryName }
       const { buildReportTable, exportReportExcel } = await import('./reportTable')
       if (format !== 'pdf') return exportReportExcel(report)
       const { exportTablePdf } = await import('@/ui/exports/tablePdf')
