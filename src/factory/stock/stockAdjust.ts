@@ -45,7 +45,7 @@ export const adjustRequest = (
 })
 
 /** Removes floating-point errors. */
-const exact = (quantity: number) => Number(quantity.toFixed(9))
+const roundFloatError = (quantity: number) => Number(quantity.toFixed(9))
 
 /**
  * Summary of a stock change for the list of queued entries, so that the user can enter a rejected one again.
@@ -62,7 +62,7 @@ export const goodsText = (
 export const leftAfterAdjust = (adjust: StockAdjust) =>
   wrongInAdjust(adjust)
     ? undefined
-    : exact(adjust.held + (adjust.direction === 'out' ? -1 : 1) * readDecimal(adjust.quantity)!)
+    : roundFloatError(adjust.held + (adjust.direction === 'out' ? -1 : 1) * readDecimal(adjust.quantity)!)
 
 type Place = Pick<InventoryRow, 'warehouse_id' | 'material_id'>
 
@@ -114,6 +114,6 @@ export function stockAt(place: Place, rows: InventoryRow[], waiting: WaitingMove
   const booked = Number(row?.quantity) || 0
   return {
     booked,
-    held: exact(uncounted.reduce((sum, { quantity }) => sum + (Number(quantity) || 0), booked)),
+    held: roundFloatError(uncounted.reduce((sum, { quantity }) => sum + (Number(quantity) || 0), booked)),
   }
 }

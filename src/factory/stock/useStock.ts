@@ -14,11 +14,8 @@ export interface StockRow extends InventoryRow {
 }
 
 /** Loads stock and adds the changes that are still queued on this device. */
-export function useStock<Question>(
-  question: () => Question | undefined,
-  load: (question: Question) => Promise<unknown>,
-) {
-  const stock = useRows(question, async (asked) => readList<InventoryRow>(await load(asked)), ['inventory'])
+export function useStock<Query>(query: () => Query | undefined, load: (query: Query) => Promise<unknown>) {
+  const stock = useRows(query, async (query) => readList<InventoryRow>(await load(query)), ['inventory'])
   const adjusts = useWaitingWrites<InventoryAdjustRequest>('inventory.adjust')
   const transfers = useWaitingWrites<TransferRequest>('multi-warehouse.transfer')
   const tools = useWaitingWrites<NewHandOut>(/^tools\.(loan|issue)$/)

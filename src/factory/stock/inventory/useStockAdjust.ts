@@ -45,16 +45,16 @@ export function useStockAdjust(stock: Stock) {
   })
   form.open()
 
-  const there = computed(() => stock.at(form.fields.warehouse_id ?? 0, form.fields.material_id ?? 0))
+  const currentStock = computed(() => stock.at(form.fields.warehouse_id ?? 0, form.fields.material_id ?? 0))
   // Only when these values change: after a conflict, the form keeps the stock from the response.
   watch(
     [
       () => form.fields.warehouse_id,
       () => form.fields.material_id,
-      () => there.value.held,
-      () => there.value.booked,
+      () => currentStock.value.held,
+      () => currentStock.value.booked,
     ],
-    () => Object.assign(form.fields, there.value),
+    () => Object.assign(form.fields, currentStock.value),
   )
   return form
 }

@@ -16,7 +16,7 @@ import {
  * same.
  */
 export function useHandOut(kind: HandOutKind) {
-  const { done, failed, keyed, names, send, verb } = HAND_OUTS[kind]
+  const { done, failed, keyPrefix, names, send, verb } = HAND_OUTS[kind]
   const typed = reactive(emptyHandOut())
   return useFormSheet({
     name: `tool ${kind}`,
@@ -28,7 +28,7 @@ export function useHandOut(kind: HandOutKind) {
         ...options,
         summary: `${body[names.taker]} ${verb} ${formatQuantity(body.quantity)}`,
       }),
-    makeKey: () => timeKey(keyed),
+    makeKey: () => timeKey(keyPrefix),
     done,
     failed,
   })
