@@ -60,25 +60,25 @@ export const sharesOf = ({ items }: BomForm) =>
 export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
 
 const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
-const isWhole = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
+const isCompleteLine = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
 
 /** Error for an invalid number such as "1.2.3", which would count as 0 and silently drop the line. */
-const slip = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
+const numberError = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
 
 export function wrongInTemplate(form: BomForm) {
   const wrong = {
     name: !form.name.trim() && '请填写配方名称',
-    material_quantity: slip(form.material_quantity),
+    material_quantity: numberError(form.material_quantity),
     items: form.items.map(({ output_quantity, quantity, split_ratio }) => ({
-      output_quantity: slip(output_quantity),
-      quantity: slip(quantity),
-      split_ratio: slip(split_ratio),
+      output_quantity: numberError(output_quantity),
+      quantity: numberError(quantity),
+      split_ratio: numberError(split_ratio),
     })),
   }
   if (faultIn(wrong)) return wrong
   if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
     return `比例之和必须等于100%，当前${sharesOf(form)}%`
-  if (form.items.some(isWhole)) return undefined
+  if (form.items.some(isCompleteLine)) return undefined
   if (!form.items.length) return '请至少添加一项产出明细并填写产品与数量'
   return {
     items: form.items.map((line) => ({
@@ -96,7 +96,7 @@ export const bodyOfTemplate = (form: BomForm): BomTemplateFields => ({
   material_id: form.material_id,
   material_quantity: figure(form.material_quantity),
   unit: form.unit || '个',
-  items: form.items.filter(isWhole).map((line) => ({
+  items: form.items.filter(isCompleteLine).map((line) => ({
     product_id: line.product_id,
     product_name: line.product_name,
     output_quantity: outputOf(line),

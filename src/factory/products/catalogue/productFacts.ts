@@ -24,18 +24,18 @@ export function displayCatName(name?: string | null): string {
   return isLost || (shown.length <= 4 && marks >= Math.ceil(shown.length / 2)) ? '未命名分类' : shown
 }
 
-const above0 = (value: unknown): value is number => typeof value === 'number' && value > 0
+const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0
 
 /** The price range of the wage tiers, or else the product's base price, with an explanation. */
 export function priceOf(product: FactoryProduct): { text: string; meaning: string } {
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
-  if (!above0(least))
+  if (!isPositive(least))
     return {
-      text: formatPrice(above0(Number(unit_price)) ? unit_price : 0),
+      text: formatPrice(isPositive(Number(unit_price)) ? unit_price : 0),
       meaning: '基准单价（未设档位价时用）',
     }
   const unit = product.tier_rate_unit_name?.trim()
-  const range = above0(most) && most > least ? `~${formatPrice(most).slice(1)}` : ''
+  const range = isPositive(most) && most > least ? `~${formatPrice(most).slice(1)}` : ''
   const text = `${formatPrice(least)}${range}${unit ? `/${unit}` : ''}`
   return { text, meaning: `档位工价 ${text}${unit ? `（按${unit}计价）` : ''}（工资按档位算）` }
 }
@@ -46,15 +46,15 @@ export function percentText(value: unknown): string {
 }
 
 /** The base price is paid to workers whose wage tier has no price for the product. */
-const hasOwnPrice = ({ unit_price }: FactoryProduct) => above0(Number(unit_price))
+const hasOwnPrice = ({ unit_price }: FactoryProduct) => isPositive(Number(unit_price))
 /** Waste isn't paid unless it has a price. */
-const paysNobody = (product: FactoryProduct) =>
-  product.product_type === 'waste' && !hasOwnPrice(product) && !above0(product.priced_tiers)
+const isUnpaidWaste = (product: FactoryProduct) =>
+  product.product_type === 'waste' && !hasOwnPrice(product) && !isPositive(product.priced_tiers)
 
 /** Whether the price is known for workers of all, some or no wage tiers; undefined if no price is needed. */
 export function pricingOf(product: FactoryProduct) {
   const { total_tiers = 0, priced_tiers = 0 } = product
-  if (!(total_tiers > 0) || paysNobody(product)) return undefined
+  if (!(total_tiers > 0) || isUnpaidWaste(product)) return undefined
   if (hasOwnPrice(product)) return 'all'
   return priced_tiers >= total_tiers ? 'all' : priced_tiers > 0 ? 'some' : 'none'
 }
@@ -72,9 +72,10 @@ export function completenessOf(product?: FactoryProduct): number {
 
 /** Percentage of products that have a price or a recipe, not counting unpaid waste. */
 export function coverageOf(products: readonly FactoryProduct[]): number {
-  const paying = products.filter((product) => !paysNobody(product))
+  const paying = products.filter((product) => !isUnpaidWaste(product))
   const covered = paying.filter(
-    (product) => hasOwnPrice(product) || above0(product.priced_tiers) || above0(product.bom_item_count),
+    (product) =>
+      hasOwnPrice(product) || isPositive(product.priced_tiers) || isPositive(product.bom_item_count),
   )
   return paying.length ? Math.round((100 * covered.length) / paying.length) : 0
 }

@@ -36,15 +36,15 @@ export const usageRows = (node: UsageNode): UsageRow[] =>
 export const pricedText = (node?: UsageNode | null) =>
   node?.prices?.length ? `${node.prices.length}档已定价` : '未定价'
 
-const NAMED = 5
+const MAX_NAMES = 5
 
 /** Says how many other products use this one, as a warning before a change. */
 export function referencesText({ count = 0, products = [] }: Partial<RecipeReferences>): string {
   if (!(count > 0)) return '暂无其他产品引用此配方'
   const names = products
-    .slice(0, NAMED)
+    .slice(0, MAX_NAMES)
     .map(({ id, name }) => name || `产品#${id}`)
     .join('、')
-  const told = names && `：${names}${count > NAMED ? '…' : ''}`
-  return `有 ${count} 个产品在用它${told}，改/删前请确认影响`
+  const nameList = names && `：${names}${count > MAX_NAMES ? '…' : ''}`
+  return `有 ${count} 个产品在用它${nameList}，改/删前请确认影响`
 }

@@ -14,14 +14,14 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const count = ref(0)
 
-  function drawSome(most = AT_ONCE) {
+  function drawBatch(most = AT_ONCE) {
     const next = items().slice(labels.length, labels.length + most)
     labels.push(...next.map(draw))
     count.value = labels.length
   }
-  function goOn() {
-    drawSome()
-    if (labels.length < items().length) timer = setTimeout(goOn)
+  function drawNext() {
+    drawBatch()
+    if (labels.length < items().length) timer = setTimeout(drawNext)
   }
   watch(
     items,
@@ -29,7 +29,7 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
       clearTimeout(timer)
       labels = []
       draw = labelDrawer()
-      goOn()
+      drawNext()
     },
     { immediate: true },
   )
@@ -44,7 +44,7 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
     },
     /** All labels, for printing; draws the missing ones immediately. */
     all() {
-      drawSome(Infinity)
+      drawBatch(Infinity)
       return [...labels]
     },
   }

@@ -139,12 +139,12 @@ export function wizardRequest(form: WizardForm, tiers: SalaryTier[]): NewProduct
 
 /** Inputs and outputs of the recipe, for the service to compare. */
 export function balanceOf({ unit, flatBomItems, flatOutputs, flatLosses }: WizardForm) {
-  const told = (rows: { quantity: string; unit: string }[]) =>
+  const filledRows = (rows: { quantity: string; unit: string }[]) =>
     rows
       .filter(({ quantity, unit }) => isAmount(quantity) && !isBlank(unit))
       .map(({ quantity, unit }) => ({ quantity: quantity.trim(), unit: unit.trim() }))
   return {
-    inputs: told(flatBomItems),
-    outputs: [{ quantity: 1, unit: unit || '个' }, ...told(flatOutputs), ...told(flatLosses)],
+    inputs: filledRows(flatBomItems),
+    outputs: [{ quantity: 1, unit: unit || '个' }, ...filledRows(flatOutputs), ...filledRows(flatLosses)],
   }
 }
