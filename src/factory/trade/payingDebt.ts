@@ -14,7 +14,7 @@ import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
  * twice. Sales and purchases have separate ids, so the kind is needed as well.
  */
 export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
-  const kept = new Map(
+  const queuedByKind = new Map(
     [CUSTOMERS, SUPPLIERS].map(({ paysAs }) => [paysAs, useWaitingWrites<{ amount: number }>(paysAs)]),
   )
   const booked = useLatest(
@@ -31,7 +31,7 @@ export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | un
   const waiting = computed(() => {
     const { of, id } = debt() ?? {}
     const keys = new Set(booked.data?.map(({ idempotency_key }) => idempotency_key))
-    const all = of ? kept.get(of.paysAs)!.value : []
+    const all = of ? queuedByKind.get(of.paysAs)!.value : []
     // If only the response was lost, the payment is already among the loaded ones.
     return all.filter(({ url, key }) => url.includes(`/${id}/`) && !keys.has(key))
   })

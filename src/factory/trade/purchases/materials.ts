@@ -1,12 +1,12 @@
 import type { Material } from '@/core/model/stock/stock'
 
-const told = (facts: (string | false | null | undefined)[], between: string) =>
+const joinFacts = (facts: (string | false | null | undefined)[], between: string) =>
   facts.filter(Boolean).join(between)
 const specOf = ({ spec, specification }: Material) => spec || specification
 
 /** Name, model and specification, such as "螺丝 M8 20mm". */
 export const materialName = (material: Material) =>
-  told([material.name, material.model, specOf(material)], ' ').trim()
+  joinFacts([material.name, material.model, specOf(material)], ' ').trim()
 
 export function materialDetail(material: Material): string {
   const { model, material_grade: grade, unit } = material
@@ -17,7 +17,7 @@ export function materialDetail(material: Material): string {
     grade && `材质：${grade}`,
     unit && `单位：${unit}`,
   ]
-  return told(facts, ' · ') || '未填规格'
+  return joinFacts(facts, ' · ') || '未填规格'
 }
 
 /** Finds a material by its id, or else the first one whose name contains the text. Groups are ignored. */

@@ -7,15 +7,16 @@ import { confirmed } from '@/ui/forms/ask'
 import { useLatest } from '@/ui/lists/useLatest'
 
 /** Normalized for comparison: "30 × 30" equals "30x30", also in full-width characters. */
-const plain = (name: string) => name.normalize('NFKC').toLowerCase().replace(/×/g, 'x').replace(/\s/g, '')
+const normalized = (name: string) =>
+  name.normalize('NFKC').toLowerCase().replace(/×/g, 'x').replace(/\s/g, '')
 const pairsOf = (name: string) => Array.from(name.slice(1), (letter, place) => name[place]! + letter)
 
 /** Up to five names that are similar to the typed one, the most similar first. */
 export function closeNames(typed: string, names: string[]): string[] {
-  const wanted = plain(typed)
+  const wanted = normalized(typed)
   const pairs = pairsOf(wanted)
   const likeness = (name: string) => {
-    const known = plain(name)
+    const known = normalized(name)
     if (known.includes(wanted) || wanted.includes(known)) return 1
     return pairs.filter((pair) => known.includes(pair)).length / pairs.length
   }
