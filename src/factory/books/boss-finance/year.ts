@@ -12,21 +12,23 @@ const figure = (value: unknown) => Number(value) || 0
  */
 export async function loadTotals(year: number) {
   const periods = Array.from({ length: 12 }, (_, month) => `${year}-${String(month + 1).padStart(2, '0')}`)
-  const answers = await Promise.allSettled(periods.map((period) => financeApi.getIncomeStatement({ period })))
-  const statements = answers.map(valueOf)
-  const told = statements.filter((each): each is IncomeStatement => Object.keys(each ?? {}).length > 0)
-  if (!told.length) {
-    const failed = answers.find((answer) => answer.status === 'rejected' && !isRejection(answer.reason))
+  const responses = await Promise.allSettled(
+    periods.map((period) => financeApi.getIncomeStatement({ period })),
+  )
+  const statements = responses.map(valueOf)
+  const loaded = statements.filter((each): each is IncomeStatement => Object.keys(each ?? {}).length > 0)
+  if (!loaded.length) {
+    const failed = responses.find((answer) => answer.status === 'rejected' && !isRejection(answer.reason))
     if (failed) throw (failed as PromiseRejectedResult).reason
     return null
   }
   const total = (fen: (statement: IncomeStatement) => number) =>
-    told.reduce((sum, statement) => sum + fen(statement), 0)
+    loaded.reduce((sum, statement) => sum + fen(statement), 0)
   return {
     revenue: total(({ revenueCents }) => figure(revenueCents)),
     cost: total(({ cogsCents, periodExpenseCents }) => figure(cogsCents) + figure(periodExpenseCents)),
     profit: total(({ preTaxProfitCents }) => figure(preTaxProfitCents)),
-    missing: answers.flatMap(({ status }, month) => (status === 'rejected' ? [`${month + 1}月`] : [])),
+    missing: responses.flatMap(({ status }, month) => (status === 'rejected' ? [`${month + 1}月`] : [])),
   }
 }
 
@@ -37,9 +39,9 @@ export const countClosed = async (year: number) =>
   ).length
 
 /** Adds the total of all open amounts, including those entered by hand. */
-function withOpen(told: ReconciliationResult = {}) {
-  const { detailCents, notedCents = 0 } = told
-  return { ...told, openCents: detailCents == null ? undefined : detailCents + notedCents }
+function withOpen(loaded: ReconciliationResult = {}) {
+  const { detailCents, notedCents = 0 } = loaded
+  return { ...loaded, openCents: detailCents == null ? undefined : detailCents + notedCents }
 }
 
 /** Loads the open receivables or payables, and whether they match the accounts. */
