@@ -15,21 +15,22 @@ export function useChain(wanted: () => unknown) {
   const productId = ref<number>()
   /** Whether the search for the first product is still running. */
   const isSearching = ref(true)
-  let found: { id: number; status: ProductionChainStatus } | undefined
+  let preloaded: { id: number; status: ProductionChainStatus } | undefined
 
   const chain = useLatest(
     productId,
     async (id) => {
-      const { status } = found?.id === id ? found : { status: await productionChainApi.chainStatus(id) }
-      found = undefined
+      const { status } =
+        preloaded?.id === id ? preloaded : { status: await productionChainApi.chainStatus(id) }
+      preloaded = undefined
       return status
     },
     ['product', 'staff', 'inventory', 'purchase', 'sales', 'record', 'salary'],
   )
 
-  const named = () => products.value.find(({ id }) => id === Number.parseInt(String(wanted())))?.id
+  const productInAddress = () => products.value.find(({ id }) => id === Number.parseInt(String(wanted())))?.id
   // A link in one product's chain can lead to another product.
-  watch(wanted, () => (productId.value = named() ?? productId.value))
+  watch(wanted, () => (productId.value = productInAddress() ?? productId.value))
 
   async function findFirst() {
     for (const { id } of products.value) {
@@ -43,11 +44,11 @@ export function useChain(wanted: () => unknown) {
   async function begin() {
     const answer = await factoryApi.products().catch(() => [])
     products.value = readList<FactoryProduct>(answer).filter(({ status }) => status === 'active')
-    const first = named() ? undefined : await findFirst()
+    const first = productInAddress() ? undefined : await findFirst()
     isSearching.value = false
     if (productId.value) return
-    found = first
-    productId.value = named() ?? (first ?? products.value[0])?.id
+    preloaded = first
+    productId.value = productInAddress() ?? (first ?? products.value[0])?.id
   }
   void begin()
 
