@@ -25,6 +25,7 @@ export const emptyAdjust = (direction: Direction, held: unknown, booked = held):
   booked: Number(booked) || 0,
 })
 
+/** Error message for the quantity; undefined if it is valid. */
 export function wrongInAdjust({ direction, quantity, held }: StockAdjust): string | undefined {
   const typed = readDecimal(quantity) ?? 0
   if (typed <= 0) return '请输入有效数量'
@@ -32,6 +33,10 @@ export function wrongInAdjust({ direction, quantity, held }: StockAdjust): strin
   return undefined
 }
 
+/**
+ * Request for a stock change; the quantity is negative if goods are removed. It contains the stock that the
+ * user saw, so that the service can detect a conflict.
+ */
 export const adjustRequest = (
   { direction, quantity, remark, booked }: StockAdjust,
   place: { warehouse_id: number; material_id: number },

@@ -21,6 +21,7 @@ export function rateText(rate: unknown) {
   const percent = readRate(rate)
   return Number.isFinite(percent) ? `${percent.toFixed(1)}%` : '—'
 }
+/** Colour for a pass rate; rates below 95% and below 80% have warning colours. */
 export function rateColour(rate: unknown) {
   const percent = readRate(rate)
   if (percent >= 95) return 'var(--primary)'

@@ -22,6 +22,7 @@ const ACTIONS: Record<string, VoucherAction[]> = {
   reviewed: [{ label: '过账', send: financeApi.postVoucher }],
   posted: [{ label: '冲正', withReason: true, send: financeApi.reverseVoucher }],
 }
+/** The possible next steps for a voucher, by its status. */
 export const actionsOf = ({ status }: Voucher) => ACTIONS[status?.toLowerCase()] ?? []
 
 export const TONES: Record<string, StatusTable[string][1]> = {
@@ -32,6 +33,7 @@ export const TONES: Record<string, StatusTable[string][1]> = {
   reversed: 'bad',
 }
 
+/** Number of a voucher, or its id if it has no number yet. */
 export const numberOf = ({ id, voucherNo }: Voucher) => voucherNo || `#${id}`
 
 export interface DraftLine {
@@ -71,6 +73,7 @@ export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typ
   return `借贷不平衡 · ${side}还差 ${formatCentsYuan(Math.abs(debit - credit))}`
 }
 
+/** Accounting month of a date ("YYYY-MM"); empty if the date is invalid. */
 export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
 
 /** Validates a voucher. The totals are only compared if each line is valid. */
@@ -91,6 +94,7 @@ export function faultsOf({ date, lines }: DraftFields): Faults<DraftFields> {
   }
 }
 
+/** Request for saving the voucher as a draft. */
 export const draftOf = ({ date, description, lines }: DraftFields): VoucherDraft => ({
   period: periodOf(date),
   businessDate: date,

@@ -54,6 +54,7 @@ export const formOfTemplate = (template?: BomTemplate): BomForm => ({
   })),
 })
 
+/** Sum of the shares of all lines, in percent. */
 export const sharesOf = ({ items }: BomForm) =>
   Number(items.reduce((sum, { split_ratio }) => sum + figure(split_ratio), 0).toFixed(4))
 /** Whether the shares add up to 100%, give or take 1%. */
@@ -88,6 +89,7 @@ export function wrongInTemplate(form: BomForm) {
   }
 }
 
+/** Request for saving a template. Incomplete lines are left out. */
 export const bodyOfTemplate = (form: BomForm): BomTemplateFields => ({
   name: form.name.trim(),
   type: form.type,

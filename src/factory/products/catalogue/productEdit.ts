@@ -18,6 +18,7 @@ export interface ProductEdit {
 
 const typed = (value: unknown) => String(value ?? '')
 
+/** Initial form values for a product. */
 export const editOf = (product: FactoryProduct): ProductEdit => ({
   name: product.name,
   category: typed(product.category),
@@ -49,6 +50,7 @@ export function wrongInEdit(edit: ProductEdit) {
   }
 }
 
+/** Request for saving the form. */
 export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
   name: edit.name.trim(),
   category: edit.category,

@@ -33,6 +33,7 @@ const rowOf = ({ depth = 0 }: UsageNode, input: UsageInput): UsageRow => ({
 export const usageRows = (node: UsageNode): UsageRow[] =>
   (node.inputs ?? []).flatMap((input) => [...(input.child ? usageRows(input.child) : []), rowOf(node, input)])
 
+/** Says for how many wage tiers the product has a price. */
 export const pricedText = (node?: UsageNode | null) =>
   node?.prices?.length ? `${node.prices.length}档已定价` : '未定价'
 

@@ -6,6 +6,7 @@ import { balanceOf, type WizardForm } from './wizardForm'
 
 const PAUSE_MS = 400
 
+/** Describes the result of the check for the user. */
 export function balanceText(found?: ConservationResult | null): string {
   if (!found) return ''
   const { comparable, reason, conserves, inputTotal, outputTotal, unit, difference = 0 } = found

@@ -96,6 +96,7 @@ const lossesOf = ({ flatLosses }: WizardForm) =>
       unit: unit.trim(),
     }))
 
+/** Request that creates the product with its recipe and prices. Tiers without a price are left out. */
 export function wizardRequest(form: WizardForm, tiers: SalaryTier[]): NewProductWithRecipe {
   const { flatBomItems, flatOutputs, flatLosses: _losses, prices, ...basics } = form
   const share = (text: string) => (isBlank(text) ? undefined : readTyped(text))

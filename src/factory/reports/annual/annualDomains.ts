@@ -57,6 +57,7 @@ const amount = (label: string, key: AnnualName = 'amount') => ({ label, key, kin
 const count = (label: string, key: AnnualName) => ({ label, key, kind: 'number' as const })
 const by_month = { source: 'by_month' } as const
 
+/** The sections of the annual report, in order. */
 export const ANNUAL_DOMAINS: AnnualDomainDescriptor[] = [
   {
     key: 'business',

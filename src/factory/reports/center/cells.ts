@@ -6,7 +6,7 @@ import type { Tone } from '@/ui/lists/StatusTag.vue'
 const UNKNOWN = '未记录'
 const isMissing = (value: unknown) => value == null || value === ''
 
-/** A missing value is shown as missing, never as 0. */
+/** Cell text for a number. A missing value is "—", never 0. */
 export const countCell = (value: unknown) => (isMissing(value) ? '—' : formatQuantity(value))
 export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)

@@ -77,7 +77,7 @@ export const EXPORT_HEADER_LABELS: Record<string, string> = {
   id: 'ID',
 }
 
-/** Labels of codes, by column: "paid" has a different label in each. */
+/** Labels of codes by column, since a code such as "paid" can have different labels. */
 export const EXPORT_VALUE_LABELS: Record<string, Record<string, string>> = {
   status: {
     paid: '已发放',

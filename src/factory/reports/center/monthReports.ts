@@ -40,6 +40,7 @@ interface ProfitFigures extends ProfitReport {
   change?: number
 }
 
+/** Loads the profit statement of a month, and the monthly trend. */
 export async function loadProfit(api: ReportApi, month: string): Promise<ProfitFigures> {
   const [statement, comparison] = await Promise.all([
     api.fetchProfitStatement(monthToRange(month)),
@@ -55,6 +56,7 @@ export async function loadProfit(api: ReportApi, month: string): Promise<ProfitF
   }
 }
 
+/** Loads open receivables and payables, and the month's cash flow and trade. */
 export async function loadFinance(api: ReportApi, month: string) {
   const days = monthToRange(month)
   const [receivable, payable, flow, trade] = await Promise.all([

@@ -7,7 +7,8 @@ export const passRateOf = ({ total_qty, fail_qty }: QualityMonth) =>
 const USUAL_LOWEST = 80
 
 /**
- * Range of the chart's axis. It doesn't start at zero, where differences of a few percent would be invisible.
+ * Range of the chart's axis: from 80%, or from just below the lowest rate, so that small differences are
+ * visible.
  */
 export function passRateSpan(rates: readonly number[]): [number, number] {
   const below = Math.floor((Math.min(...rates) - 2) / 5) * 5

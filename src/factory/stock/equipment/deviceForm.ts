@@ -5,6 +5,7 @@ const MOST_YUAN = 99_999_999.99
 const YEARS = '5'
 const CYCLE = '90'
 
+/** Initial form values, for a new machine or an existing one. */
 export const deviceFields = (device?: EquipmentRecord) => ({
   name: device?.name ?? '',
   model: device?.model ?? '',
@@ -22,6 +23,7 @@ export const deviceFields = (device?: EquipmentRecord) => ({
 })
 export type DeviceFields = ReturnType<typeof deviceFields>
 
+/** Request for saving the form. Empty numbers get default values. */
 export const deviceBody = (fields: DeviceFields) =>
   ({
     ...fields,

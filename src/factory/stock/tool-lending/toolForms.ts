@@ -62,6 +62,7 @@ export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) 
   return { taker: !taker.trim() && missing, quantity: !quantity.trim() && missing }
 }
 
+/** Request for lending tools or handing them out; the two have different field names. */
 export function handOutBody(fields: HandOut, kind: HandOutKind): NewHandOut {
   const { names } = HAND_OUTS[kind]
   return {

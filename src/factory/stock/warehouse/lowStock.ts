@@ -9,6 +9,7 @@ export const dismissalKey = (row: LowStockRow) => `${placeOf(row)}${row.threshol
 
 const isShort = ({ quantity, threshold }: LowStockRow) => Number(quantity) < Number(threshold)
 
+/** Alerts to show: the item is still short, and the alert isn't dismissed. */
 export const alertsLeft = (rows: LowStockRow[], dismissed: Dismissals) =>
   rows.filter((row) => isShort(row) && !(dismissalKey(row) in dismissed))
 

@@ -22,6 +22,7 @@ interface MaterialForm {
 
 const typed = (value: unknown) => String(value ?? '')
 
+/** Initial form values, for a new material or an existing one. */
 export const materialForm = (material?: Partial<Material>): MaterialForm => ({
   mode: Number(material?.is_group) ? 'group' : 'spec',
   name: typed(material?.name),

@@ -9,6 +9,7 @@ interface Section {
 /** The heading of a group, or one of its specifications. A flat list of lines can be shown page by page. */
 type Line = { id: string; group?: Material; spec?: SpecMaterial }
 
+/** Flattens groups and specifications into lines. Specifications without a group are last. */
 export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[] {
   const sections = orphans.length ? [...groups, { specs: orphans }] : groups
   return sections.flatMap(({ group, specs }: Section) => [

@@ -24,6 +24,7 @@ export const newDeal = (terms: SettlementTerms): DealFields => ({
   terms: { ...terms },
 })
 
+/** Request fields that purchases and sales have in common. */
 export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
   const [count, price] = [readDecimal(quantity) ?? 0, readDecimal(unit_price) ?? 0]
   return { quantity: count, unit: unit.trim() || '个', unit_price: price, total: count * price, ...terms }
@@ -58,6 +59,7 @@ export const sendsDeal = <Body extends { product_name: string }, Answer>(
   failed: '录入失败，请重试',
 })
 
+/** Errors by field. Those of the payment terms come from their own fields. */
 export function wrongDeal({ quantity, unit_price }: DealFields, terms?: Faults<SettlementTerms>) {
   const text = '请填写有效数量和单价'
   return {

@@ -14,6 +14,10 @@ export function refundOf(
 /** Tolerance for floating-point errors. */
 const NOISE = 1e-9
 
+/**
+ * Error message for a returned quantity, or an empty string. `most` is the quantity that can still be
+ * returned.
+ */
 export function wrongReturn(typed: string, most: number): string {
   const quantity = readDecimal(typed)
   if (!quantity) return '请填写有效退货数量'

@@ -30,6 +30,7 @@ interface TermsChoice {
 
 const isPreset = (days: number) => [30, 60, 90].includes(days)
 
+/** Field values for the given payment terms. */
 export function choiceOf(terms: SettlementTerms): TermsChoice {
   const days = Number(terms.payment_days) || 0
   const isCredit = terms.payment_mode === 'credit'

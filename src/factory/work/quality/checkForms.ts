@@ -12,6 +12,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 
 const factoryId = () => useUserStore().factoryInfo?.id ?? undefined
 
+/** Form for a new inspection batch. */
 export const useNewCheck = () =>
   useFormSheet({
     name: 'quality check',
@@ -55,11 +56,13 @@ export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
   }
 }
 
+/** Request with the result of an inspection: it fails if any piece is defective. */
 export function resultBody(counts: Counts): QualityOutcome {
   const defect_qty = readWhole(counts.defect_qty)
   return { pass_qty: readWhole(counts.pass_qty), defect_qty, result: defect_qty > 0 ? 'fail' : 'pass' }
 }
 
+/** Form for the result of an inspection. */
 export const useCheckResult = () =>
   useFormSheet({
     name: 'result of a check',

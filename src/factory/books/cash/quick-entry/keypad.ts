@@ -23,6 +23,7 @@ export function evaluated(keypad: Keypad): Keypad {
   return { ...EMPTY, entry: String(Math.max(0, wholeFen(result * 100) / 100)) }
 }
 
+/** The state after a key press. */
 export function press(keypad: Keypad, key: Key): Keypad {
   const { entry } = keypad
   switch (key) {
@@ -47,6 +48,7 @@ export const keyOfKeyboard = (key: string): Key | undefined =>
 
 export const quickAmount = (yuan: number): Keypad => ({ ...EMPTY, entry: String(yuan) })
 
+/** The input as it is displayed, such as "1,250 + 30". */
 export function displayOf({ entry, operator, first }: Keypad): string {
   if (operator) return `${first} ${operator} ${entry || '0'}`
   const [whole = '', fraction] = (entry || '0').split('.')

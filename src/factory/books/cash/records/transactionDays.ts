@@ -6,6 +6,7 @@ import type { BookkeepingTransaction } from '@/core/model/books/cash'
 
 type Dated = Pick<BookkeepingTransaction, 'created_at'> & { transaction_date?: string | null }
 
+/** Date of an entry, or the time of its creation if it has none. */
 export const momentOf = ({ transaction_date, created_at }: Dated) => transaction_date || created_at
 
 /** Label of a day: today, yesterday, the weekday within this week, or the date. */

@@ -9,12 +9,14 @@ export interface TrendRow {
 }
 const figure = (value: unknown) => Number(value) || 0
 
+/** Reads a point of the trend, whose fields have different names in some responses. */
 export const trendRow = ({ date, label, income, expense }: BookkeepingTrendPoint): TrendRow => ({
   label: date || label || '',
   income: figure(income),
   expense: figure(expense),
 })
 
+/** Reads the total of a category, whose fields have different names in some responses. */
 export const shareRow = ({ name, category_name, total, amount }: CategorySpending) => ({
   name: name || category_name || '',
   total: figure(total ?? amount),
