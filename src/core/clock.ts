@@ -23,25 +23,17 @@ function isStillWrong({ at }: ClockCorrection) {
   return passed > -TOLERANCE_MS && passed < LONGEST_MS
 }
 
-/**
- * The current time by the service's clock, so that entries on a device with a wrong clock get the right date.
- */
+/** The current time by the service's clock, so that a wrong device clock doesn't misdate entries. */
 export const serviceNow = () =>
   Date.now() + (clockCorrection && isStillWrong(clockCorrection) ? clockCorrection.ahead : 0)
 
-/**
- * Storage key for whether the service dates late entries by when they were made. It does if it sends its
- * exact time.
- */
+/** Storage key for whether the service dates late entries by their time of entry. */
 const ENTRY_TIME_KEY = 'service_books_as_entered'
 let areEntryTimesUsed = localStore.get(ENTRY_TIME_KEY) === '1'
 /** Whether the service dates an entry by when it was made, however late it arrives. */
 export const usesEntryTime = () => areEntryTimesUsed
 
-/**
- * Learns the service's time from a response: exact to the millisecond, or else from the standard `Date`
- * header.
- */
+/** Learns the service's time from a response: its own exact time, or else the `Date` header. */
 export function learnServiceTime(serviceTime?: string | null, date?: string | null) {
   if (areEntryTimesUsed !== Boolean(serviceTime)) {
     areEntryTimesUsed = !areEntryTimesUsed

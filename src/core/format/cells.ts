@@ -1,9 +1,6 @@
 const MAX_CHARACTERS = 10_000
 
-/**
- * The value for a spreadsheet cell. A text that would run as a formula gets an apostrophe in front; a single
- * dash is unchanged.
- */
+/** A value for a spreadsheet cell. Puts an apostrophe before text that would run as a formula. */
 export function sanitizeCell(value: unknown): string | number | boolean {
   if (typeof value === 'number' || typeof value === 'boolean') return value
   const text = String(value ?? '').slice(0, MAX_CHARACTERS)

@@ -1,9 +1,6 @@
 import { rateUnitIdOf, weighedIn } from './units'
 
-/**
- * By unit id: what the unit measures, and its size in kilograms, litres, metres or pieces, divided by
- * `parts`.
- */
+/** By unit id: what it measures, and its size in kilograms, litres, metres or pieces (over `parts`). */
 const MEASURES: Record<number, [kind: string, size: number | string, parts?: number]> = {
   1: ['weight', 1],
   2: ['weight', 1000],

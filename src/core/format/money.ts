@@ -42,10 +42,7 @@ export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
 export const fenOfYuan = (yuan: unknown) => wholeFen(finite(yuan) * 100)
 
-/**
- * The total of amounts in yuan, as whole fen. Each amount is rounded first, because adding binary fractions
- * can lose a fen.
- */
+/** The total of yuan amounts in whole fen. Adding them as binary fractions could lose a fen. */
 export const sumFen = (amounts: readonly unknown[]) =>
   amounts.reduce<number>((fen, yuan) => fen + fenOfYuan(yuan), 0)
 /** The total of amounts in yuan, in yuan. */
@@ -59,10 +56,7 @@ export const fenText = (fen: unknown) => yuanText(centsToYuan(fen))
 /** Fen as a yuan amount for an input field; empty for zero or less. */
 export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')
 
-/**
- * A typed yuan amount in whole fen: null if the text is empty, "invalid" if it is no positive amount up to
- * `maxYuan`.
- */
+/** Typed yuan in whole fen: null if empty, "invalid" unless positive and up to `maxYuan`. */
 export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number | null | 'invalid' {
   const typed = String(text ?? '').trim()
   if (!typed) return null

@@ -35,9 +35,7 @@ export const rateUnits: readonly RateUnit[] = [
   { code: 'count', label: '个 / 件' },
 ]
 
-/**
- * All names of each unit, by its id. Stored prices hold these ids, so an id must never change its meaning.
- */
+/** All names of each unit, by the id in stored prices. An id must never change its meaning. */
 const NAMES_BY_ID: Readonly<Record<number, string>> = {
   1: 'kg 公斤 千克',
   2: 'ton 吨 t 公吨',

@@ -7,8 +7,5 @@ export function getApiBaseUrl(): string {
   return (chosen && build.apiBase) || '/api'
 }
 
-/**
- * Whether the page comes from the service's own origin: only then can it be installed and cached for offline
- * use.
- */
+/** Whether the page comes from the service's own origin, so that it can be installed and cached. */
 export const isWebApp = () => getApiBaseUrl() === '/api' && !isNativeApp()

@@ -28,10 +28,7 @@ import { readJson } from './readJson'
 /** The session as the client needs it. Start-up passes it in, because the stores are built on this client. */
 export interface SessionPort {
   token(): string
-  /**
-   * Ends the expired session and opens the sign-in page. Calls `tell` last, so that the reason is shown
-   * there.
-   */
+  /** Ends the expired session and opens the sign-in page. Calls `tell` last, to show the reason. */
   expire(tell: () => void): void
   /** Checks which factory the user belongs to now, and opens the right page if that has changed. */
   reviewMembership?(): void
@@ -165,18 +162,13 @@ export interface Answer {
   lost?: string
 }
 
-/**
- * Calls `tell` for each chunk that arrives. Needs a clone of the response, because reading uses up the body.
- */
+/** Calls `tell` for each chunk that arrives. Takes a clone, because reading uses up the body. */
 async function watchChunks({ body }: Response, tell: () => void) {
   const reader = body?.getReader()
   while ((await reader?.read())?.value) tell()
 }
 
-/**
- * Sends a request. Aborts it after `timeout` ms without any data, so that a long list can still load over a
- * weak signal.
- */
+/** Sends a request. Aborts it only after `timeout` ms without data: long lists load slowly. */
 async function exchange(
   address: string,
   init: RequestInit & { headers: Headers },
@@ -220,27 +212,21 @@ export function isFromService(answer: Answer) {
   return isObject(answer.data) && (!isAccepted(answer) || code != null || success === false)
 }
 
-/**
- * The HTTP status. If it is 2xx but the envelope reports an error, the error's code, or 400 if that isn't a
- * number.
- */
+/** The HTTP status. For a 2xx response with an error code, that code, or 400 if it is no number. */
 export function statusOf(answer: Answer) {
   const { code } = envelopeOf(answer)
   if (!isAccepted(answer) || code === 0) return answer.status
   return Number(code) > 0 ? Number(code) : 400
 }
 
-/**
- * Whether the service itself responded and can take queued writes. False for stored copies, busy services and
- * expired sessions.
- */
+/** Whether the service itself responded, can take writes and knows the session. */
 const isReached = (answer: Answer) =>
   isFromService(answer) &&
   statusOf(answer) !== 401 &&
   !isBusyStatus(statusOf(answer)) &&
   !answer.headers?.has('X-Kept-Copy')
 
-/** Fields that hold a list in every response. */
+/** Fields that hold a list wherever they occur in a response. */
 const LIST_FIELDS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
 
 /** Replaces null in these fields by an empty list, because pages expect a list. */
@@ -318,10 +304,7 @@ function reportFault(answer: Answer, endpoint: string) {
   reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
 }
 
-/**
- * URLs of writes that got no response. They may have succeeded, so pages reload once the service responds
- * again.
- */
+/** URLs of writes that got no response. They may have succeeded, so pages reload at the next response. */
 const unansweredWrites = new Set<string>()
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
 
@@ -365,10 +348,7 @@ const MEMBERSHIP_URL = '/independent/auth-status'
 const REVIEW_PAUSE_MS = 30_000
 let reviewedAt = -Infinity
 
-/**
- * Checks which factory the user belongs to, at most every 30 seconds and never because of the check's own
- * response.
- */
+/** Checks the user's factory, at most every 30 seconds and never because of the check's own response. */
 function requestMembershipReview(url: string) {
   if (url === MEMBERSHIP_URL || performance.now() - reviewedAt < REVIEW_PAUSE_MS) return
   reviewedAt = performance.now()

@@ -6,17 +6,11 @@ export interface OldCopy {
   isOvertaken: boolean
 }
 
-/**
- * Receives a copy that is shown; undefined if its data turns out to be current. May be called after the page
- * is drawn.
- */
+/** Receives each old copy that is shown, even later; undefined if its data turns out to be current. */
 export type TellCopy = (copy: OldCopy | undefined) => void
 let currentListener: TellCopy = () => undefined
 
-/**
- * Runs `work` and calls `tell` for each old copy that its requests return. Covers only requests that start
- * synchronously.
- */
+/** Calls `tell` for each old copy among the responses to requests that `work` starts synchronously. */
 export function followCopies<T>(tell: TellCopy, work: () => T): T {
   const before = currentListener
   currentListener = tell

@@ -66,10 +66,7 @@ export class ApiError extends Error {
   }
 }
 
-/**
- * Message of the error that is thrown when the session has expired. The client has already shown it to the
- * user.
- */
+/** Message of the error for an expired session. The client has already shown it to the user. */
 export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 
 /** A code for programs, such as "FEATURE_DISABLED", which users shouldn't see. */
@@ -124,8 +121,8 @@ const statusOf = (error: unknown) => {
 export const isBusy = (error: unknown) => isBusyStatus(statusOf(error))
 
 /**
- * Whether the service refused the request itself, so that a retry would fail too. An expired session is no
- * such refusal.
+ * Whether the service refused the request itself, so that a retry would fail too. False for expired sessions,
+ * which say nothing about the request.
  */
 export function isRejection(error: unknown): boolean {
   const status = statusOf(error)
@@ -139,9 +136,7 @@ export function hasNoResponse(error: unknown): boolean {
   return Boolean(isTransportError) || (httpStatus >= 500 && !rowOf(response?.data))
 }
 
-/**
- * Whether this is the service's message for users without a factory. They know that, so it is never shown.
- */
+/** Whether this is the service's message for users without a factory, which is never shown. */
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
 /**
@@ -170,10 +165,7 @@ export function missingReason(error: unknown): string {
   return message && !isNotFactoryUserMessage(message) ? message : '网络不稳'
 }
 
-/**
- * The message to show for an error: preferably the service's own. That of a conflict includes both
- * quantities.
- */
+/** The message to show for an error: the service's own if possible. A conflict names both quantities. */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
   const message = !failure?.conflict && responseMessage(error)

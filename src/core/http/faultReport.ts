@@ -29,10 +29,7 @@ const CREDENTIALS: Array<[RegExp, string]> = [
   [new RegExp(`(${SECRET_NAME}["']?\\s*[:=]\\s*["']?)[^"',}&;\\s]+`, 'gi'), '$1***'],
 ]
 
-/**
- * Patterns that mask phone numbers, ID numbers and email addresses. They use no lookbehind, which older
- * iPhones can't parse.
- */
+/** Patterns that mask phone numbers, IDs and email addresses. Older iPhones can't parse lookbehind. */
 const PERSONAL: Array<[RegExp, string]> = [
   [/(^|\D)(1[3-9]\d)\d{4}(\d{4})(?!\d)/g, '$1$2****$3'],
   [/(^|[^\dXx])(\d{6})\d{8}(\d{3}[\dXx])(?![\dXx])/g, '$1$2********$3'],

@@ -12,10 +12,7 @@ const MAX_AGE_MS = 10_000
 
 const prefetchedRequests = () => (window as { askedAhead?: Record<string, PrefetchedRequest> }).askedAhead
 
-/**
- * Returns the prefetched request with this address and these headers, if it is recent. Each can be taken
- * once.
- */
+/** Returns the prefetched request with this address and headers, if it is recent; each only once. */
 export function takePrefetched(address: string, headers: Headers): PrefetchedRequest | undefined {
   const question = prefetchedRequests()?.[address]
   if (!question) return undefined

@@ -20,10 +20,7 @@ const isNumeric = (name: string) =>
   !TEXT.test(name) && (FIRST.test(name) || NUMERIC.has(/[A-Za-z][a-z]*$/.exec(name)?.[0].toLowerCase() ?? ''))
 const isDay = (name: string) => /(^|_)(date|start|end|deadline)$|Date$|^(due|occurred)_at$/.test(name)
 
-/**
- * A number that can be converted safely. Longer ones, such as 64-bit ids, would be rounded, and "007" is a
- * code.
- */
+/** A number that converts exactly. Longer ones, such as 64-bit ids, would be rounded; "007" is a code. */
 const NUMBER = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
 /** A date sent as a timestamp: 00:00, or 16:00 UTC, which is midnight in China. */
 const MIDNIGHT = /^\d{4}-\d\d-\d\d[T ](00:00:00(\.0+)?(Z|\+08:00)?|16:00:00(\.0+)?Z)$/

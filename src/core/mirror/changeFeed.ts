@@ -9,9 +9,7 @@ import { localRows, type LocalRows, type Row } from './localDatabase'
 import { storedScope } from './scope'
 import { isSettlementUnlocked, markSettlementUnlocked, readSyncMeta, writeSyncMeta } from './syncMeta'
 
-/**
- * Keeps the mirror, this device's copy of the factory's tables, up to date through the service's change feed.
- */
+/** Keeps the mirror, a copy of the factory's tables, up to date through the service's change feed. */
 
 export type Http = Pick<HttpClient, 'get' | 'post'>
 

@@ -70,9 +70,7 @@ const replaceUnreadable = (sqlite: SQLiteConnection, name: string) =>
     }),
   )
 
-/**
- * Opens an encrypted database. Creates it if it doesn't exist, and replaces it if it can't be read any more.
- */
+/** Opens an encrypted database. Creates it if it is missing, and replaces it if it is unreadable. */
 export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnection> {
   const sqlite = await connections()
   await sqlite.checkConnectionsConsistency()

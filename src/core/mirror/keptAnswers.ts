@@ -21,10 +21,7 @@ const WORKDAY = new RegExp(
     'attendance/(today|rules|records)',
   ].join('|'),
 )
-/**
- * The longest response that is kept in local storage, in characters. The browser allows about five million in
- * total.
- */
+/** Longest response kept in local storage, which has room for about five million characters. */
 const MAX_LENGTH = 250_000
 
 interface KeptAnswer {
@@ -33,16 +30,10 @@ interface KeptAnswer {
   data: unknown
 }
 
-/**
- * Requests whose responses aren't kept: the mirror stores its own data, and a health check must reach the
- * service.
- */
+/** Never kept: the mirror stores its own data, and a health check must reach the service. */
 const NOT_KEPT = /\/(sync|health|logs)(\/|\?|$)/
 
-/**
- * How long to wait for a new response before the copy is shown. Longer if the copy lacks the user's latest
- * entry.
- */
+/** How long to wait before showing the copy; longer if it lacks the user's latest entry. */
 const PATIENCE_MS = 3000
 const LONGER_PATIENCE_MS = 5000
 
@@ -83,9 +74,7 @@ function keepLateResponse(question: string, answer: Answer, isOld: boolean) {
   window.dispatchEvent(new Event('late-answer'))
 }
 
-/**
- * Returns the service's response or, if none arrives within a few seconds, the last one to the same request.
- */
+/** Returns the service's response or, if none arrives within seconds, the last one to this request. */
 export const answerOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
@@ -164,7 +153,5 @@ async function addToMirror(address: string, { data }: Answer) {
 
 const LIFE_MS = 40 * 86_400_000
 
-/**
- * Deletes responses that are older than 40 days. Most requests contain a date, so old ones aren't repeated.
- */
+/** Deletes responses older than 40 days. Most requests contain a date, so old ones aren't repeated. */
 export const forgetOldAnswers = (db = localRows()) => db.clear(TABLE, Date.now() - LIFE_MS)

@@ -18,10 +18,7 @@ export const ANSWERS_TABLE = '_answers'
 const KNOWN_DATABASES = 'tlx_databases'
 const knownDatabases = () => localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
 
-/**
- * Whether the scope's database exists. Check this before reading another scope, because opening a database
- * creates it.
- */
+/** Whether the scope's database exists. Check this first, because opening a database creates it. */
 export const mayHoldRows = ({ database }: StoreScope) => !isNativeApp() || knownDatabases().includes(database)
 
 /** Loaded on demand, because only the native app needs this code. */
@@ -70,10 +67,7 @@ async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undef
   }
 }
 
-/**
- * Whether a row in page storage belongs to this database. A user's factory and personal ledger may share that
- * storage.
- */
+/** Whether a row in page storage is from this database, since several scopes may share that storage. */
 const isOf = ({ database }: StoreScope, row: KeyedRow) =>
   [undefined, database].includes((row.scope as StoreScope | undefined)?.database)
 const isNewer = (row: KeyedRow, other?: KeyedRow) => !(Number(other?.updatedAt) >= Number(row.updatedAt))
@@ -185,10 +179,7 @@ export function localRows(scope: StoreScope = storedScope()) {
   /** The second copy of unsent writes in page storage; other tables have none. */
   const outsideOf = (table: string) => (table === OUTBOX_TABLE ? pageTableOf(scope, table) : undefined)
 
-  /**
-   * Inserts or replaces rows, each under its key. Returns false if a row that should outlive the page
-   * couldn't be stored.
-   */
+  /** Inserts or replaces rows by key. Returns false if any of them will be lost when the page closes. */
   const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
     const outside = outsideOf(table)
     const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))

@@ -125,10 +125,7 @@ function sumsOf(answer: unknown): unknown {
   return Array.isArray(pages) ? pages.map(sumsOf) : [total, stats]
 }
 
-/**
- * Expects all lists on this user's phone to equal those of the service. Returns how many came from the
- * mirror.
- */
+/** Expects the phone's lists to equal the service's, and returns how many came from the mirror. */
 async function compareAll(who: Who) {
   const questions = await startAs(who)
   const faults: unknown[] = []

@@ -44,10 +44,7 @@ interface SnapshotOptions {
   http?: Http
 }
 
-/**
- * Tables that grow every day. The device holds this month and at least the two before it; older rows come
- * from the service.
- */
+/** Tables that grow every day. The device holds this month and at least the two before it. */
 const HISTORIES: string[] = [
   'factory_records',
   'attendance_records',
@@ -84,10 +81,7 @@ export async function fetchSnapshotPage({
   }
 }
 
-/**
- * Loads a table's snapshot into the mirror, page by page. Keeps rows that the change feed has changed
- * meanwhile.
- */
+/** Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. */
 export async function pullSnapshot({
   layer,
   table,
@@ -161,9 +155,7 @@ const TOO_LARGE = 'endless'
 /** A mirrored table with more rows than this is loaded again, from a later day on. */
 const MAX_ROWS = 12_000
 
-/**
- * The mirrored rows of a table, oldest first. The caller may change them, since they are read anew each time.
- */
+/** The mirrored rows of a table, oldest first. They are read anew, so the caller may change them. */
 export async function rowsIn(table: string, db: LocalRows): Promise<Row[]> {
   const rows = await db.list(table)
   rows.sort((one, other) => Number(one._pk) - Number(other._pk))

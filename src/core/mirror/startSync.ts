@@ -3,10 +3,7 @@ import { errorText } from '../http/errors'
 
 let isFollowing = false
 
-/**
- * Starts the native app's sync in the background, now and whenever the connection returns. Errors are only
- * logged.
- */
+/** Starts the native app's sync, now and whenever the connection returns. Errors are only logged. */
 export async function startNativeSync() {
   if (!isNativeApp()) return
   if (!isFollowing) window.addEventListener('online', () => void startNativeSync())

@@ -7,10 +7,7 @@ import { factoryOfScope, storedScope } from './scope'
 import { confirmCopy, seedFactoryProducts } from './snapshots'
 import { isSeeded } from './syncMeta'
 
-/**
- * Updates the mirror in the background: at start, when the user opens a factory, and when the connection
- * returns.
- */
+/** Updates the mirror at start, when a factory is opened, and when the connection returns. */
 
 interface NativeSyncOptions {
   force?: boolean

@@ -20,9 +20,7 @@ export const isSeeded = (table: string, db?: LocalRows) => readSyncFlag(`snapsho
 export const markSeeded = (table: string, value: boolean, db: LocalRows) =>
   writeSyncMeta(`snapshot_seeded_${table}`, value ? '1' : '0', db)
 
-/**
- * Whether the service has confirmed that this device's copy is complete. Only then may wages be paid from it.
- */
+/** Whether the service has confirmed that the mirror is complete. Only then may wages be paid here. */
 export const isSettlementUnlocked = ({ db }: { db?: LocalRows } = {}) =>
   readSyncFlag('settlement_unlocked', db)
 

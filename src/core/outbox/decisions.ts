@@ -3,10 +3,7 @@ import type { Decision } from '@/core/model/decision'
 import { isDecision } from './facts'
 import type { OutboxItem } from './item'
 
-/**
- * The status of a decided request as text. "deducted" counts as approved, because only approved advances are
- * deducted from wages.
- */
+/** A decided request's status as text. Only approved advances are deducted from wages. */
 const DECISION_TEXT: Record<string, string | undefined> = {
   approved: '通过',
   deducted: '通过',

@@ -21,10 +21,7 @@ type Rows = Fields[]
 const fieldsOf = (value: unknown) => Object(value) as Fields
 const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Rows) : [])
 
-/**
- * One fact for each field that an edit changes. A step without changed fields, such as "end it", is a single
- * fact.
- */
+/** One fact for each field that an edit changes, or a single one for a step such as "end it". */
 function editFacts(about: string, body: Fields): Fact[] {
   const fields = Object.keys(changesOfEdit(body))
   return fields.length ? fields.map((field) => ({ about, what: field, field })) : [{ about, what: '' }]
@@ -121,10 +118,7 @@ function remainingPeople(older: TierAssignment, newer: TierAssignment): number[]
   return isSame && older.isWhole ? [...left, ...newer.people] : left
 }
 
-/**
- * The records that a write changes, such as "staff/7". Writes with a common subject are sent one after
- * another.
- */
+/** The records that a write changes, such as "staff/7". Writes to the same one are sent in order. */
 export const subjectsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
   tierAssignmentOf(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
 
@@ -135,9 +129,7 @@ interface Remainder {
   left?: Fields
 }
 
-/**
- * What remains of an older write that assigns people to tiers; undefined if the newer one doesn't affect it.
- */
+/** What remains of an older assignment to tiers; undefined if the newer one doesn't affect it. */
 function remainingAssignment(
   data: unknown,
   older: TierAssignment,
@@ -193,9 +185,7 @@ export function withoutOvertaken(older: Change, newer: Change): Remainder | unde
   return isUntouched ? undefined : { left }
 }
 
-/**
- * Whether a newer write replaces a value that the older one changes, not only one that it sends unchanged.
- */
+/** Whether a newer write replaces a change of the older one, not just a value that it sends unchanged. */
 export function isOverwritten(older: Change, newer: Change): boolean {
   const newValues = valuesIn(newer)
   const isShared = tierAssignmentOf(older) || factsOf(older).some((fact) => newValues.has(nameOf(fact)))

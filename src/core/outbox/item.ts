@@ -25,22 +25,13 @@ export interface OutboxItem {
   /** The entity and the action: "records.submit", "staff.update". */
   domain: string
   payload: { method: string; url: string; data?: unknown; params?: object }
-  /**
-   * Names what the write changes, if its URL doesn't. A newer write with the same subject replaces older
-   * ones.
-   */
+  /** Names what the write changes if its URL doesn't. A newer write with this subject replaces this one. */
   subject?: string
   /** Describes the entry for the user. */
   summary?: string
-  /**
-   * The account that the write belongs to: it is stored, shown and sent only there. Set from the table that
-   * holds it.
-   */
+  /** The only account for which it is stored, shown and sent. Set from the table that holds it. */
   scope: StoreScope
-  /**
-   * The factory that the entry was made for. If the user has changed factories since, it isn't booked in the
-   * new one.
-   */
+  /** The factory that the entry was made for. It is never booked in another one. */
   factory?: string
   status: OutboxStatus
   retries: number
@@ -72,10 +63,7 @@ const UNSETTLED: string[] = ['pending', 'syncing', 'failed', 'dead', 'rejected']
 export const hasUnsettledOutbox = (items: { status: string }[]) =>
   items.some(({ status }) => UNSETTLED.includes(status))
 
-/**
- * Whether the user may discard the write: only if it was refused or is in conflict, so that it is never sent
- * automatically.
- */
+/** Whether the user may discard the write: the service has refused it, or found a conflict. */
 export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' || Boolean(item.conflict)
 
 /** Not finished: the service hasn't accepted or refused the write yet, or its response was lost. */
@@ -122,9 +110,7 @@ export const markRejected = (item: OutboxItem, reason: string): OutboxItem => ({
   updatedAt: nextMoment(),
 })
 
-/**
- * Marks a write as failed. With `counts` false, the attempt doesn't add to `retries`, unless it is the first.
- */
+/** Marks a write as failed. Without `counts`, only a first attempt adds to `retries`. */
 export function markFailed(item: OutboxItem, reason: string, counts = true): OutboxItem {
   const retries = counts ? item.retries + 1 : Math.max(item.retries, 1)
   const status = retries >= OUTBOX_MAX_RETRIES ? 'dead' : 'failed'

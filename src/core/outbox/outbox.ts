@@ -64,10 +64,7 @@ type Sender = Pick<HttpClient, 'request'>
 
 interface OutboxOptions extends WriteOptions {
   params?: object
-  /**
-   * Names what the write changes, if its URL doesn't. A newer write with the same subject replaces older
-   * ones.
-   */
+  /** Names what the write changes if its URL doesn't. A newer write with this subject replaces this one. */
   subject?: string
 }
 
@@ -91,10 +88,7 @@ const sendingKeys = new Set<string>()
 const lanes = new Map<string, Promise<unknown>>()
 const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...subjectsOf(item)]
 
-/**
- * Sends writes with the same key or subject one after another. Otherwise a slow request with an old price
- * could arrive last.
- */
+/** Sends writes with the same key or subject in order, so that a slow old price can't arrive last. */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
   const taken = lanesOf(item)
   const mine = Promise.all(taken.map((lane) => lanes.get(lane))).then(send)
@@ -217,9 +211,7 @@ function newItem({
   }
 }
 
-/**
- * Stores a write on the device, then sends it. The stored write is removed once the service has accepted it.
- */
+/** Stores a write on the device, then sends it. It is removed once the service has accepted it. */
 export async function outboxRequest<T = unknown>(write: OutboxWrite): Promise<Sent<T>> {
   const item = newItem(write)
   const survivesPage = await store(item)
@@ -309,10 +301,7 @@ interface ResendOptions extends SendOptions {
   maySend: (held: OutboxItem) => boolean
 }
 
-/**
- * Sends the current version of a stored write if `maySend` allows it. It may have been settled since it was
- * listed.
- */
+/** Sends a stored write as it is now, if `maySend` allows it: it may have changed since it was listed. */
 function sendHeld(item: OutboxItem, { http, maySend, unsure }: ResendOptions) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
     const held = await heldItem(item)
@@ -497,10 +486,7 @@ const write =
   async <T = unknown>(domain: string, url: string, data?: unknown, options?: OutboxOptions): Promise<T> =>
     (await outboxRequest<T>({ domain, method, url, data, ...options })).data
 
-/**
- * Writes for the facades in `src/core/api`. Each goes through the outbox and returns the data of the
- * response.
- */
+/** Writes for the facades in `src/core/api`: sends them through the outbox and returns the data. */
 export const outbox = {
   post: write('post'),
   put: write('put'),

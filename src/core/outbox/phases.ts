@@ -3,10 +3,7 @@ import { announceWrite } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
-  /**
-   * "discarded": the user discarded a refused write. "needless": another user had already made the same
-   * decision.
-   */
+  /** "discarded": by the user, after a refusal. "needless": another user had made the same decision. */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
   /** The service's response to an accepted write. */
@@ -37,10 +34,7 @@ export function emitOutboxPhase(
   return event
 }
 
-/**
- * Storage key that carries events to other windows. It is removed at once, since the `storage` event has its
- * value.
- */
+/** Storage key for events to other windows. The value can be removed at once. */
 const EVENT_KEY = 'outbox_news'
 
 function notifyOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
@@ -50,10 +44,7 @@ function notifyOtherWindows({ phase, item, at }: OutboxPhaseEvent) {
   localStore.remove(EVENT_KEY)
 }
 
-/**
- * Passes on the events of other windows about the user's own writes, and reloads the data that these have
- * changed.
- */
+/** Passes on other windows' events about the user's writes, and reloads the changed data. */
 export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key !== EVENT_KEY || !newValue) return

@@ -50,9 +50,7 @@ export const mayRetry = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(id
 /** Whether any failed write may be sent again now. */
 export const isRetryDue = () => !isQueuePaused() && [...pauses.values()].some(isOver)
 
-/**
- * Removes the schedules of writes that aren't waiting any more, such as those that another window has sent.
- */
+/** Removes the schedules of writes that aren't waiting any more, as another window may have sent them. */
 export function forgetSettled(waiting: OutboxItem[]) {
   const keys = new Set(waiting.map(({ idempotencyKey }) => idempotencyKey))
   for (const key of pauses.keys()) if (!keys.has(key)) pauses.delete(key)

@@ -12,10 +12,7 @@ import { scheduleRetry } from './retries'
 
 let own = storedScope()
 
-/**
- * The scope of the account that is signed in on this page, even if another window has signed in another user
- * since.
- */
+/** The scope of this page's account, even if another window has signed in another user since. */
 export function ownScope(): StoreScope {
   if (isStoredSignIn(currentToken())) own = storedScope()
   return own
@@ -28,10 +25,7 @@ export const newOutboxKey = () => uniqueKey()
 
 type StoredItem = OutboxItem & { _pk: string }
 
-/**
- * Reads a stored write. A damaged row becomes a refused write, so that it doesn't block others and the user
- * can discard it.
- */
+/** Reads a stored write. A damaged row is returned as refused, so that the user can discard it. */
 function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
   const { method, url } = Object(row.payload) as Partial<OutboxItem['payload']>
   const isWhole = [row.idempotencyKey, row.domain, method, url].every((word) => typeof word === 'string')
@@ -118,10 +112,7 @@ export async function record(item: OutboxItem) {
   }
 }
 
-/**
- * Removes the fields that an accepted write has changed from older waiting ones, so that these don't restore
- * old values.
- */
+/** Removes what an accepted write has changed from older waiting ones, which would undo it. */
 export async function dropOvertaken(accepted: Change, scope: StoreScope) {
   if (!subjectsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
@@ -132,10 +123,7 @@ export async function dropOvertaken(accepted: Change, scope: StoreScope) {
   }
 }
 
-/**
- * Stores what remains of a write under a new key. The service may know the old one, and would refuse other
- * data under it.
- */
+/** Stores what remains of a write under a new key, because the old one is only valid for the old data. */
 async function storeRemainder(item: OutboxItem, data: unknown) {
   const status = item.status === 'syncing' ? 'pending' : item.status
   const left = { ...item, status, idempotencyKey: newOutboxKey(), payload: { ...item.payload, data } }

@@ -15,10 +15,7 @@ import { useUserStore } from './user'
 
 type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Parameters<Read>[0]
 
-/**
- * A list that only the latest request may fill: a slow response from before a write would restore the old
- * rows.
- */
+/** A list that only the latest request may fill, so that a slow one can't restore old rows. */
 function useRows<T>() {
   const rows = shallowRef<T[]>([])
   const total = ref(0)
@@ -165,10 +162,7 @@ export const useFactoryStore = defineStore(() => {
   }
 
   const isEnabled = (key: string) => ['1', 1, true].includes(config.value[key] ?? '')
-  /**
-   * "dispatch" if workers complete orders that are assigned to them, "active" if they report their own
-   * output.
-   */
+  /** "dispatch" if workers complete assigned orders, "active" if they report their own output. */
   const productionMode = computed(() =>
     config.value.production_mode === 'dispatch' && isEnabled('dispatch_enabled') ? 'dispatch' : 'active',
   )

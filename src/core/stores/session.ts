@@ -29,18 +29,13 @@ function openSignIn(tell: () => void) {
   hardNavigate('/login')
 }
 
-/**
- * Opens the sign-in page of the mini-program that hosts this page. Returns false if the host can't be
- * reached.
- */
+/** Opens the sign-in page of the surrounding mini-program; false if that can't be reached. */
 async function signInAtHost(reason: 'auth-expired' | 'logout') {
   await postMpMessage({ type: reason })
   return navigateToMpLogin()
 }
 
-/**
- * Waits until the local database is cleared, but two seconds at most. It must finish before the page is left.
- */
+/** Clears the local database before the page is left, but waits two seconds at most. */
 const clearDevice = () =>
   Promise.race([clearLocalDatabase().catch(() => undefined), new Promise((late) => setTimeout(late, 2000))])
 

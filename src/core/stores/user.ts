@@ -57,10 +57,7 @@ export const useUserStore = defineStore(() => {
   const isBoss = computed(() => factoryInfo.value?.role === 'boss' || userInfo.value?.factory_role === 'boss')
   const isManager = computed(() => MANAGING_ROLES.includes(factoryInfo.value?.role ?? ''))
   const isSuperAdmin = computed(() => userInfo.value?.admin_role === 'super_admin')
-  /**
-   * Whether the user is paid by time, so that lists and exports show hours and wages instead of products and
-   * quantities.
-   */
+  /** Whether the user is paid by time: lists and exports then show hours and wages, not products. */
   const isFixedWage = computed(() =>
     ['monthly', 'daily', 'hourly'].includes(userInfo.value?.salary_type ?? ''),
   )
@@ -123,10 +120,7 @@ export const useUserStore = defineStore(() => {
     localStore.set('token', value)
   }
 
-  /**
-   * Merges the given fields into the user's record. For another user, the record and the factory are reset
-   * first.
-   */
+  /** Merges fields into the user's record. For another user, the record and factory are reset first. */
   function setUserInfo(fields: UserInfo) {
     const held = idOf(userInfo.value)
     const isAnother = fields.id != null && held != null && String(fields.id) !== String(held)

@@ -72,8 +72,8 @@ interface Viewer extends Paging {
 }
 
 /**
- * One page of the announcements that the user may read, newest first. Workers see those for everybody or for
- * their own team.
+ * One page of the announcements that the user may read, newest first. For workers, these are those for
+ * everybody or for their own team.
  */
 export function filterAnnouncements(
   announcements: Announcement[],
@@ -137,10 +137,7 @@ export function listReadUsers(announcementId: Id, reads: Reading[], staff: Perso
     .sort((one, other) => ((one.read_at ?? '') < (other.read_at ?? '') ? -1 : 1))
 }
 
-/**
- * The user's role and team, which decide what he may read; undefined if a worker's team isn't known on this
- * device.
- */
+/** The user's role and team, which decide what he may read; undefined if his team is unknown here. */
 function viewerAmong(staff: Person[] | null) {
   const { factoryInfo, userInfo } = useUserStore()
   const own = byId(staff, staffId).get(String(idOf(userInfo)))

@@ -8,9 +8,7 @@ type Tables = Partial<Record<SnapshotTable, object[]>>
 const SERVICE = { list: [], total: 0, source: 'service' }
 const ask = vi.fn(async () => SERVICE as never)
 
-/**
- * After a list was read from the mirror, the service is asked for changes, perhaps when the test has ended.
- */
+/** After reading a list from the mirror, the client asks for changes, perhaps after the test's end. */
 globalThis.fetch = async () => Response.json({ code: 0, data: { rows: [] } })
 
 let world: ReturnType<typeof testWorld>

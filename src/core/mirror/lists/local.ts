@@ -20,10 +20,7 @@ interface ReadOptions {
   from?: string
 }
 
-/**
- * All rows of a table, loaded from the service first if necessary. Null if this device can't hold all rows
- * that are needed.
- */
+/** All rows of a table, loaded first if necessary; null if this device can't hold all that are needed. */
 export async function readLocalFirst<T = Row>(
   table: SnapshotTable,
   seeder: (options: SeedOptions) => Promise<{ rows?: Row[]; since?: string }> = seederOf(table),
@@ -57,10 +54,7 @@ export async function localFirst<T>(
   return answer
 }
 
-/**
- * Returns the service's response. If there is none, returns the mirror's data and passes its age to
- * `tellCopy`.
- */
+/** Returns the service's response, or else the mirror's data, whose age `tellCopy` receives. */
 async function askFirst<T>(
   readHere: () => Promise<T | undefined>,
   ask: ServiceRead<T>,
@@ -87,10 +81,7 @@ async function askFirst<T>(
 /** For each list, the session token for which its tables were loaded. */
 const loadedFor = new Map<string, string>()
 
-/**
- * Mirrors the tables of a list that is read from the service, so that it can also be shown without a
- * connection.
- */
+/** Mirrors the tables of a list that is read from the service, so that it can be shown offline. */
 async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   const { token } = useUserStore()
   if (loadedFor.get(read) !== token) await readHere()
@@ -98,10 +89,7 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   await holdsOwnWrites()
 }
 
-/**
- * Reads a list from the service, and from the mirror only if there is no response. For data that the user is
- * about to change.
- */
+/** For data that the user is about to change: reads the mirror only if the service doesn't respond. */
 export const serviceFirst = <T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,

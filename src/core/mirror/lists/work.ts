@@ -19,10 +19,7 @@ import {
   staffId,
 } from './local'
 
-/**
- * Production records. Their rights needn't be checked here, because the service only sends those that the
- * user may see.
- */
+/** Production records. The mirror holds only those that the user may see. */
 export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
