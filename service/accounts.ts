@@ -184,6 +184,7 @@ function storeSignInTime(db: Database, user_id: number) {
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
+/** Creates a session, and returns its token. */
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
   // A new sign-in replaces the earlier session on the same device.
@@ -203,6 +204,7 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
   return token
 }
 
+/** The session of a token; undefined if it has expired or was revoked. */
 export function sessionOf(db: Database, token: string) {
   const session = db.first('session', { token_hash: digestOf(token) })
   if (!session || session.revoked_at || session.expires_at <= now()) return undefined
@@ -229,6 +231,7 @@ export interface IdentityFields {
   user_id: number
 }
 
+/** The WeChat identity that is linked to the account, if there is one. */
 export const wechatOf = (db: Database, userId: number) =>
   db.first('identity', { maker: 'wechat', user_id: userId })
 

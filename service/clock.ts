@@ -8,6 +8,7 @@ const dayOf = (moment: Date) =>
 export const timestamp = (moment: Date) =>
   `${dayOf(moment)} ${two(moment.getHours())}:${two(moment.getMinutes())}:${two(moment.getSeconds())}`
 
+/** The current local time, such as "2027-01-31 08:05:00". */
 export const now = () => timestamp(new Date())
 export const minutesFromNow = (minutes: number) => timestamp(new Date(Date.now() + minutes * 60_000))
 export const today = () => dayOf(new Date())
@@ -18,6 +19,7 @@ export function addDays(day: string, days: number) {
   return dayOf(new Date(year!, month! - 1, date! + days))
 }
 
+/** Number of days from today to a date; negative if it's past. */
 export const daysUntil = (day: string) => Math.round((Date.parse(day) - Date.parse(today())) / 86_400_000)
 
 export const monthOf = (day: string) => day.slice(0, 7)

@@ -186,7 +186,9 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   ]
 }
 
+/** The sum of earnings in fen. */
 export const total = (earnings: Earning[]) => sum(earnings, ({ fen }) => fen)
+/** The earnings within a year, month or day, such as "2027-01". */
 export const during = (earnings: Earning[], period: string) =>
   earnings.filter(({ day }) => day.startsWith(period))
 
@@ -204,9 +206,11 @@ function daysWorkedIn(month: string, earnings: Earning[]) {
   return Math.max(new Set(ofDays.map(({ day }) => day)).size, Math.min(reported, daysOfMonth(month).length))
 }
 
+/** The number of days on which these earnings were worked for. */
 export function daysWorked(earnings: Earning[]) {
   const months = new Set(earnings.map(({ day }) => day.slice(0, 7)))
   return sum(months, (month) => daysWorkedIn(month, during(earnings, month)))
 }
 
+/** The average earnings for a day worked, in fen. */
 export const averageDay = (earnings: Earning[]) => Math.round(total(earnings) / (daysWorked(earnings) || 1))

@@ -108,6 +108,7 @@ function workingDays(from: string, to: string) {
   return days
 }
 
+/** The work orders that a person has completed, in one factory or in all. */
 export const ordersDone = (db: Database, userId: number, factoryId?: number) =>
   db
     .find('dispatch_order', { assignee_id: userId, status: 'completed' })

@@ -96,6 +96,7 @@ export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 /** Rounds a quantity to four decimals, which removes errors of binary fractions. */
 export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000) / 10_000
 
+/** The highest accepted amount: one million yuan. */
 export const MOST_FEN = 100_000_000
 
 /** Returns an amount of whole fen above 0, or refuses it with `message`. */

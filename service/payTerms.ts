@@ -23,6 +23,7 @@ declare module './database' {
 
 export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
+/** The requested type of pay, or `otherwise` if the value is empty. Unknown types are refused. */
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>
   text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
 
@@ -120,5 +121,6 @@ export const formerWages = (db: Database, parties: Parties, since: string) =>
   )
 export type FormerWage = ReturnType<typeof formerWages>[number]
 
+/** Applies the current wage to the days of a former one that was a mistake. */
 export const replaceFormerWage = (db: Database, parties: Parties, former: FormerWage) =>
   replaceFormer(db, 'pay_terms', parties, former)

@@ -43,6 +43,7 @@ export const rightsTo = (method: string, path: string) => [
   ),
 ]
 
+/** Whether a right concerns only the user's own data. */
 export const isAboutOneself = (right: Right) => RIGHTS[right].within === 'self'
 
 type Words<Text extends string> = Text extends `${infer Line}\n${infer Rest}`
@@ -175,6 +176,7 @@ export function grantsOf(db: Database, account: Account): Grant[] {
   return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...roleRights(db, account)]
 }
 
+/** The keys of all rights that a person has, including those for a single team or warehouse. */
 export const permissionsOf = (db: Database, account: Account) => [
   ...new Set(grantsOf(db, account).map(keyOf)),
 ]

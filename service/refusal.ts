@@ -11,6 +11,7 @@ export class Refusal extends Error {
   }
 }
 
+/** Stops the request with an error message for the user. */
 export function refuse(message: string, status: Refusal['status'] = 400): never {
   throw new Refusal(status, message)
 }
@@ -20,6 +21,7 @@ export function conflict(server: object, client: object, message = '数据已被
   throw new Refusal(409, message, { code: 'CONFLICT', data: { code: 'CONFLICT', server, client } })
 }
 
+/** Refuses a request because its feature is switched off. */
 export function featureDisabled(capability: string): never {
   throw new Refusal(403, '该功能暂未开放', { error: 'FEATURE_DISABLED', data: { capability } })
 }

@@ -40,6 +40,7 @@ const PROTECTED_FIELDS = [
   'expected_snapshot',
   'idempotency_key',
 ]
+/** The body without the fields that clients can't set. */
 export const withoutOwnFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !PROTECTED_FIELDS.includes(field)))
 

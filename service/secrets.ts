@@ -88,11 +88,13 @@ export class Secrets {
   }
 }
 
+/** Returns a phone number of 11 digits, or refuses the value. */
 export function phoneNumber(value: unknown) {
   const phone = text(value)
   return /^1\d{10}$/.test(phone) ? phone : refuse('请输入正确的11位手机号')
 }
 
+/** Returns a new password, or refuses it if it breaks a rule. */
 export function newPassword(value: unknown) {
   const { valid, message } = validatePassword(value)
   return valid ? String(value) : refuse(message)

@@ -20,6 +20,7 @@ export const wechatAccount = () => ({
   appId: process.env.WECHAT_APP_ID,
   ticket: process.env.WECHAT_JSAPI_TICKET,
 })
+/** The value of `smsMode` while no SMS can be sent. */
 export const SMS_OFF = 'temporarily_unavailable'
 /** With `SMS_OFF`, the sign-in page doesn't offer SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'

@@ -131,11 +131,14 @@ const whenWorked = ({ work_date: day, work_time: time }: WorkRecord) => `${day}$
 export const isPiece = (record: WorkRecord) =>
   record.record_type === 'normal' && record.settlement_mode.startsWith('piece')
 
+/** The wage for an entry in fen; 0 for a penalty. */
 export const earnedFen = (record: WorkRecord) => Math.max(0, record.amount_cents)
+/** The part of the wage that the worker has received, in fen. */
 export const paidFen = (record: WorkRecord) =>
   record.paid_on_workday ? earnedFen(record) : record.paid_cents
 export const unpaidFen = (record: WorkRecord) => earnedFen(record) - paidFen(record)
 
+/** Whether an amount was paid in full, in part or not at all. */
 export const settledView = (earned: number, paid: number): SettledView =>
   earned > 0 && paid >= earned ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
 

@@ -70,6 +70,7 @@ export function rememberCategoryUse(type: BookkeepingType, id?: number | string 
   )
 }
 
+/** The last four categories that the user chose, the latest first. */
 export const recentCategories = (categories: BookkeepingCategory[], type: BookkeepingType) =>
   recentIds(type).flatMap((id) => categories.find((category) => Number(category.id) === Number(id)) ?? [])
 

@@ -27,8 +27,10 @@ interface WecomReply extends SignInReply {
   message?: string
 }
 
+/** Signs in with an authorisation code from WeCom. */
 export const wecomOauthLogin = (code?: string, factoryId?: string | number) =>
   httpClient.get<WecomReply>('/wecom/oauth-login', { params: { code, factory_id: factoryId } })
 
+/** Links the ticket's WeCom identity to the signed-in account. */
 export const wecomBind = (bindingTicket: string, options?: WriteOptions) =>
   httpClient.post<SignInReply>('/wecom/bind', { bindingTicket }, options)
