@@ -239,10 +239,7 @@ export const wechatOf = (db: Database, userId: number) =>
 const requiresPhone = ({ phone, must_bind_phone }: Account) =>
   must_bind_phone && !phone && smsMode() !== SMS_OFF
 
-/**
- * The user's data as sent to the client, which merges them into its own. So every field is included, even if
- * it's empty.
- */
+/** The user's data for the client. Empty fields are included, because the client merges them into its own. */
 export function describeUser(db: Database, account: Account) {
   return {
     id: account.id,

@@ -9,10 +9,7 @@ import { text, without } from './fields'
 import { isAboutOneself, mayDo, type Right, rightsTo } from './permissions'
 import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
 
-/**
- * An entry may be queued on a device for up to this many days. After that it counts as entered when it
- * arrives.
- */
+/** An entry may be queued on a device for this many days. If it arrives later, it counts as entered then. */
 export const DAYS_LATE = 31
 
 /** Fields of requests that have another name in the row that they change. */
@@ -104,10 +101,7 @@ export class Ask {
     return this.rowThen(kind, row.id) ?? row
   }
 
-  /**
-   * Whether one of the row's fields was changed by an entry that was made after this one. The latest change
-   * wins.
-   */
+  /** Whether an entry made after this one changed one of the row's fields. The latest change wins. */
   isOverruled({ id }: { id: number }, ...fields: string[]) {
     if (!this.waitedSince) return false
     const later = this.db.saidAfter(id, this.waitedSince)
@@ -137,10 +131,7 @@ export class Ask {
     checkSnapshot(shown, this.body.expected_snapshot, this.body)
   }
 
-  /**
-   * Refuses a deletion if the row has changed since the user loaded it, or since the queued deletion was
-   * made.
-   */
+  /** Refuses a deletion if the row has changed since the user loaded it, or since the deletion was queued. */
   needSeen(row: { id: number }, shown: object = row) {
     checkSnapshot(shown, this.body.expected_snapshot)
     if (this.waitedSince && this.db.saidAfter(row.id, this.waitedSince).length) conflict(shown, {})

@@ -1,7 +1,4 @@
-/**
- * A condition for a field in a query, other than being equal to a value: `{ work_date: since('2027-01-01')
- * }`.
- */
+/** A condition for a field other than equality, for queries: `{ work_date: since('2027-01-01') }`. */
 export class Condition {
   constructor(
     /** Returns the SQL for a field, with "?" for each value. */
@@ -35,9 +32,6 @@ export const equalsParameter = (value: string) =>
 export const containsText = (word: string) =>
   new Condition((field) => `instr(lower(${field}), ?)`, [word.trim().toLowerCase()])
 
-/**
- * Removes undefined conditions, so that they don't limit the result. `null` still selects rows without a
- * value.
- */
+/** Removes undefined conditions, so that they don't filter. `null` still selects rows without a value. */
 export const definedOnly = <T extends object>(where: T) =>
   Object.fromEntries(Object.entries(where).filter(([, value]) => value !== undefined)) as Partial<T>

@@ -20,10 +20,7 @@ type NewRow<K extends Kind> = Kinds[K] & {
   updated_at?: string
   factory_id?: number | null
 }
-/**
- * Allows no fields other than those of `T`. This finds misspelt names even in objects that are composed of
- * several.
- */
+/** Allows no fields that `T` lacks, which finds misspelt names even in objects composed of several. */
 type NoOtherFields<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: never }
 
 type FieldOf<K extends Kind> = keyof Row<Kinds[K]> & string
@@ -56,10 +53,7 @@ export interface PageAsked<Field = string> {
   word?: string
   searched?: Field[]
 }
-/**
- * A write that was stored, with its response. Only a digest of its body is kept, because the body may contain
- * a secret.
- */
+/** A stored write with its response. Its body is kept only as a digest, because it may contain a secret. */
 interface AcceptedWrite {
   digest: string
   answer: string
@@ -214,10 +208,7 @@ export function openDatabase(file: string | Buffer) {
     if (!statement) statements.set(text, (statement = prepare(text)))
     return statement
   }
-  /**
-   * Runs `work` in a transaction, or in a savepoint within the current one, and then keeps or undoes its
-   * writes.
-   */
+  /** Runs `work` in a transaction, or in a savepoint of the current one, and keeps or undoes its writes. */
   function transact<T>(work: () => T, end: 'keep' | 'undo'): T {
     const [begin, keep, undo] = sqlite.inTransaction
       ? ['SAVEPOINT part', 'RELEASE part', 'ROLLBACK TO part; RELEASE part']
@@ -256,10 +247,7 @@ export function openDatabase(file: string | Buffer) {
     const row = sql('SELECT id, data FROM rows WHERE id = ? AND kind = ?').get(id, kind)
     return row ? read<Kinds[K]>(row) : undefined
   }
-  /**
-   * Stores the values that a change or deletion removes from a row, if queued work entries may depend on
-   * them.
-   */
+  /** Stores the values that a change or deletion removes, if queued work entries may depend on them. */
   const storeFormerValues = (kind: Kind, id: number, was?: object) =>
     was && sql('INSERT INTO former_states VALUES (?, ?, ?, ?)').run(id, kind, Date.now(), JSON.stringify(was))
   /** When the user made the entry that is being stored, in milliseconds. */
@@ -326,7 +314,10 @@ export function openDatabase(file: string | Buffer) {
       return { list, total: count(kind, where, asked) }
     },
 
-    /** Iterates over the rows that match, after the given id. Reads only as many as the caller needs. */
+    /**
+     * Iterates over the rows that match, after the given id. Reads them in batches, so the caller can stop
+     * early.
+     */
     *each<K extends Kind>(kind: K, where: Where<K>, afterId = 0): Generator<Row<Kinds[K]>> {
       const { rows, values } = rowsWhere(kind, { ...where, id: above(afterId) })
       const part = sql(`SELECT id, data ${rows} ORDER BY id LIMIT ${BATCH_SIZE}`).all(...values)
@@ -380,10 +371,7 @@ export function openDatabase(file: string | Buffer) {
       (sql('SELECT field FROM said WHERE row_id = ? AND at > ?').all(id, moment) as { field: string }[]).map(
         ({ field }) => field,
       ),
-    /**
-     * Deletes former values of a field that were a mistake. Entries that arrive later then use the current
-     * value.
-     */
+    /** Deletes former values that were a mistake. Entries that arrive later then use the current value. */
     forgetFormer<K extends Kind>(kind: K, id: number, field: keyof Kinds[K] & string, since: number) {
       sql(
         'UPDATE former_states SET was = json_remove(was, ?) WHERE row_id = ? AND kind = ? AND until > ?',
@@ -415,10 +403,7 @@ export function openDatabase(file: string | Buffer) {
       return last ?? 0
     },
 
-    /**
-     * Empties the journal. The initial data needn't be listed as changes, because no device has loaded older
-     * ones.
-     */
+    /** Empties the journal, because the initial data aren't changes that a device has to load. */
     forgetChanges() {
       sqlite.exec('DELETE FROM journal')
     },

@@ -79,10 +79,7 @@ export interface Former<T> {
   now: T
 }
 
-/**
- * Former terms that still apply to days since the given one and differ from the current ones, the latest
- * first.
- */
+/** Former terms that apply to days since the given one and differ from the current ones, latest first. */
 export function formerTerms<T extends Dated<object>>(
   written: T[],
   since: string,

@@ -100,10 +100,7 @@ function salaryByDay(
   return spreadPay(due, days.length, days)
 }
 
-/**
- * The wages for the marked days of one month: by the agreement for this month, or else by the worker's
- * monthly salary.
- */
+/** The wages for a month's marked days, by the agreement for that month or else by the monthly salary. */
 function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agreed?: WorkMonthFields) {
   const daysOf = (wanted: WorkDayFields['status'], among?: string[]) =>
     marks
@@ -154,10 +151,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const marks = db.find('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find('work_month', own)
-  /**
-   * Whether the worker entered the salary for this month, even as 0. Marked days then earn nothing in
-   * addition.
-   */
+  /** Whether the worker entered the salary for this month, even as 0. Marked days then earn nothing more. */
   const reported = (marked: string) =>
     written.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
   return [

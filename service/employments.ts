@@ -48,10 +48,7 @@ interface Reward {
   date: string
 }
 
-/**
- * Returns a function that says whether the person belonged to a factory on a given day, which that factory
- * pays.
- */
+/** Returns a function that says whether the person was employed by a factory on a given day. */
 export function daysInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
   if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })

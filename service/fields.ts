@@ -40,10 +40,7 @@ export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
 
 export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && addDays(value, 0) === value
 
-/**
- * The requested month as "YYYY-MM", from `month` alone or from `year` and `month`; by default the current
- * one.
- */
+/** The requested "YYYY-MM", from `month` alone or from `year` and `month`; by default the current month. */
 export function monthAsked({ year, month = '' }: Record<string, string>) {
   const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
   return isMonth(asked) ? asked : refuse('月份不正确')

@@ -9,8 +9,7 @@ export type { Right }
 declare module './database' {
   interface Kinds {
     /**
-     * The basic rights that a factory chose for whole positions. A position that is missing has its default
-     * rights.
+     * The basic rights that a factory chose for whole positions. Missing positions have their default rights.
      */
     basic_rights: { factory_id: number; matrix: Partial<Record<string, string[]>> }
   }
@@ -188,10 +187,7 @@ export function mayDo(db: Database, account: Account, ...rights: Right[]) {
   return rights.some((right) => held.includes(right))
 }
 
-/**
- * The teams to which a person's right is limited; undefined if it applies to everybody whom the person
- * manages.
- */
+/** The teams to which a person's right is limited; undefined if it applies to all people they manage. */
 export function teamsOfRight(db: Database, account: Account, right: Right) {
   const held = grantsOf(db, account).filter((grant) => keyOf(grant) === right)
   const teams = held.map((grant) =>
@@ -205,10 +201,7 @@ const limitOf = (grant: Grant) => (typeof grant === 'object' ? grant.scope_id : 
 const includes = (wide: Grant, grant: Grant) =>
   keyOf(wide) === keyOf(grant) && (limitOf(wide) === null || limitOf(wide) === limitOf(grant))
 
-/**
- * A person's grants of one right. For warehouses, grants for single ones replace the general right of the
- * position.
- */
+/** A person's grants of one right. Grants for single warehouses replace the general right of the position. */
 function heldOf(db: Database, account: Account, key: string) {
   const named = account.permissions.filter((grant) => keyOf(grant) === key && limitOf(grant) !== null)
   return key.startsWith('warehouse.') && named.length
@@ -221,8 +214,7 @@ const expandRoleGrants = (grants: Grant[]) =>
   grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
 
 /**
- * Refuses to grant rights that the user doesn't have, or only for a part. Rights that the person had before
- * are allowed.
+ * Refuses to grant rights that the user lacks or has only for a part, unless the person had them `before`.
  */
 export function needGrantableRights(
   { db, user }: { db: Database; user: Account },
@@ -237,10 +229,7 @@ export function needGrantableRights(
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }
 
-/**
- * A right of the given person that the user doesn't have, or only for a part. Rights about one's own work
- * don't count.
- */
+/** A right over others that the person has, and that the user lacks or has only for a part. */
 export function rightLackedByAsker({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
   return permissionsOf(db, person)

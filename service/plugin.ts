@@ -15,8 +15,7 @@ type Load = () => Promise<Service>
 process.env.TZ = 'Asia/Shanghai'
 
 /**
- * The path of the database file. Its name depends on the demonstration data, so that changed data start a new
- * file.
+ * The path of the database file. It depends on the demonstration data, so that changed data start a new file.
  */
 function databaseFile(root: string) {
   const seeds = join(root, 'service/seed')
@@ -25,10 +24,7 @@ function databaseFile(root: string) {
   return process.env.SERVICE_DB || join(root, `.data/kelvra-${digest.digest('hex').slice(0, 8)}.db`)
 }
 
-/**
- * The path of a temporary database, which is deleted at the end. As a file, it survives a reload of the
- * service's code.
- */
+/** The path of a temporary database. As a file, it survives a reload of the service's code. */
 function temporaryDatabaseFile(server: ViteDevServer) {
   const file = join(tmpdir(), `kelvra-${process.pid}.db`)
   const forget = () => ['', '-wal', '-shm'].forEach((end) => rmSync(file + end, { force: true }))

@@ -12,10 +12,7 @@ interface ResourceOptions<T> {
   of?: 'factory' | 'user'
   /** Default values of a new row. */
   defaults?: Partial<T>
-  /**
-   * Query parameters that must be equal to the field. `search` (or `keyword`) looks for a text in the
-   * `searched` fields.
-   */
+  /** Query parameters that filter by equality. `search` (or `keyword`) looks for a text in `searched`. */
   filters?: (keyof T & string)[]
   searched?: (keyof T & string)[]
   /**
@@ -61,10 +58,7 @@ export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Qu
   return { start, size, word: search ?? keyword }
 }
 
-/**
- * One page of a list that was calculated as a whole. For rows in the database use `ownPage`, which reads only
- * the page.
- */
+/** One page of a list that was calculated as a whole. For rows in the database, use `ownPage`. */
 export function paged<T>(rows: T[], query: Query, defaultSize?: number) {
   const { start, size } = pageAsked(query, defaultSize)
   return { list: rows.slice(start, start + size), total: rows.length }

@@ -1,7 +1,4 @@
-/**
- * Password and SMS code of the demonstration accounts. They are settings, so that a public demonstration can
- * change them.
- */
+/** Password and SMS code of the demonstration accounts. A public demonstration can change them. */
 export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
 export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 

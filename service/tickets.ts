@@ -4,8 +4,7 @@ import { text } from './fields'
 const LIFE_MS = 5 * 60_000
 
 /**
- * Creates tickets that stand for a value. They expire, by default after five minutes, and can be redeemed
- * once.
+ * Creates tickets that stand for a value, expire (by default after five minutes) and can be redeemed once.
  */
 export function oneTimeTickets<T>(life = LIFE_MS) {
   const held = new Map<string, { meaning: T; until: number }>()

@@ -13,8 +13,7 @@ type Worked<Parts extends Record<string, () => unknown>> = {
 }
 
 /**
- * Calculates each part of a report separately. A part that fails contains an error instead, and is named in
- * `degraded`.
+ * Calculates each part of a report. Parts that fail contain an error instead, and are named in `degraded`.
  */
 export function computeParts<Parts extends Record<string, () => unknown>>(parts: Parts) {
   const degraded: string[] = []

@@ -21,10 +21,7 @@ const withIdempotencyKey = (action: string, options?: WriteOptions): WriteOption
   idempotencyKey: options?.idempotencyKey ?? timeKey(`fam-${action}-`),
 })
 
-/**
- * The ledger that a family or a travel group shares. Each member decides which of their figures the others
- * see.
- */
+/** The ledger that a family or travel group shares. Members decide which of their figures the others see. */
 export const familyApi = {
   getMyGroups: () => http.get<{ groups: OwnGroup[] }>('/family/my-groups'),
   createGroup: (group: { tier: FamilyPlan; name: string }, options?: WriteOptions) =>

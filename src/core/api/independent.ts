@@ -58,10 +58,7 @@ interface Month {
   month: number
 }
 
-/**
- * Outbox subject of a day's attendance mark: setting or deleting the mark replaces an older write that is
- * still queued.
- */
+/** Outbox subject of a day's attendance mark: a newer mark or deletion replaces one that is still queued. */
 const dayMarkSubject = (day: string) => `attendance:${day}`
 
 /** Creates the request for one type of report; all types have the same URL. */

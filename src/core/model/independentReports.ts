@@ -123,10 +123,7 @@ export interface AnnualShare {
 export interface AnnualIncome {
   total: AmountYuan
   work_total: AmountYuan
-  /**
-   * This field, `attendance_wage` and `salary_paid` add up to `work_total`: entries, marked days, and wages
-   * from factories.
-   */
+  /** Work entries. `work_total` is the sum of this, `attendance_wage` and `salary_paid` (from factories). */
   work_record: AmountYuan
   attendance_wage: AmountYuan
   salary_paid: AmountYuan

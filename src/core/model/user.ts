@@ -95,10 +95,7 @@ export interface NewFactoryAccount extends Registration {
   contact_phone?: string
 }
 
-/**
- * The response to every kind of sign-in: a session, or a ticket for linking an identity that has no account
- * yet.
- */
+/** The response to every sign-in: a session, or a ticket for linking an identity that has no account yet. */
 export interface SignInReply {
   token?: string
   user?: UserInfo

@@ -276,8 +276,7 @@ export const salaryReportApi = {
 }
 
 /**
- * Checks the content, because some hosts respond to an unknown URL with the application's page and status
- * 200.
+ * Checks the content, because some hosts respond to unknown URLs with the application's page and status 200.
  */
 const isPdf = async (file: Blob) => (await file.slice(0, 5).text()) === '%PDF-'
 

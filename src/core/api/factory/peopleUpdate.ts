@@ -7,10 +7,7 @@ import type { NewTierBinding } from '../../model/pay/wages'
 import { isUnfinished, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
 
-/**
- * Updates a person. A change with a new password is never queued, because passwords aren't stored on the
- * device.
- */
+/** Updates a person. Changes with a new password are never queued, since devices must not store passwords. */
 export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
   body.password
     ? http.put(path`/factory/staff/${id}`, body, options)

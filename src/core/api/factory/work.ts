@@ -40,10 +40,7 @@ interface DeletionDetails extends Partial<RecordDeletion> {
   expectedSnapshot?: ExpectedSnapshot
 }
 
-/**
- * The body of a deletion. Callers pass the reason and the row as last loaded one by one, or both in one
- * record.
- */
+/** The body of a deletion. Callers pass the reason and the row as last loaded separately or in one record. */
 function deletionBody(reasonOrDetails?: string | DeletionDetails | null, snapshot?: ExpectedSnapshot | null) {
   const given: DeletionDetails = isRecord(reasonOrDetails)
     ? reasonOrDetails

@@ -484,10 +484,7 @@ export const RIGHTS = Object.assign(
 /** Splits a text at its spaces and line breaks. */
 export const words = (text = '') => text.split(/\s+/).filter(Boolean)
 
-/**
- * The rights that open each page, and for a page about the user's own work, the right without which it is
- * closed.
- */
+/** The rights that open each page, and the right without which a page about the user's own work is closed. */
 export interface PageRights {
   opening: Record<string, Right[] | undefined>
   own: Record<string, Right | undefined>

@@ -169,8 +169,7 @@ export interface NewRecipe {
 export type NewProductWithRecipe = Omit<NewProduct, 'expected_snapshot'> & NewRecipe
 
 /**
- * A stored recipe (`template_id`), or one as typed: in quantities, or in percent of the inputs for a base
- * output.
+ * A stored recipe (`template_id`), or a typed one: in quantities, or in percent of a base output's inputs.
  */
 interface RecipeAsked {
   template_id?: number | null

@@ -98,8 +98,7 @@ export interface PricePreview {
   price_source: string
   rate_unit: string
   /**
-   * Number of priced units in one kilogram; 0 if the output is counted, or can't be calculated from its
-   * weight.
+   * Number of priced units in one kilogram; 0 if output is counted, or can't be converted from its weight.
    */
   weight_factor: number
   preview_incomplete: boolean

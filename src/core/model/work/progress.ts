@@ -7,10 +7,7 @@ interface Ranked {
 
 /** A month's output compared with its target. */
 export interface ProgressBoard {
-  /**
-   * The unit of the totals, if the factory makes products in several units. Each product is ranked in its
-   * own.
-   */
+  /** The unit of the totals, if products have several units. Each product is ranked in its own. */
   unit?: string
   /** 0 if there is no target. */
   target?: number
