@@ -21,7 +21,7 @@ export function managedTeams(ask: Ask) {
 }
 
 /** A set of people, or everyone if no ids are given. */
-const people = (ids?: number[]) => {
+const peopleFilter = (ids?: number[]) => {
   const known = ids && new Set(ids)
   const has = (userId: number) => !known || known.has(userId)
   /** A query condition for the rows of these people, or of the given one if he is among them. */
@@ -37,9 +37,9 @@ export const managedPeople = (ask: Ask) => peopleIn(ask, managedTeams(ask))
 
 /** The asker and the members of the given teams; without teams, everyone. */
 export function peopleIn(ask: Ask, teams?: Set<number>) {
-  if (!teams) return people()
+  if (!teams) return peopleFilter()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
-  return people([ask.user.id, ...members.map(({ id }) => id)])
+  return peopleFilter([ask.user.id, ...members.map(({ id }) => id)])
 }
 /** The teams to which the asker's right is limited, with their subteams; undefined if it isn't limited. */
 export function teamsWithin(ask: Ask, right: Right) {
@@ -48,7 +48,7 @@ export function teamsWithin(ask: Ask, right: Right) {
 }
 /** The people whose data the asker may read by this right. Without the right, only himself. */
 export function visiblePeople(ask: Ask, right: Right) {
-  if (!ask.may(right)) return people([ask.user.id])
+  if (!ask.may(right)) return peopleFilter([ask.user.id])
   return peopleIn(ask, teamsWithin(ask, right) ?? managedTeams(ask))
 }
 /** Refuses access to factory-wide data if the asker lacks the right or has it for some teams only. */
@@ -116,14 +116,14 @@ export function memberWithEditableRights(ask: Ask, id: unknown) {
 }
 
 /** Rights to decide about other people's work, pay or rights. */
-const LEADS = rights('member_mgmt payroll.approve role.manage permission.manage')
+const LEADER_RIGHTS = rights('member_mgmt payroll.approve role.manage permission.manage')
 
 /**
  * Refuses changes to a leader who has rights that the asker lacks. Members who lead nobody are exempt: an
  * administrator may manage a warehouse keeper, although he lacks warehouse rights.
  */
 export function needNoFewerRights(ask: Ask, member: Account) {
-  if (!isBoss(ask) && mayDo(ask.db, member, ...LEADS) && rightLackedByAsker(ask, member))
+  if (!isBoss(ask) && mayDo(ask.db, member, ...LEADER_RIGHTS) && rightLackedByAsker(ask, member))
     refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
 }
 

@@ -39,7 +39,7 @@ export const rounded = (quantity: Decimal.Value, decimals = 4) =>
 export const inStock = (quantity: Decimal.Value) => rounded(quantity, 9)
 
 /** A stocked product or material. */
-interface Kept {
+interface StockedItem {
   name: string
   unit: string
   /** Weight of one unit in kilograms: the first field of products, the second of materials. */
@@ -51,7 +51,7 @@ interface Kept {
  * Converts a quantity to the item's stock unit, by its weight per unit if necessary; undefined if that is
  * impossible.
  */
-export function inItsUnit(item: Kept, quantity: Decimal.Value, unit: string) {
+export function inItsUnit(item: StockedItem, quantity: Decimal.Value, unit: string) {
   if (!item.unit || !unit) return inStock(quantity)
   const weight = Number(item.default_weight_per_unit ?? item.weight_per_unit)
   const units = unitsIn(unit, item.unit) ?? (weight > 0 ? unitsIn(unit, KILOGRAM)?.div(weight) : undefined)
@@ -59,7 +59,7 @@ export function inItsUnit(item: Kept, quantity: Decimal.Value, unit: string) {
 }
 
 /** Refuses fractions of counted items, unless the fraction empties the stock or leaves a whole number. */
-export function needWholePieces({ name, unit }: Kept, quantity: number, held: number) {
+export function needWholePieces({ name, unit }: StockedItem, quantity: number, held: number) {
   const isPart = (count: number) => !Number.isInteger(inStock(count))
   if (
     measureOf(unit)?.kind === 'count' &&
@@ -70,5 +70,5 @@ export function needWholePieces({ name, unit }: Kept, quantity: number, held: nu
 }
 
 /** Like `inItsUnit`, but refuses units that can't be converted. */
-export const needItsUnit = (item: Kept, quantity: Decimal.Value, unit: string) =>
+export const needItsUnit = (item: StockedItem, quantity: Decimal.Value, unit: string) =>
   inItsUnit(item, quantity, unit) ?? refuse(`「${item.name}」按「${item.unit}」管库存，不能用「${unit}」填写`)

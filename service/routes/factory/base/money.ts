@@ -47,7 +47,7 @@ export type Source = AllFields<Omit<ResultSource, 'doc_no' | 'status' | 'voucher
 export const PAID_OUT_ADVANCES = ['approved', 'deducted']
 
 /** The two movements that transfer an amount; none for 0. */
-const moved = (
+const transferBetween = (
   document: Omit<Movement, 'account' | 'fen'>,
   from: BookAccount,
   to: BookAccount,
@@ -72,7 +72,12 @@ interface Wage {
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
     const sale = { document: 'sale' as const, id: row.id, day: plain(row.sale_date), title: row.product_name }
-    return moved(sale, 'revenue', row.payment_mode === 'credit' ? 'receivable' : 'cash', fenOf(row.total))
+    return transferBetween(
+      sale,
+      'revenue',
+      row.payment_mode === 'credit' ? 'receivable' : 'cash',
+      fenOf(row.total),
+    )
   },
   /** Lowers the sales of the day of the return, not of the day of the sale. */
   sale_return(row: Row<Kinds['sale_return']>) {
@@ -81,35 +86,45 @@ export const moneyOf = {
     const back = { document: 'sale_return' as const, id, day, title }
     const paid = fenOf(row.paid_back)
     return [
-      ...moved(back, 'cash', 'revenue', paid),
-      ...moved(back, 'receivable', 'revenue', fenOf(row.refund_amount) - paid),
+      ...transferBetween(back, 'cash', 'revenue', paid),
+      ...transferBetween(back, 'receivable', 'revenue', fenOf(row.refund_amount) - paid),
     ]
   },
   purchase(row: Row<Kinds['purchase']>) {
     const { id, product_name: title } = row
     const purchase = { document: 'purchase' as const, id, day: plain(row.purchase_date), title }
-    return moved(purchase, row.payment_mode === 'credit' ? 'payable' : 'cash', 'purchases', fenOf(row.total))
+    return transferBetween(
+      purchase,
+      row.payment_mode === 'credit' ? 'payable' : 'cash',
+      'purchases',
+      fenOf(row.total),
+    )
   },
   receipt({ id, receipt_date, party, amount }: Row<Kinds['receipt']>) {
     const receipt = { document: 'receipt' as const, id, day: plain(receipt_date), title: party || '收款' }
-    return moved(receipt, 'receivable', 'cash', fenOf(amount))
+    return transferBetween(receipt, 'receivable', 'cash', fenOf(amount))
   },
   payment({ id, payment_date, party, amount }: Row<Kinds['payment']>) {
     const payment = { document: 'payment' as const, id, day: plain(payment_date), title: party || '付款' }
-    return moved(payment, 'cash', 'payable', fenOf(amount))
+    return transferBetween(payment, 'cash', 'payable', fenOf(amount))
   },
   /** Debts that were entered by hand have no document, so they count when they are paid. */
   noted_payment({ id, paid_on: day, type, title, amount }: Row<Kinds['noted_payment']>) {
     const paid = { document: 'noted_payment' as const, id, day, title }
     return type === 'receivable'
-      ? moved(paid, 'revenue', 'cash', fenOf(amount))
-      : moved(paid, 'cash', 'purchases', fenOf(amount))
+      ? transferBetween(paid, 'revenue', 'cash', fenOf(amount))
+      : transferBetween(paid, 'cash', 'purchases', fenOf(amount))
   },
   /** Counts from the day of approval, when the money is paid out. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
     if (!PAID_OUT_ADVANCES.includes(status)) return []
     const day = plain(decided_at ?? created_at).slice(0, 10)
-    return moved({ document: 'advance' as const, id, day, title: '借支' }, 'cash', 'advances', fenOf(amount))
+    return transferBetween(
+      { document: 'advance' as const, id, day, title: '借支' },
+      'cash',
+      'advances',
+      fenOf(amount),
+    )
   },
   /**
    * Counted on the last day of the month, or today if that is earlier. Deducted advances were paid before.
@@ -118,13 +133,18 @@ export const moneyOf = {
     const day = [lastDayOf(salary_month), today()].sort()[0]!
     const wage = { document: 'wages' as const, id, day, title: `${name} ${salary_month}` }
     return [
-      ...moved(wage, 'wages_due', 'labour', fenOf(net_amount)),
-      ...moved(wage, 'advances', 'labour', fenOf(borrow_deduct)),
+      ...transferBetween(wage, 'wages_due', 'labour', fenOf(net_amount)),
+      ...transferBetween(wage, 'advances', 'labour', fenOf(borrow_deduct)),
     ]
   },
   wages_paid({ user_id: id, name, salary_month, net_amount, paid_at }: Kinds['salary']) {
     const paid = { document: 'wages_paid' as const, id, day: plain(paid_at).slice(0, 10) }
-    return moved({ ...paid, title: `${name} ${salary_month}` }, 'cash', 'wages_due', fenOf(net_amount))
+    return transferBetween(
+      { ...paid, title: `${name} ${salary_month}` },
+      'cash',
+      'wages_due',
+      fenOf(net_amount),
+    )
   },
 }
 

@@ -58,8 +58,8 @@ declare module '../../../database' {
 }
 
 /** Accounts with a fixed code in the chart of accounts. */
-type Booked = Exclude<BookAccount, 'expenses' | 'elsewhere'>
-const CODES: Record<Booked, string> = {
+type CodedAccount = Exclude<BookAccount, 'expenses' | 'elsewhere'>
+const CODES: Record<CodedAccount, string> = {
   cash: '1002',
   receivable: '1122',
   payable: '2202',
@@ -146,7 +146,7 @@ export const writeCounterEntry = (books: Books, { voucher_no, lines, document }:
 export const dayForWages = (books: Books, day: string) =>
   ownRows(books, 'ledger_month', { period: monthOf(day) })[0]?.status === 'closed' ? today() : day
 
-function aboutOf(kind: DocumentKind, [first]: Movement[], title = first!.title) {
+function descriptionOf(kind: DocumentKind, [first]: Movement[], title = first!.title) {
   const noun = NOUNS[kind]
   return title && title !== noun ? `${noun} ${title}` : noun
 }
@@ -164,14 +164,14 @@ export function bookkeeper(books: Books) {
     const lines = Object.entries(accountSums(movements))
       .filter(([, fen]) => fen)
       .map(([account, fen]) => ({
-        account_id: ids.get(CODES[account as Booked])!,
+        account_id: ids.get(CODES[account as CodedAccount])!,
         debit: Math.max(0, fen),
         credit: Math.max(0, -fen),
       }))
       .sort((one, other) => other.debit - one.debit)
     writeVoucher(books, {
       business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
-      description: aboutOf(kind, movements, about),
+      description: descriptionOf(kind, movements, about),
       lines,
       status: 'posted',
       document: kind,
@@ -186,7 +186,7 @@ export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: Doc
   const movements = (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row)
   if (!movements.length) return
   const fen = sum(movements, ({ fen }) => Math.max(0, fen))
-  audit(ask, '财务', `${aboutOf(kind, movements)} ${fenText(fen)}`)
+  audit(ask, '财务', `${descriptionOf(kind, movements)} ${fenText(fen)}`)
 }
 
 /** Reverses the vouchers of a document that was cancelled. */

@@ -19,7 +19,7 @@ declare module '../../../database' {
 /** Types of people's rows that several subjects of a factory read. */
 
 /** Fields of a request that are set when it is decided. */
-type Answered = {
+type DecisionFields = {
   reject_reason?: string | null
   decided_by?: number | null
   decided_at?: string | null
@@ -41,7 +41,7 @@ export type Attendance = {
   late_fine?: number
   username: string
 }
-export type Leave = Answered & {
+export type Leave = DecisionFields & {
   user_id: number
   type: string
   start_date: string
@@ -57,7 +57,7 @@ export type OtherIncome = {
   description: string
   idempotency_key?: string
 }
-export type Advance = Answered & {
+export type Advance = DecisionFields & {
   user_id: number
   user_name: string
   user_phone: string | null

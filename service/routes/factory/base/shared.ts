@@ -27,8 +27,8 @@ export function needBoss(ask: Ask) {
   if (!ask.factoryId || !isBoss(ask)) refuse('仅老板可以进行此操作', 403)
 }
 
-const MOST = 1e8
-const inBounds = (amount: number) => (amount >= MOST ? refuse('数字太大：要小于 1 亿') : amount)
+const MAX_NUMBER = 1e8
+const inBounds = (amount: number) => (amount >= MAX_NUMBER ? refuse('数字太大：要小于 1 亿') : amount)
 
 /** Parses a number above 0, or refuses the request with the given message. */
 export function positive(value: unknown, demand: string) {

@@ -9,7 +9,7 @@ import { sendMessage } from '../../messages'
 import { audit, needBoss, own } from './shared'
 
 /** Whether a right covers this address. Without one, only the boss may take the step. */
-const isTied = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
+const hasRightFor = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
 
 interface Step<K extends Kind> {
   /** States from which the step is allowed, and the state that it sets. */
@@ -32,7 +32,7 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
   for (const [name, way] of Object.entries(ways)) {
     const { from, to, method = 'post', take, view = () => (row) => row } = way
     const address = `${path}/:id/${name}`
-    const isShared = isTied(method, address)
+    const isShared = hasRightFor(method, address)
     api[method](address, (ask) => {
       if (!isShared) needBoss(ask)
       const row = own(ask, kind, ask.id)
@@ -45,26 +45,31 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
   }
 }
 
-interface Decided<K extends Kind> {
+interface RequestTexts<K extends Kind> {
   /** Describes the request in the message to the applicant. */
   asked: (row: Row<Kinds[K]>, ask: Ask) => string
   /** Performs the effects of the decision, or refuses it. */
   decided: (row: Row<Kinds[K]>, ask: Ask) => void
 }
 
-function decisionAsked({ body }: Ask): AllFields<Decision> {
+function parseDecision({ body }: Ask): AllFields<Decision> {
   const status =
     (['approved', 'rejected'] as const).find((each) => each === body.status) ?? refuse('请选择通过或驳回')
   return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
 }
 
 /** Adds the endpoint that approves or rejects a request, once, and notifies the applicant. */
-export function decisions<K extends Kind>(api: Api, path: string, kind: K, { asked, decided }: Decided<K>) {
-  const isShared = isTied('post', `${path}/:id/approve`)
+export function decisions<K extends Kind>(
+  api: Api,
+  path: string,
+  kind: K,
+  { asked, decided }: RequestTexts<K>,
+) {
+  const isShared = hasRightFor('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (ask) => {
     if (!isShared) needBoss(ask)
     const row = own(ask, kind, ask.id)
-    const { status, reason } = decisionAsked(ask)
+    const { status, reason } = parseDecision(ask)
     const before = (row as Fields).status
     if (before === status) return row
     if (before !== 'pending') conflict(row, { status }, '单据状态已变化，请刷新后重试')

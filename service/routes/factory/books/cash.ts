@@ -70,10 +70,10 @@ export interface BossEntry extends CategoryAsBooked {
  * that is also recorded in a document counts once in each.
  */
 
-const MOST = 10_000_000_000
+const MAX_FEN = 10_000_000_000
 /** Parses an amount in fen, or refuses the request. */
 export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
-  amountFen(fenOf(value), demand, MOST)
+  amountFen(fenOf(value), demand, MAX_FEN)
 
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
 
@@ -95,7 +95,7 @@ export const accountsOf = (ask: Ask) =>
     .map(accountView)
 
 /** Keeps exactly one active account as the default: the chosen one, the current default, or the first. */
-function settleDefault(ask: Ask, chosen?: number) {
+function ensureDefaultAccount(ask: Ask, chosen?: number) {
   const accounts = ownRows(ask, 'boss_account')
   const inUse = accounts.filter(isActive)
   const now = inUse.find(({ id }) => id === chosen) ?? inUse.find(({ is_default }) => is_default) ?? inUse[0]
@@ -107,7 +107,7 @@ function settleDefault(ask: Ask, chosen?: number) {
 
 function balanceFen(value: unknown) {
   const fen = fenOf(value)
-  return Number.isNaN(number(value)) || Math.abs(fen) > MOST ? refuse('请输入初始余额') : fen
+  return Number.isNaN(number(value)) || Math.abs(fen) > MAX_FEN ? refuse('请输入初始余额') : fen
 }
 
 function saveAccount(ask: Ask, before?: Row<BossAccount>) {
@@ -127,7 +127,7 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
         is_default: 0,
         idempotency_key: '',
       })
-  settleDefault(ask, flag(is_default) ? id : undefined)
+  ensureDefaultAccount(ask, flag(is_default) ? id : undefined)
   return accountView(own(ask, 'boss_account', id))
 }
 
@@ -194,7 +194,7 @@ function answerAccounts(api: Api) {
     const { id } = asked(ask)
     if (flag(ask.query.hard) || ask.query.hard === 'true') ask.db.remove('boss_account', id)
     else ask.db.change('boss_account', id, { status: 'archived' })
-    settleDefault(ask)
+    ensureDefaultAccount(ask)
     return { id }
   })
   api.post('/bookkeeping/accounts/transfer', transfer)

@@ -23,7 +23,7 @@ import {
 } from '../base/posting'
 import { openAccounts, openYear, totalOf } from './ledger'
 
-const MOST = 1e12
+const MAX_FEN = 1e12
 
 const showVoucher = (row: Row<Voucher>): AllFields<ShownVoucher> => ({
   id: row.id,
@@ -51,7 +51,7 @@ function lineAsked(ask: Ask, line: Fields): VoucherLine {
     number,
     number,
   ]
-  const isWhole = [debit, credit].every((fen) => Number.isInteger(fen) && fen >= 0 && fen < MOST)
+  const isWhole = [debit, credit].every((fen) => Number.isInteger(fen) && fen >= 0 && fen < MAX_FEN)
   if (!isWhole || debit > 0 === credit > 0) refuse('每条分录必须且只能填写借方或贷方')
   return { account_id: account.id, debit, credit }
 }
@@ -71,13 +71,13 @@ function draftVoucher(ask: Ask) {
 }
 
 /** The page on which a document is deleted, which also reverses its voucher. */
-const UNDONE_AT: Partial<Record<string, string>> = {
+const PAGES_FOR_DELETION: Partial<Record<string, string>> = {
   sale: '「销售管理」',
   sale_return: '「销售管理」',
   purchase: '「采购管理」',
 }
 /** Documents that can only be deleted by reversing their voucher. */
-const UNDONE_HERE: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
+const DELETED_WITH_VOUCHER: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
   receipt: (ask, id) => takeBackPayment(ask, 'sale', id),
   payment: (ask, id) => takeBackPayment(ask, 'purchase', id),
   // Earlier versions created vouchers for repairs.
@@ -90,7 +90,7 @@ const UNDONE_HERE: Partial<Record<string, (ask: Ask, id: number) => unknown>> = 
  */
 function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   if (!document) return
-  const place = document_id && UNDONE_AT[document]
+  const place = document_id && PAGES_FOR_DELETION[document]
   refuse(
     place
       ? `这张凭证记的是「${description}」，请到${place}删除这笔单据，凭证会随它冲正`
@@ -159,7 +159,7 @@ export function answerVouchers(api: Api) {
       to: 'reversed',
       take(voucher, ask) {
         const reason = reasonAsked(ask)
-        const undo = UNDONE_HERE[voucher.document ?? '']
+        const undo = DELETED_WITH_VOUCHER[voucher.document ?? '']
         if (undo && voucher.document_id) undo(ask, voucher.document_id)
         else needOwnVoucher(voucher)
         writeCounterEntry(ask, voucher)

@@ -32,13 +32,13 @@ export type Announcement = {
   sender_id: number
 }
 
-const me = ({ user }: Ask) => ({ role: user.factory_role, teamId: user.group_id ?? null })
+const ownAudience = ({ user }: Ask) => ({ role: user.factory_role, teamId: user.group_id ?? null })
 
 /**
  * Returns a filter for the announcements that a person may see. On the shop floor, these are the ones for
  * everyone or for his team.
  */
-export function announcementFilter(ask: Ask, { role, teamId } = me(ask)) {
+export function announcementFilter(ask: Ask, { role, teamId } = ownAudience(ask)) {
   const ofTeam = new Set(
     ownRows(ask, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
   )

@@ -76,7 +76,7 @@ function settings(ask: Ask) {
   return { ...defaults, ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
 }
 
-const NAMES: Record<string, string> = {
+const SETTING_NAMES: Record<string, string> = {
   ...Object.fromEntries(
     SWITCH_SECTIONS.flatMap(({ switches }) => switches.map(({ key, label }) => [key, label])),
   ),
@@ -90,7 +90,7 @@ function changeText(ask: Ask, key: string, value: string) {
   if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
   const name = key.startsWith('allowance_')
     ? plain(ask.db.get('allowance', Number(key.slice(10)))?.name)
-    : (NAMES[key] ?? key)
+    : (SETTING_NAMES[key] ?? key)
   if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
   return `${value === '1' ? '开启' : '关闭'}${name}`
 }

@@ -28,7 +28,7 @@ const SOURCES: Record<PayRuleKind, Source> = {
   fines: byBoss(formerFines),
 }
 
-function found(ask: Ask, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
+function findReplaceable(ask: Ask, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
   const source = Object.entries(SOURCES).find(([name]) => name === of)?.[1] ?? refuse('没有这项')
   const id = (value: unknown) => number(value) || undefined
   return source(ask, { user_id: id(user_id), product_id: id(product_id), tier_id: id(tier_id) })
@@ -72,7 +72,7 @@ export function answerFormerPay(api: Api) {
   const manages = 'salary.rate.manage'
   api.get('/factory/former-pay', (ask) => {
     ask.demand(manages)
-    const list = found(ask, ask.query)
+    const list = findReplaceable(ask, ask.query)
       .map((former): FormerPay => ({
         ...without(former, 'replace', 'about', 'concerned'),
         difference: differenceOf(ask, former),
@@ -82,7 +82,7 @@ export function answerFormerPay(api: Api) {
   })
   api.post('/factory/former-pay/replace', (ask) => {
     ask.demand(manages)
-    const former = found(ask, ask.body).find(({ key }) => key === text(ask.body.key))
+    const former = findReplaceable(ask, ask.body).find(({ key }) => key === text(ask.body.key))
     // A repeated request finds nothing to correct.
     if (!former) return { replaced: false }
     if (former.now !== text(ask.body.now)) refuse('刚被他人修改，请核对后再更正')

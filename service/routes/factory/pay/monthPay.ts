@@ -14,9 +14,9 @@ const ofKinds = (lines: PayLine[], ...kinds: PayKind[]) => lines.filter(({ kind 
 const fenOfKinds = (lines: PayLine[], ...kinds: PayKind[]) => sum(ofKinds(lines, ...kinds), ({ fen }) => fen)
 
 const BY_TIME: PayKind[] = ['day', 'hours', 'month']
-const BESIDE: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']
+const EXTRA_INCOME: PayKind[] = ['income', 'allowance', 'attendance', 'arrears']
 /** Kinds of pay that are income. The others are deductions. */
-export const EARNED: PayKind[] = ['piece', ...BY_TIME, ...BESIDE]
+export const EARNED: PayKind[] = ['piece', ...BY_TIME, ...EXTRA_INCOME]
 
 /** One entry per payment; the shifts of an allowance are combined. */
 function extrasOf(lines: PayLine[], month: string): Extra[] {
@@ -47,7 +47,7 @@ export const quantitiesIn = (lines: PayLine[]) =>
 /** A month's wage figures in yuan. Some are repeated under the names that older screens read. */
 export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines, 'rules'>, month: string) {
   const fen = (...kinds: PayKind[]) => fenOfKinds(lines, ...kinds)
-  const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...BESIDE)]
+  const [piece, base, other] = [fen('piece'), fen(...BY_TIME), fen(...EXTRA_INCOME)]
   const [advance, fine, tooMuch] = [0 - fen('advance'), 0 - fen('fine'), 0 - fen('overpaid')]
   const total = piece + base + other
   return {

@@ -206,7 +206,7 @@ function statement(ask: Ask, id: unknown) {
   needManagedPerson(ask, found.user_id)
   return found
 }
-const chosen = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
+const selectedStatements = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
 
 /** Makes the figures of these statements final, and books the newly settled ones. */
 function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>) {
@@ -229,7 +229,7 @@ function reportOwnApproval(ask: Ask, settled: Row<Salary>[]) {
 }
 
 function approve(ask: Ask): AllFields<ApprovedWages> {
-  const statements = chosen(ask)
+  const statements = selectedStatements(ask)
   if (!statements.length) refuse('请选择要批准的工资单')
   // People who have earned something since the statements were generated get theirs now, for a later
   // approval.
@@ -261,7 +261,7 @@ function answerPayroll(api: Api) {
   api.post('/salary/report/approve', approve)
   api.put('/salary/report/pay', payMonth)
   api.post('/salary/report/review', (ask) => {
-    const fresh = chosen(ask).filter(({ status }) => status === 'calculated')
+    const fresh = selectedStatements(ask).filter(({ status }) => status === 'calculated')
     for (const { id } of fresh) ask.db.change('salary', id, { status: 'reviewed' })
     return { count: fresh.length }
   })

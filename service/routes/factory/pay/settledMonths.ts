@@ -11,7 +11,7 @@ import { isMonthSettled, nextPaying, paidSince } from './payMonths'
 import { isWithdrawn } from './shiftAllowances'
 
 /** Kinds of pay that are corrected when changes become known after a month was settled. */
-const FOLLOWS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
+const CORRECTED_KINDS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
 
 /** Returns the pay lines of a person's month. */
 export type LinesOf = (person: Account, month: string) => MonthLines
@@ -42,7 +42,7 @@ function differenceOf(facts: PayFacts, person: Account, month: string) {
   const { books } = facts
   const statements = paidSince(books, person.id, month)
   if (!statements) return 0
-  const isOfMonth = ({ kind, day }: PayLine) => FOLLOWS.includes(kind) && monthOf(day) === month
+  const isOfMonth = ({ kind, day }: PayLine) => CORRECTED_KINDS.includes(kind) && monthOf(day) === month
   const own = statements.find(({ salary_month }) => salary_month === month)
   const beside = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
   const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })

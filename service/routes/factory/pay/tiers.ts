@@ -114,7 +114,7 @@ const peopleAsked = ({ body }: Ask, tier_id: number): AllFields<TierPeople, 'pro
   user_ids: idsOf(body.user_ids),
 })
 
-function bindAll(ask: Ask, ids: number[]) {
+function assignTier(ask: Ask, ids: number[]) {
   const { tier_id, effective_date } = ask.body
   const decided = peopleWithNewerTier(ask)
   return ids.map((id) =>
@@ -172,16 +172,16 @@ function answerSalaryRates(api: Api) {
     return { list: list.reverse(), total: list.length }
   })
   api.post('/salary-rate/bindings', (ask) => {
-    return bindAll(ask, [Number(ask.body.user_id)])[0]
+    return assignTier(ask, [Number(ask.body.user_id)])[0]
   })
   api.post('/salary-rate/bindings/batch', (ask) => {
     const ids = idsOf(ask.body.user_ids)
     if (!ids.length) refuse('请选择员工')
-    return { list: bindAll(ask, ids) }
+    return { list: assignTier(ask, ids) }
   })
 }
 
-function agreeOnWage(ask: Ask, id: unknown) {
+function changeWage(ask: Ask, id: unknown) {
   const member = subordinate(ask, id)
   ask.needUnchanged(rosterView(ask)(member))
   return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
@@ -223,7 +223,7 @@ const copyAsked = (ask: Ask): AllFields<PriceCopy> => ({
   ratio: factorAsked(ask.body.ratio),
 })
 
-const scaled = (ask: Ask, tierId: number, times: number) =>
+const scaledPrices = (ask: Ask, tierId: number, times: number) =>
   tierPrices(ask, tierId)
     .filter(({ unit_price }) => unit_price > 0)
     .map(({ product_id, unit_price, rate_unit_id }): [number, Fields] => [
@@ -279,13 +279,13 @@ function answerFactoryTiers(api: Api) {
   )
   api.post(
     `${path}/:tierId/batch-adjust`,
-    change((ask) => scaled(ask, tierOf(ask).id, adjustmentAsked(ask).factor)),
+    change((ask) => scaledPrices(ask, tierOf(ask).id, adjustmentAsked(ask).factor)),
   )
   api.post(
     `${path}/:tierId/copy-prices`,
     change((ask) => {
       const { source_tier_id, ratio } = copyAsked(ask)
-      return scaled(ask, source_tier_id, ratio)
+      return scaledPrices(ask, source_tier_id, ratio)
     }),
   )
 
@@ -295,7 +295,7 @@ function answerFactoryTiers(api: Api) {
   )
   api.put(
     '/factory/:id/fixed-salary-employees/:employeeId',
-    forOwnFactory((ask) => agreeOnWage(ask, ask.params.employeeId)),
+    forOwnFactory((ask) => changeWage(ask, ask.params.employeeId)),
   )
 }
 
@@ -303,5 +303,5 @@ function answerFactoryTiers(api: Api) {
 export function answerTiers(api: Api) {
   answerSalaryRates(api)
   answerFactoryTiers(api)
-  api.put('/factory/wages/:id', (ask) => agreeOnWage(ask, ask.id))
+  api.put('/factory/wages/:id', (ask) => changeWage(ask, ask.id))
 }

@@ -82,7 +82,7 @@ const LONGEST_SHIFT = 18 * 60
 const rowsOfDays = (ask: Ask, from: string, until: string) =>
   ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date: between(from, until) })
 
-const begunAt = (rules: Rules, { punch_date, punch_in }: Attendance) =>
+const startMinutes = (rules: Rules, { punch_date, punch_in }: Attendance) =>
   shiftOf(rules, `${punch_date} ${punch_in}`).minutes
 
 /** The shift that a punch-out ends: the latest one that began before it, possibly yesterday. */
@@ -92,7 +92,7 @@ function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
   return begun
     .map((row) => ({ row, minutes: minutesOf(moment.slice(11)) + (row.punch_date < day ? DAY : 0) }))
     .filter(({ row, minutes }) => {
-      const worked = minutes - begunAt(rules, row)
+      const worked = minutes - startMinutes(rules, row)
       return worked >= 0 && worked < LONGEST_SHIFT
     })
     .sort((one, other) => other.row.punch_date.localeCompare(one.row.punch_date))[0]
@@ -101,7 +101,7 @@ function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
 const statusOf = ({ late_minutes, early_minutes }: Pick<Attendance, 'late_minutes' | 'early_minutes'>) =>
   late_minutes ? 'late' : early_minutes ? 'early' : 'normal'
 
-function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch: Partial<Attendance>) {
+function saveDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch: Partial<Attendance>) {
   const { db, user, factoryId } = ask
   const nothing = { late_minutes: 0, early_minutes: 0, late_fine: 0, early_fine: 0 }
   const before =
@@ -129,7 +129,7 @@ function keepDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
  * Returns the rules at the time of the punch, which may arrive later. Refuses if attendance was switched off
  * then.
  */
-function punching(ask: Ask) {
+function punchRules(ask: Ask) {
   // Dated today instead, it would change the pay of the wrong day.
   if (ask.isTooLate) refuse(`打卡已过去 ${DAYS_LATE} 天以上，不能再入账，请联系老板补发`)
   const [config, rules] = [configOf(ask), ownRules(ask)]
@@ -139,16 +139,16 @@ function punching(ask: Ask) {
 
 /** Stores the earliest punch-in of a day, in whichever order they arrive. */
 function punchIn(ask: Ask) {
-  const rules = punching(ask)
+  const rules = punchRules(ask)
   const { day, minutes } = shiftOf(rules, ask.enteredAt)
   const [row] = rowsOfDays(ask, day, day)
   const time = ask.enteredAt.slice(11)
   const isKnown = row?.punch_in && shiftOf(rules, `${day} ${row.punch_in}`).minutes <= minutes
   if (isKnown) return { ...row, message: `今天 ${row.punch_in!.slice(0, 5)} 已打过上班卡` }
-  noteAbsences(ask, day)
+  recordMissedDay(ask, day)
   const late_minutes = lateBy(rules, minutes)
   const late_fine = late_minutes ? rules.late_fine : 0
-  const kept = keepDay(ask, day, row, {
+  const kept = saveDay(ask, day, row, {
     punch_in: time,
     late_minutes,
     late_fine,
@@ -158,7 +158,7 @@ function punchIn(ask: Ask) {
 }
 
 function punchOut(ask: Ask) {
-  const rules = punching(ask)
+  const rules = punchRules(ask)
   const ending = shiftToEnd(ask, rules, ask.enteredAt)
   // A delayed punch-out may arrive before its punch-in.
   if (!ending && !ask.hasWaited) refuse('请先打上班卡')
@@ -167,13 +167,13 @@ function punchOut(ask: Ask) {
   const row = ending?.row ?? rowsOfDays(ask, shift.day, shift.day)[0]
   const day = row?.punch_date ?? shift.day
   const time = ask.enteredAt.slice(11)
-  const begun = row?.punch_in ? begunAt(rules, row) : 0
+  const begun = row?.punch_in ? startMinutes(rules, row) : 0
   const minutesOut = (out: string) => minutesOf(out) + (minutesOf(out) < begun ? DAY : 0)
   if (row?.punch_out && minutesOut(row.punch_out) <= minutes)
     return { ...row, message: `${row.punch_out.slice(0, 5)} 已打过下班卡` }
   const early_minutes = earlyBy(rules, minutes)
   const early_fine = early_minutes ? rules.early_fine : 0
-  const kept = keepDay(ask, day, row, { punch_out: time, early_minutes, early_fine })
+  const kept = saveDay(ask, day, row, { punch_out: time, early_minutes, early_fine })
   return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
 }
 
@@ -226,7 +226,7 @@ function absentOn(ask: Ask, day: string) {
   return workers.filter(({ id }) => !known.has(id))
 }
 
-function noteAbsent(ask: Ask, day: string, people: Account[]) {
+function insertAbsences(ask: Ask, day: string, people: Account[]) {
   const { absent_fine } = rulesOn(ask, day)
   for (const { id, nickname } of people) {
     ask.db.insert('attendance', {
@@ -247,14 +247,14 @@ function noteAbsent(ask: Ask, day: string, people: Account[]) {
 }
 
 /** The first punch of a day records who was absent on the last day with punches. */
-function noteAbsences(ask: Ask, day: string) {
+function recordMissedDay(ask: Ask, day: string) {
   if (ownRows(ask, 'attendance', { punch_date: day }).length) return
   const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
   const last = before
     .map(({ punch_date }) => punch_date)
     .sort()
     .at(-1)
-  if (last) noteAbsent(ask, last, absentOn(ask, last))
+  if (last) insertAbsences(ask, last, absentOn(ask, last))
 }
 
 /** Records absences for refused leave, on the days that have already been checked for absences. */
@@ -263,7 +263,7 @@ export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[])
     ask.db.first('attendance', { factory_id: ask.factoryId, punch_date: since(addDays(day, 1)) })
   for (const day of days.filter(isClosed)) {
     const absent = absentOn(ask, day).filter(({ id }) => id === userId)
-    noteAbsent(ask, day, absent)
+    insertAbsences(ask, day, absent)
   }
 }
 
@@ -274,7 +274,7 @@ const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   plain(one.username).localeCompare(plain(other.username), 'zh-CN') ||
   one.id - other.id
 
-function everybodysMonth(ask: Ask) {
+function monthOfAll(ask: Ask) {
   const people = visiblePeople(ask, 'attendance.read')
   const members = byId(membersOf(ask))
   const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
@@ -293,7 +293,7 @@ export function answerAttendance(api: Api) {
     const punch_date = within(monthAsked(ask.query))
     return paged(ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date }).sort(newestFirst), {})
   })
-  api.get('/attendance/all-records', everybodysMonth)
+  api.get('/attendance/all-records', monthOfAll)
 
   api.get('/attendance/rules', (ask) => rulesOf(ask))
   api.put('/attendance/rules', (ask) => {

@@ -44,7 +44,7 @@ type Signature = {
   signed_at: string
 }
 
-const SOON = 30
+const EXPIRING_DAYS = 30
 
 /** Shows an active contract as expired after its last day. */
 const withCurrentStatus = (row: Row<Contract>): Row<Contract> =>
@@ -62,7 +62,10 @@ function listContracts(ask: Ask) {
 function listExpiring(ask: Ask) {
   const list = ownRows(ask, 'contract')
     .map(withCurrentStatus)
-    .filter(({ status, end_date }) => status === 'active' && end_date && end_date <= addDays(today(), SOON))
+    .filter(
+      ({ status, end_date }) =>
+        status === 'active' && end_date && end_date <= addDays(today(), EXPIRING_DAYS),
+    )
     .sort((one, other) => one.end_date.localeCompare(other.end_date))
     .map((row): AllFields<Omit<ExpiringContract, 'signatures'>> => ({
       ...row,

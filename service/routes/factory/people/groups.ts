@@ -100,7 +100,7 @@ function roleAsked(ask: Ask, id: unknown, before?: number | null) {
  * Deletes the subteams and takes all members out of their teams. They stay in the factory with their wages,
  * and people seconded to these teams return to their own.
  */
-function dissolve(ask: Ask, id: number) {
+function emptyBranch(ask: Ask, id: number) {
   const branch = withSubgroups(ownRows(ask, 'group'), [id])
   endSecondments(ask, ({ to_group_id }) => branch.has(to_group_id))
   for (const member of membersOf(ask)) if (branch.has(member.group_id ?? 0)) moveMember(ask, member, null)
@@ -118,17 +118,17 @@ const NEW_GROUP: Partial<Group> = {
   product_ids: [],
 }
 
-const teamAt = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
+const requestedTeam = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
 
 /** The requested team, if the asker manages it. */
 function managedGroup(ask: Ask) {
-  const found = teamAt(ask)
+  const found = requestedTeam(ask)
   needManagedTeam(ask, found.id)
   return found
 }
 
 function members(ask: Ask): AllFields<Omit<GroupMembers, 'source'>> {
-  const { id, name, leader_id } = teamAt(ask)
+  const { id, name, leader_id } = requestedTeam(ask)
   const list = membersOf(ask)
     .filter(({ group_id }) => group_id === id)
     .map(rosterView(ask))
@@ -145,7 +145,7 @@ function members(ask: Ask): AllFields<Omit<GroupMembers, 'source'>> {
 }
 
 function productsOf(ask: Ask) {
-  const ids = teamAt(ask).product_ids
+  const ids = requestedTeam(ask).product_ids
   const list = ownRows(ask, 'product', { status: 'active' })
     .filter(({ id }) => ids.includes(id))
     .map((product) =>
@@ -154,17 +154,17 @@ function productsOf(ask: Ask) {
   return { list, total: list.length }
 }
 
-function place(ask: Ask, userId: unknown, groupId: number | null) {
+function putIntoTeam(ask: Ask, userId: unknown, groupId: number | null) {
   ask.demand('workshop.manage', 'staff.transfer')
   const member = subordinate(ask, userId)
   return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
 }
 
-function takeOut(ask: Ask) {
+function removeFromTeam(ask: Ask) {
   const userId = Number(ask.params.userId)
   const member = memberOf(ask, userId)
-  if (member.group_id !== teamAt(ask).id) return rosterView(ask)(member)
-  return place(ask, userId, null)
+  if (member.group_id !== requestedTeam(ask).id) return rosterView(ask)(member)
+  return putIntoTeam(ask, userId, null)
 }
 
 function changeSettings(ask: Ask) {
@@ -183,9 +183,9 @@ function changeSettings(ask: Ask) {
 }
 
 /** One team with its subteams and members. */
-function insideOf(ask: Ask) {
+function teamContents(ask: Ask) {
   const show = groupView(ask)
-  const current = teamAt(ask)
+  const current = requestedTeam(ask)
   return {
     current: show(current),
     departments: ownRows(ask, 'group', { parent_id: current.id }).map(show),
@@ -204,14 +204,14 @@ export function answerGroups(api: Api) {
     const team = group_id ? own(ask, 'group', group_id) : undefined
     return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, ask.user)) }
   })
-  api.get('/factory/groups/:id/children', insideOf)
+  api.get('/factory/groups/:id/children', teamContents)
   api.get('/factory/groups/:id/members', members)
   api.post('/factory/groups/:id/members', (ask) =>
-    place(ask, ask.body.user_id ?? ask.body.userId, teamAt(ask).id),
+    putIntoTeam(ask, ask.body.user_id ?? ask.body.userId, requestedTeam(ask).id),
   )
-  api.delete('/factory/groups/:id/members/:userId', takeOut)
-  api.post('/factory/groups/:id/assign', (ask) => place(ask, ask.body.userId, teamAt(ask).id))
-  api.post('/factory/groups/:id/unassign/:userId', takeOut)
+  api.delete('/factory/groups/:id/members/:userId', removeFromTeam)
+  api.post('/factory/groups/:id/assign', (ask) => putIntoTeam(ask, ask.body.userId, requestedTeam(ask).id))
+  api.post('/factory/groups/:id/unassign/:userId', removeFromTeam)
   api.get('/factory/groups/:id/products', productsOf)
   api.get('/factory/groups/:id/bound-products', (ask) => {
     if (!ask.may('member.read')) visibleTeam(ask, ask.id)
@@ -249,7 +249,7 @@ export function answerGroups(api: Api) {
     },
     beforeDelete({ id }, ask) {
       needManagedTeam(ask, id)
-      dissolve(ask, id)
+      emptyBranch(ask, id)
     },
   })
 }

@@ -24,7 +24,7 @@ declare module '../../../database' {
 
 const CODE_DAYS = 7
 /** An existing code is shown again if it stays valid for at least this long. */
-const LEAST_DAYS = 3
+const MIN_DAYS_LEFT = 3
 
 /** Generates a code without characters that look or sound alike. */
 export function codeToRead() {
@@ -168,7 +168,7 @@ export function answerMembership(api: Api, secrets: Secrets) {
   })
   api.get('/factory/invite-code', (ask) => {
     // A code that expires soon could be invalid by the time the newcomer has filled in the form.
-    const soon = minutesFromNow(LEAST_DAYS * 24 * 60)
+    const soon = minutesFromNow(MIN_DAYS_LEFT * 24 * 60)
     const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > soon)
     const { code = '', expires_at = null } = valid.at(-1) ?? {}
     return { code, invite_code: code, expires_at }

@@ -61,7 +61,7 @@ function reportOvertime(ask: Ask) {
  * People whose leave the asker may decide. For shop floor workers, a right from a position or role covers
  * only the teams that they lead, or else their own; a personal grant can cover more.
  */
-function decidesFor(ask: Ask) {
+function peopleToDecideFor(ask: Ask) {
   const { id, group_id = 0, factory_role, permissions } = ask.user
   const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
   if (isGiven || !isShopFloor(factory_role)) return visiblePeople(ask, 'leave.approve')
@@ -70,7 +70,7 @@ function decidesFor(ask: Ask) {
 }
 /** Leave requests that the asker may decide: those of others, and for the boss also his own. */
 function decidableLeave(ask: Ask) {
-  const people = decidesFor(ask)
+  const people = peopleToDecideFor(ask)
   return ownRows(ask, 'leave_request').filter(
     ({ user_id }) => people.has(user_id) && (user_id !== ask.user.id || isBoss(ask)),
   )
@@ -105,7 +105,7 @@ export function answerLeave(api: Api) {
       `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
     decided(leave, ask) {
       needSuperior(ask, leave.user_id, '请假')
-      if (!decidesFor(ask).has(leave.user_id)) refuse('该员工不在您的管理范围内', 403)
+      if (!peopleToDecideFor(ask).has(leave.user_id)) refuse('该员工不在您的管理范围内', 403)
       const days = daysOff(leave)
       if (leave.status !== 'approved') return markRefusedLeaveAbsent(ask, leave.user_id, days)
       removeAbsences(ask, leave.user_id, days)

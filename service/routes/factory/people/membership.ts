@@ -54,7 +54,7 @@ export function enterFactory(
  * Ends the person's contracts and rejects leave after the last day. Notifies the bosses of requests and
  * orders that they still have to decide.
  */
-function closeBusiness(ask: Ask, { id: user_id, nickname }: Account, lastDay: string) {
+function closeOpenMatters(ask: Ask, { id: user_id, nickname }: Account, lastDay: string) {
   const { db } = ask
   for (const { id } of ownRows(ask, 'contract', { worker_id: user_id, status: 'active' }))
     db.change('contract', id, { status: 'terminated', terminated_at: now() })
@@ -117,7 +117,7 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
     status: 'left',
     ...exit,
   })
-  closeBusiness(ask, member, left.date)
+  closeOpenMatters(ask, member, left.date)
   for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
     noteLateChange(ask, member.id, month)
   resyncAdvances(ask, member.id)

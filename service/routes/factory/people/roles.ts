@@ -68,11 +68,11 @@ export function presetRoles(db: Database, factory_id: number) {
 }
 
 /** The positions whose basic rights the boss can change. */
-const TICKED_FOR = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
+const EDITABLE_POSITIONS = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
 
 function answerBasicRights(api: Api) {
   const matrixOf = (ask: Ask) => ({
-    ...Object.fromEntries(TICKED_FOR.map((role) => [role, basicRightsOf(role)])),
+    ...Object.fromEntries(EDITABLE_POSITIONS.map((role) => [role, basicRightsOf(role)])),
     ...ownRows(ask, 'basic_rights')[0]?.matrix,
   })
   api.get('/permissions', (ask) => {
@@ -81,7 +81,7 @@ function answerBasicRights(api: Api) {
   })
   api.put('/permissions/:role', (ask) => {
     needBoss(ask)
-    const role = TICKED_FOR.find((each) => each === ask.params.role) ?? refuse('没有这个职位', 404)
+    const role = EDITABLE_POSITIONS.find((each) => each === ask.params.role) ?? refuse('没有这个职位', 404)
     const asked = Array.isArray(ask.body.perm_keys) ? ask.body.perm_keys : refuse('权限格式不正确')
     const matrix = {
       ...matrixOf(ask),

@@ -14,7 +14,7 @@ import { steps } from '../base/steps'
 import { homeTeams, type Secondment, type TeamMember } from '../base/teams'
 
 /** Whether a secondment applies on a day. If it was ended early, it doesn't apply on the day of ending. */
-const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
+const appliesOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
   start_date <= day && day <= end_date && (!ended_at || day < ended_at.slice(0, 10))
 
 /**
@@ -24,7 +24,7 @@ const holdsOn = ({ start_date, end_date, ended_at }: Secondment, day: string) =>
 export function updateSecondedTeams(books: Books) {
   const { db, factoryId } = books
   for (const row of ownRows(books, 'secondment')) {
-    const isThere = row.status === 'active' && holdsOn(row, today())
+    const isThere = row.status === 'active' && appliesOn(row, today())
     if (isThere === Boolean(row.is_there)) continue
     const person = db.get('account', row.user_id)
     const isMember = person?.factory_id === factoryId
@@ -49,7 +49,7 @@ export function endSecondments(books: Books, isOver: (loan: Secondment) => boole
 
 /** The team in which a person worked on a day. The work may be reported after he returned or left. */
 export function teamOn(books: Books, person: TeamMember, day: string) {
-  const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => holdsOn(row, day))
+  const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => appliesOn(row, day))
   return lent ? lent.to_group_id : homeTeams(books)(person)
 }
 
@@ -57,12 +57,12 @@ export function teamOn(books: Books, person: TeamMember, day: string) {
  * The other team that bears a day's wage, and its share of it; undefined if the person's own team bears all.
  */
 export function borneElsewhere(lent: Row<Secondment>[], day: string) {
-  const row = lent.findLast((each) => holdsOn(each, day))
+  const row = lent.findLast((each) => appliesOn(each, day))
   if (!row || row.cost_bearer === 'original') return undefined
   return { team: row.to_group_id, part: row.cost_bearer === 'shared' ? 0.5 : 1 }
 }
 
-function lent(ask: Ask) {
+function secondmentView(ask: Ask) {
   const people = byId(membersOf(ask))
   const groups = byId(ownRows(ask, 'group'))
   return (row: Row<Secondment>): AllFields<Omit<SecondmentRecord, 'worker' | 'target_group'>> => {
@@ -85,14 +85,14 @@ function lent(ask: Ask) {
  */
 export function lentInSight(ask: Ask) {
   const [people, teams] = [managedPeople(ask), managedTeams(ask)]
-  const show = lent(ask)
+  const show = secondmentView(ask)
   const isOfTeams = ({ from_group_id, to_group_id }: Secondment) =>
     [from_group_id, to_group_id].some((id) => teams?.has(id ?? 0))
   return (row: Row<Secondment>) =>
     ask.may('member.read') && (people.has(row.user_id) || isOfTeams(row)) ? show(row) : undefined
 }
 
-function lend(ask: Ask) {
+function createSecondment(ask: Ask) {
   needBoss(ask)
   const { body, db, factoryId } = ask
   const worker = memberOf(ask, body.user_id)
@@ -121,7 +121,7 @@ function lend(ask: Ask) {
     status: 'active',
   })
   updateSecondedTeams(ask)
-  return lent(ask)(row)
+  return secondmentView(ask)(row)
 }
 
 /** Endpoints for secondments, which are temporary transfers to another team. */
@@ -139,7 +139,7 @@ export function answerLending(api: Api) {
       20,
     )
   })
-  api.post('/secondments', lend)
+  api.post('/secondments', createSecondment)
   steps(api, '/secondments', 'secondment', {
     end: {
       method: 'put',
@@ -151,7 +151,7 @@ export function answerLending(api: Api) {
         updateSecondedTeams(ask)
         return { ...ended, is_there: false }
       },
-      view: lent,
+      view: secondmentView,
     },
   })
 }

@@ -174,7 +174,7 @@ const auditPosition = (ask: Ask, { nickname }: Account, role: FactoryRole) =>
  * Promotes a member who was entered by phone number. Refuses if the name doesn't match, since the number may
  * be mistyped.
  */
-function appoint(ask: Ask, member: Account) {
+function promote(ask: Ask, member: Account) {
   const { nickname, factory_role: before } = member
   const factory_role = roleAsked(ask, before)
   if (factory_role === before || isShopFloor(factory_role)) refuse(`${nickname}已经在厂里了`)
@@ -187,7 +187,7 @@ function appoint(ask: Ask, member: Account) {
 function addStaff(ask: Ask) {
   const phone = text(ask.body.phone)
   const known = phone && membersOf(ask).find((member) => member.phone === phone)
-  if (known) return appoint(ask, known)
+  if (known) return promote(ask, known)
   const { name, password, role: factory_role, ...person } = personAsked(ask)
   const { id } = ask.db.insert('account', {
     ...NEW_ACCOUNT,
@@ -203,7 +203,7 @@ function addStaff(ask: Ask) {
   return rosterView(ask)(enterFactory(ask, id, ask.factoryId, { factory_role }))
 }
 
-function letGo(ask: Ask) {
+function removeMember(ask: Ask) {
   const member = subordinate(ask, ask.id)
   needNoFewerRights(ask, member)
   audit(ask, '人员', `${member.nickname}移出工厂`)
@@ -214,7 +214,7 @@ function changeStaff(ask: Ask) {
   const { body, db } = ask
   if (text(body.status) === 'resigned') {
     ask.demand('staff.delete')
-    return letGo(ask)
+    return removeMember(ask)
   }
   const left = text(body.status) === 'active' && formerMembers(ask).find(({ id }) => id === ask.id)
   if (left && !rehire(ask, ask.id)) return { ...left, invited: true }
@@ -240,8 +240,8 @@ function changeStaff(ask: Ask) {
 function answerChanges(api: Api) {
   api.post('/factory/staff', addStaff)
   api.put('/factory/staff/:id', changeStaff)
-  api.delete('/factory/staff/:id', letGo)
-  api.post('/factory/staff/:id/leave', letGo)
+  api.delete('/factory/staff/:id', removeMember)
+  api.post('/factory/staff/:id/leave', removeMember)
   api.post('/factory/staff/:id/transfer', (ask) => {
     const member = subordinate(ask, ask.id)
     return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId, member)))

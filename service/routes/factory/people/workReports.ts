@@ -82,12 +82,12 @@ function submit(ask: Ask) {
     status: 'submitted',
     assignee_user_id: null,
   })
-  note(ask, report, { action: 'submit', from_status: null, to_status: 'submitted' })
+  logStep(ask, report, { action: 'submit', from_status: null, to_status: 'submitted' })
   return view(report)
 }
 
 type Step = Pick<Event, 'action' | 'from_status' | 'to_status'> & { target_user_id?: number; reason?: string }
-const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
+const logStep = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
   db.insert('work_report_event', {
     factory_id: factoryId,
     report_id: id,
@@ -100,7 +100,7 @@ const note = ({ db, factoryId, user }: Ask, { id }: Row<Report>, step: Step) =>
 const view = (report: Row<Report>): AllFields<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
 
 /** Filter for the requested view: reports by the asker, open ones assigned to him, or all that he may see. */
-function asked(ask: Ask): Where<'work_report'> {
+function viewFilter(ask: Ask): Where<'work_report'> {
   const { id } = ask.user
   if (ask.query.view === 'assigned') return { assignee_user_id: id, status: not('closed') }
   return ask.query.view === 'scope' ? visiblePeople(ask, 'report.read').rows() : { user_id: id }
@@ -131,14 +131,14 @@ const STEP_WORDS: Record<WorkReportStep, string> = {
   close: '已处理完',
 }
 
-function take(ask: Ask, action: WorkReportStep) {
+function handleReport(ask: Ask, action: WorkReportStep) {
   if (!isBoss(ask)) ask.demand(`report.${action}`)
   const report = visibleReport(ask)
   const { from, to } = WORK_REPORT_STEPS[action]
   if (!from.includes(report.status)) refuse('汇报状态已变化，请刷新后重试', 409)
   const target = action === 'close' ? undefined : memberOf(ask, ask.body.target_user_id).id
   const reason = text(ask.body.reason, 'note') || undefined
-  note(ask, report, { action, from_status: report.status, to_status: to, target_user_id: target, reason })
+  logStep(ask, report, { action, from_status: report.status, to_status: to, target_user_id: target, reason })
   const content = [
     `${ask.user.nickname}：${STEP_WORDS[action]}`,
     reason,
@@ -157,7 +157,7 @@ function take(ask: Ask, action: WorkReportStep) {
 
 function countByState(ask: Ask): WorkReportSummary {
   const states = ['submitted', ...Object.values(WORK_REPORT_STEPS).map(({ to }) => to)] as WorkReportStatus[]
-  const where = asked(ask)
+  const where = viewFilter(ask)
   const by_status = Object.fromEntries(
     states
       .filter((status) => !(where.status && status === 'closed'))
@@ -189,12 +189,12 @@ export function answerWorkReports(api: Api) {
   })
   api.get(`${path}/summary`, countByState)
   api.get(path, (ask) => {
-    const { list, total } = ownPage(ask, 'work_report', asked(ask), { usual: 20 })
+    const { list, total } = ownPage(ask, 'work_report', viewFilter(ask), { usual: 20 })
     return { list: list.map(view), total }
   })
   api.post(path, submit)
   api.get(`${path}/:id/history`, (ask) => {
     return { list: ownRows(ask, 'work_report_event', { report_id: visibleReport(ask).id }) }
   })
-  api.post(`${path}/:id/:step`, (ask) => take(ask, stepAsked(ask)))
+  api.post(`${path}/:id/:step`, (ask) => handleReport(ask, stepAsked(ask)))
 }

@@ -12,14 +12,14 @@ import { ownProduct, type Product, unitsMade } from '../base/products'
 import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
 import { findItem, type StockLine } from '../stock/stock'
 
-const USED = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
+const INTERNAL_MOVES = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
 
 /**
  * Whether a stock movement reflects production or stocktaking. All others are deliveries and shipments,
  * including cancelled purchases and sales.
  */
-const isUse = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
-  USED.includes(change_type) && !(ref_id && (db.get('purchase', ref_id) ?? db.get('sale', ref_id)))
+const isInternalMove = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
+  INTERNAL_MOVES.includes(change_type) && !(ref_id && (db.get('purchase', ref_id) ?? db.get('sale', ref_id)))
 
 /** Deviations of a recipe below this share need no correction. */
 const TOLERANCE = 0.05
@@ -28,7 +28,7 @@ const TOLERANCE = 0.05
  * Per month: a material's opening stock, deliveries, closing stock and the consumption that follows from
  * them.
  */
-function accounts(ask: Ask, materialId: number, months: string[]) {
+function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
   const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
   const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
   /** The first movement in a warehouse counts as delivery, since it records existing stock. */
@@ -51,7 +51,7 @@ function accounts(ask: Ask, materialId: number, months: string[]) {
     const startQty = stockAfter(monthAfter(month, -1))
     const endQty = stockAfter(month)
     const inbound = moves.filter(
-      (move) => move.created_at.startsWith(month) && (first.has(move) || !isUse(ask, move)),
+      (move) => move.created_at.startsWith(month) && (first.has(move) || !isInternalMove(ask, move)),
     )
     const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
     return {
@@ -79,7 +79,7 @@ function outputSince(ask: Ask, month: string) {
 }
 
 /** Compares the quantities in a recipe with actual consumption, per material. */
-function plan(ask: Ask): RecipeConsumptionPlan {
+function compareConsumption(ask: Ask): RecipeConsumptionPlan {
   const { product_id, metric = 'mean3', periods = '3' } = ask.query
   const product = ownProduct(ask, product_id)
   const months = lastMonths(Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
@@ -97,7 +97,7 @@ function plan(ask: Ask): RecipeConsumptionPlan {
         ? [{ user, perUnit: converted(each.split_quantity ?? each.quantity, each.unit, item.unit) }]
         : []
     })
-    const monthly = accounts(ask, item.id, months).map((account) => {
+    const monthly = monthlyBalances(ask, item.id, months).map((account) => {
       // Consumption of a shared material is divided by what each product's output should have needed.
       const due = users.map(({ user, perUnit }) => ({
         user,
@@ -153,7 +153,7 @@ const correctionAsked = ({ body }: Ask): AllFields<Omit<RecipeCorrection, 'idemp
 })
 
 /** Stores the selected quantities in the recipe. Lines that already have them aren't counted as changed. */
-function apply(ask: Ask) {
+function applyCorrections(ask: Ask) {
   const { product_id, items } = correctionAsked(ask)
   const product = ownProduct(ask, product_id)
   const lines = items.map(({ item_id, material_id, quantity }) => {
@@ -176,6 +176,6 @@ function apply(ask: Ask) {
 
 /** Endpoints that compare recipes with actual consumption and correct them. */
 export function answerConsumption(api: Api) {
-  api.get('/factory/recipe-consumption/plan', plan)
-  api.post('/factory/recipe-consumption/apply', apply)
+  api.get('/factory/recipe-consumption/plan', compareConsumption)
+  api.post('/factory/recipe-consumption/apply', applyCorrections)
 }

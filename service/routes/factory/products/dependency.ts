@@ -12,7 +12,7 @@ import { converted, rounded, unitsIn } from '../base/measures'
 import { byId, groupBy, ownRows } from '../base/shared'
 import { itemOf } from '../stock/stock'
 
-const DEEPEST = 8
+const MAX_DEPTH = 8
 
 /** The active products whose recipes contain this item. */
 function usersOf(ask: Ask, itemId: number): RecipeReferences {
@@ -75,7 +75,7 @@ function usageTree(ask: Ask): ProductDependency {
       if (cycle) issues.set(`「${itemName}」的配方绕回了自己`, 'error')
       const total = needed.times(converted(quantity, unit, item?.unit ?? unit))
       const goesOn = Boolean(made && !cycle && recipes.has(material_id))
-      const tooDeep = goesOn && path.length >= DEEPEST
+      const tooDeep = goesOn && path.length >= MAX_DEPTH
       truncated ||= tooDeep
       const child = made && !cycle && !tooDeep ? nodeOf(made, total, path) : null
       if (!child?.inputs.length) totals.set(material_id, total.plus(totals.get(material_id) ?? 0))

@@ -189,7 +189,7 @@ function tierPricesOf(ask: Ask) {
   return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
 }
 
-function stopProduct(ask: Ask) {
+function deactivateProduct(ask: Ask) {
   const product = own(ask, 'product', ask.id, '产品不存在')
   if (product.status === 'inactive') return product
   // Clients send the whole row, but only a changed name or status is a conflict here.
@@ -240,7 +240,7 @@ export function answerProducts(api: Api) {
   })
   api.get('/factory/products', listProducts)
   api.get('/products', listProducts)
-  api.delete('/factory/products/:id', stopProduct)
+  api.delete('/factory/products/:id', deactivateProduct)
   resource(api, '/factory/products', 'product', {
     check(fields, ask, before) {
       // Reactivating a product doesn't require the right to edit it.

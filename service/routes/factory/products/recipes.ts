@@ -61,7 +61,7 @@ function amountAsked(item: { name: string; unit: string }, line: Fields, demand:
 const warehouseAsked = (ask: Ask, id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
 
 /** How to store each part of a new recipe. The omitted fields are the same for every product. */
-const KEPT: Record<
+const STORE_PART: Record<
   Exclude<
     keyof NewRecipe,
     'output_product_id' | 'output_quantity' | 'output_unit' | 'input_type' | 'processes'
@@ -104,7 +104,7 @@ const KEPT: Record<
 
 /** Stores the recipe and the prices sent with a new product. */
 export function keepRecipe(ask: Ask, productId: number, body: Fields) {
-  for (const [part, keep] of Object.entries(KEPT))
+  for (const [part, keep] of Object.entries(STORE_PART))
     for (const line of listOf(body[part])) keep(ask, productId, line)
 }
 
@@ -146,18 +146,18 @@ export function recipeBalance(inputs: Part[], outputs: Part[]): ConservationResu
 }
 
 /** Kind of warehouse for each type of product, used if the product has no open default warehouse. */
-const KEPT_IN: Record<string, string> = {
+const WAREHOUSE_KINDS: Record<string, string> = {
   semi_finished: '半成品',
   waste: '废料',
   material: '原材料',
   raw_material: '原材料',
 }
-const kindOf = ({ product_type }: Product) => KEPT_IN[product_type] ?? '成品'
-const ownHome = (ask: Ask, { default_warehouse_id: home }: Product) =>
+const kindOf = ({ product_type }: Product) => WAREHOUSE_KINDS[product_type] ?? '成品'
+const defaultWarehouseOf = (ask: Ask, { default_warehouse_id: home }: Product) =>
   ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
 /** The warehouse to which output of the product goes. */
 export const homeOf = (ask: Ask, product: Product) =>
-  (ownHome(ask, product) ?? warehouseFor(ask, kindOf(product))).id
+  (defaultWarehouseOf(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 
 /** The by-products in a product's recipe. */
 export const byproductsOf = (ask: Ask, productId: number) =>
@@ -301,7 +301,7 @@ export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[
   const used = (goods: Goods) =>
     ownRows(ask, 'bom_item', { product_id: goods.product.id }).flatMap((line): Flow[] => {
       const item = findItem(ask, line.material_id)
-      const place = ownHome(ask, goods.product)?.id
+      const place = defaultWarehouseOf(ask, goods.product)?.id
       return item ? [{ item, quantity: inUnits(item, goods, line), place, only: line.warehouse_id }] : []
     })
   const made = (goods: Goods): Flow[] => {

@@ -25,7 +25,7 @@ const BEST_SHOWN = 10
 const monthsOf = (year: string) => monthsOfYear(year).filter((month) => month <= monthOf(today()))
 
 /** Removes the months before the first one with data. */
-function fromTheFirst<Row extends { month: string }>(rows: Row[]) {
+function withoutEmptyStart<Row extends { month: string }>(rows: Row[]) {
   const isRecorded = (row: Row) => Object.entries(row).some(([key, value]) => key !== 'month' && value)
   const first = rows.findIndex(isRecorded)
   return first < 0 ? [] : rows.slice(first)
@@ -43,7 +43,7 @@ function business(books: Books, year: string, wages: Labour): AnnualDomains['bus
   }
   return {
     ...figures(book),
-    by_month: fromTheFirst(wages.map(({ month }) => ({ month, ...figures(byMonth.get(month) ?? []) }))),
+    by_month: withoutEmptyStart(wages.map(({ month }) => ({ month, ...figures(byMonth.get(month) ?? []) }))),
   }
 }
 
@@ -110,7 +110,7 @@ function salary(ask: Ask, wages: Labour): AnnualDomains['salary'] {
   return {
     total: total(wages),
     by_mode: byMode(wages),
-    by_month: fromTheFirst(wages.map((month) => ({ month: month.month, total: total([month]) }))),
+    by_month: withoutEmptyStart(wages.map((month) => ({ month: month.month, total: total([month]) }))),
     top_workers: incomeByPerson(ask, wages)
       .slice(0, BEST_SHOWN)
       .map(({ user_id, name, earned }) => ({ user_id, name, amount: earned })),
@@ -138,7 +138,7 @@ function attendance(books: Books, year: string, wages: Labour): AnnualDomains['a
     work_days: total('work_days'),
     total_hours: total('total_hours'),
     leave_days: total('leave_days'),
-    by_month: fromTheFirst(by_month),
+    by_month: withoutEmptyStart(by_month),
   }
 }
 
@@ -178,7 +178,11 @@ function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inv
   return {
     unit,
     ...inUnit(unit, `${year}-12`),
-    by_month: fromTheFirst(by_month).map(({ month, ...figures }) => ({ month, unit_name: unit, ...figures })),
+    by_month: withoutEmptyStart(by_month).map(({ month, ...figures }) => ({
+      month,
+      unit_name: unit,
+      ...figures,
+    })),
     by_unit: [...moves.keys()].map((name) => ({ name, ...inUnit(name, `${year}-12`) })),
   }
 }

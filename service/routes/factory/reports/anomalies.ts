@@ -43,13 +43,17 @@ type Spare = 'owner_name' | 'due_at'
  * An anomaly found in the factory's data. `fact` contains the fields of the record behind it, with readable
  * names.
  */
-interface Found
+interface FoundAnomaly
   extends AllFields<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
   occurred_at: string
   priority: AnomalyPriority
   fact: Fields
 }
-const found = (type: AnomalySourceType, id: number | string, told: Omit<Found, 'id' | 'source'>): Found => ({
+const createAnomaly = (
+  type: AnomalySourceType,
+  id: number | string,
+  told: Omit<FoundAnomaly, 'id' | 'source'>,
+): FoundAnomaly => ({
   id: `${type}-${id}`,
   source: { type, id },
   ...told,
@@ -62,7 +66,7 @@ function failedChecks(ask: Ask, month: string) {
   return checksOf(ask, month)
     .filter(({ result }) => result === 'fail')
     .map((check) =>
-      found('quality_check', check.id, {
+      createAnomaly('quality_check', check.id, {
         title: `${check.product_name} 质检不合格`,
         impact: { description: `抽检 ${check.total_qty}，不良 ${check.defect_qty}` },
         occurred_at: check.created_at,
@@ -83,7 +87,10 @@ function failedChecks(ask: Ask, month: string) {
 }
 
 /** The movement that took an item below its safety stock. Each such movement is a separate anomaly. */
-function fellBy({ db, factoryId: factory_id }: Ask, row: ReturnType<typeof lowStock>[number]) {
+function movementBelowSafetyStock(
+  { db, factoryId: factory_id }: Ask,
+  row: ReturnType<typeof lowStock>[number],
+) {
   const { material_id, warehouse_id, threshold } = row
   const moves = { factory_id, material_id, warehouse_id }
   const enough = { ...moves, quantity_after: since(threshold) }
@@ -98,9 +105,9 @@ function fellBy({ db, factoryId: factory_id }: Ask, row: ReturnType<typeof lowSt
 const shortItems = (ask: Ask) =>
   lowStock(ask).map((row) => {
     const { material_name, warehouse_name, unit = '', quantity, threshold, shortage } = row
-    const fall = fellBy(ask, row)
+    const fall = movementBelowSafetyStock(ask, row)
     return {
-      ...found('inventory_low_stock', row.id, {
+      ...createAnomaly('inventory_low_stock', row.id, {
         title: `${material_name} 低于安全库存`,
         impact: {
           description: `${warehouse_name ?? '仓库'}现存 ${formatQuantity(quantity)}${unit}，安全库存 ${formatQuantity(threshold)}${unit}`,
@@ -126,7 +133,7 @@ function openPayrolls(ask: Ask) {
     (row) => !isSettled(row) && row.salary_month < monthOf(today()),
   )
   return [...groupBy(open, ({ salary_month }) => salary_month)].map(([month, rows]) =>
-    found('salary_review', month, {
+    createAnomaly('salary_review', month, {
       title: `${monthText(month)}工资单待审核`,
       impact: { description: `还有 ${rows.length} 人的工资单没有审核` },
       occurred_at: `${monthAfter(month)}-01`,
@@ -163,7 +170,7 @@ function overdueDebts(ask: Ask, side: Side) {
     .map((debt) => {
       const who = debt.party_name || '未记名'
       const unpaid = yuanText(debt.unpaid_amount)
-      return found(type, debt.id, {
+      return createAnomaly(type, debt.id, {
         title: `${name}逾期：${who}`,
         impact: { description: `${unpaid}，${shortDayText(debt.due_date)}到期` },
         occurred_at: addDays(debt.due_date, 1),
@@ -182,12 +189,12 @@ function overdueDebts(ask: Ask, side: Side) {
     })
 }
 
-const DAYS_WITHOUT_WORD = 3
+const DAYS_WITHOUT_REPORTS = 3
 
 /** Orders that are overdue, and accepted orders whose worker has reported nothing for days. */
 function lateOrders(ask: Ask) {
   const people = namesOf(ask)
-  const quietSince = addDays(today(), -DAYS_WITHOUT_WORD)
+  const quietSince = addDays(today(), -DAYS_WITHOUT_REPORTS)
   const reporting = new Set(
     ownRows(ask, 'output', { work_date: since(quietSince) }).map(({ user_id }) => user_id),
   )
@@ -209,7 +216,7 @@ function lateOrders(ask: Ask) {
         },
       }
       if (deadline && deadline.slice(0, 10) < today())
-        return found('production_delivery_overdue', id, {
+        return createAnomaly('production_delivery_overdue', id, {
           ...common,
           title: `${product_name} 交期已过`,
           impact: { description: progress },
@@ -220,10 +227,10 @@ function lateOrders(ask: Ask) {
       const isQuiet =
         order.status !== 'pending' && created_at < quietSince && assignee_id && !reporting.has(assignee_id)
       if (!isQuiet) return []
-      return found('unreported_work', id, {
+      return createAnomaly('unreported_work', id, {
         ...common,
         title: completed_quantity
-          ? `${product_name} 已有 ${DAYS_WITHOUT_WORD} 天没有报工`
+          ? `${product_name} 已有 ${DAYS_WITHOUT_REPORTS} 天没有报工`
           : `${product_name} 接单后没有报工`,
         impact: { description: progress },
         occurred_at: created_at,

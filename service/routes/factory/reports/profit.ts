@@ -51,7 +51,7 @@ export function overview(ask: Ask) {
 }
 
 /** A month's profit up to a day of it. Its wages are spread evenly over the days. */
-function profitBy(ask: Ask, { month, labour }: { month: string; labour: number }, day: number) {
+function profitUntilDay(ask: Ask, { month, labour }: { month: string; labour: number }, day: number) {
   const { start, end } = monthSpan(month)
   const days = Number(end.slice(8))
   const passed = Math.min(day, days)
@@ -71,7 +71,7 @@ export function trend(ask: Ask) {
   }))
   const [last, { month, profit: now }] = months.slice(-2) as [(typeof months)[0], (typeof months)[0]]
   const isUnderWay = month === monthOf(today())
-  const before = isUnderWay ? profitBy(ask, last, Number(today().slice(8))) : last.profit
+  const before = isUnderWay ? profitUntilDay(ask, last, Number(today().slice(8))) : last.profit
   return {
     mom: { profit_pct: before ? percentOf(now - before, Math.abs(before)) : null },
     list: months.map(({ month, revenue, cost, profit }) => ({

@@ -11,7 +11,7 @@ import { monthSpan } from './reporting'
 import { materialsUsed } from './stock'
 import { wagesByPerson } from './wages'
 
-const MOST = 200
+const MAX_SOURCES = 200
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Wages by person. Those that the asker may not see are added up in one row. */
@@ -96,9 +96,9 @@ const SOURCES: Record<string, (ask: Ask, month: string) => Source[]> = {
   cost: materials,
 }
 
-/** The records behind a figure of a month. They add up to it, unless there are more than `MOST`. */
+/** The records behind a figure of a month. They add up to it, unless there are more than `MAX_SOURCES`. */
 export function resultSources(ask: Ask) {
   const { type = '' } = ask.query
   const sourcesOf = Object.hasOwn(SOURCES, type) ? SOURCES[type]! : refuse('没有这种数字来源', 404)
-  return { sources: sourcesOf(ask, monthAsked(ask.query)).slice(0, MOST) }
+  return { sources: sourcesOf(ask, monthAsked(ask.query)).slice(0, MAX_SOURCES) }
 }

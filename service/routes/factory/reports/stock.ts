@@ -13,7 +13,7 @@ const DAYS_SHOWN = 30
 
 const keyOf = ({ warehouse_id, material_id }: { warehouse_id: number; material_id: number }) =>
   `${warehouse_id} ${material_id}`
-const worth = (quantity: number, price: number) => fenOf(timesPrice(quantity, price))
+const valueFen = (quantity: number, price: number) => fenOf(timesPrice(quantity, price))
 
 /** Names and units of all items. Different names of a unit get the same label. */
 function itemsOf(books: Books) {
@@ -38,7 +38,7 @@ export function stockOn(books: Books, day: string) {
     const moves = later.get(keyOf(row)) ?? []
     const quantity = inStock(row.quantity - sum(moves, (move) => move.quantity))
     const unit_cost = moves[0]?.cost_before ?? row.unit_cost
-    return { ...row, quantity, unit_cost, fen: worth(quantity, unit_cost) }
+    return { ...row, quantity, unit_cost, fen: valueFen(quantity, unit_cost) }
   })
   return [...groupBy(held, ({ material_id }) => material_id)].map(([id, rows]) => {
     const qty = inStock(sum(rows, ({ quantity }) => quantity))
@@ -82,7 +82,7 @@ export function materialsUsed(books: Books, { start, end }: Period) {
     .map((row) => ({
       ...row,
       name: materials.get(row.material_id)!.name,
-      fen: worth(-row.quantity, row.unit_cost),
+      fen: valueFen(-row.quantity, row.unit_cost),
     }))
 }
 

@@ -44,12 +44,20 @@ function listMaterials(ask: Ask) {
 }
 
 /** Fields by which people distinguish materials. Two materials can't have the same values in all of them. */
-const TOLD_BY = ['name', 'model', 'spec', 'material_grade', 'parent_id', 'is_group', 'status'] as const
+const DISTINGUISHING_FIELDS = [
+  'name',
+  'model',
+  'spec',
+  'material_grade',
+  'parent_id',
+  'is_group',
+  'status',
+] as const
 
 function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['material']) {
   // Empty fields may be stored as null, as an empty string or not at all.
   const isLike = (other?: Kinds['material']) =>
-    TOLD_BY.every((field) => (material[field] || null) === (other?.[field] || null))
+    DISTINGUISHING_FIELDS.every((field) => (material[field] || null) === (other?.[field] || null))
   if (material.status !== 'active' || isLike(before)) return
   if (ownRows(ask, 'material', { name: material.name }).some(isLike)) refuse(`物料「${material.name}」已存在`)
 }

@@ -55,7 +55,7 @@ type Return = {
   return_time: string
 }
 
-function named(ask: Ask) {
+function withNames(ask: Ask) {
   const products = byId(ownRows(ask, 'product'))
   const machines = byId(ownRows(ask, 'tool_machine'))
   return <T extends TakenOut>(row: T) => ({
@@ -64,9 +64,9 @@ function named(ask: Ask) {
     machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
   })
 }
-const issueView = (ask: Ask): ((row: Row<Issue>) => AllFields<ToolIssue>) => named(ask)
+const issueView = (ask: Ask): ((row: Row<Issue>) => AllFields<ToolIssue>) => withNames(ask)
 function loanView(ask: Ask) {
-  const show = named(ask)
+  const show = withNames(ask)
   return (row: Row<Loan>): AllFields<ToolLoan> => {
     const { expected_return: due, status } = row
     const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
@@ -88,7 +88,7 @@ function takenOut(ask: Ask): TakenOut & { factory_id: number } {
   }
 }
 
-const taker = (name: unknown) => text(name) || refuse('请填写领取人')
+const recipientAsked = (name: unknown) => text(name) || refuse('请填写领取人')
 
 function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
   moveStock(ask, {
@@ -99,7 +99,7 @@ function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
     ref_id: row.id,
     byHand: true,
   })
-  return named(ask)(row)
+  return withNames(ask)(row)
 }
 
 /** Tools that were handed out for a machine, with the number of days since the previous ones. */
@@ -126,7 +126,7 @@ function lend(ask: Ask) {
   const { borrower, loan_time, expected_return } = ask.body
   const loan = ask.db.insert('tool_loan', {
     ...takenOut(ask),
-    borrower: taker(borrower),
+    borrower: recipientAsked(borrower),
     loan_time: momentOf(loan_time),
     expected_return: dueDay(expected_return),
     returned_quantity: 0,
@@ -159,7 +159,7 @@ function takeReturn(ask: Ask) {
       ref_id: loan.id,
     })
   const status = returned === loan.quantity ? 'returned' : 'partial'
-  return named(ask)(
+  return withNames(ask)(
     ask.db.change('tool_loan', loan.id, {
       returned_quantity: returned,
       status,
@@ -197,7 +197,7 @@ export function answerTools(api: Api) {
   })
   api.post('/factory/tool-issues', (ask) => {
     const { recipient, issue_time } = ask.body
-    const issue = { ...takenOut(ask), recipient: taker(recipient), issue_time: momentOf(issue_time) }
+    const issue = { ...takenOut(ask), recipient: recipientAsked(recipient), issue_time: momentOf(issue_time) }
     return handOver(ask, ask.db.insert('tool_issue', issue))
   })
 }

@@ -13,7 +13,7 @@ import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { showTrade, type Trade } from '../base/trades'
 import { findItem } from './stock'
 
-const MOST = 200
+const MAX_PAGE_SIZE = 200
 
 /** Number of days of output by which shared materials are divided. */
 const DAYS_COUNTED = 90
@@ -147,7 +147,7 @@ function trace(ask: Ask): ProductTrace {
   const product = own(ask, 'product', ask.id, '产品不存在')
   const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
   const days = between(from, `${to} 99`)
-  const { start, size } = pageAsked(query, MOST)
+  const { start, size } = pageAsked(query, MAX_PAGE_SIZE)
   const isAsked = (source: TraceSource) => !query.source || query.source === source
   const purchases = purchasesFor(ask, product.id, days)
   const about = rowsAbout(ask, product.id, days)

@@ -166,7 +166,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
 }
 
 /** Money refunded to a customer with returned goods, as negative payments. */
-const givenBack = (books: Books, { id, payment_mode }: Row<Trade>) =>
+const refundsOf = (books: Books, { id, payment_mode }: Row<Trade>) =>
   payment_mode === ON_CREDIT.payment_mode
     ? ownRows(books, 'sale_return', { trade_id: id })
         .filter(({ paid_back }) => paid_back > 0)
@@ -217,7 +217,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   })
   api.get(`${path}/:id/${paid}s`, (ask) => {
     const trade = ownTrade(ask, side, ask.id)
-    return paged([...ownRows(ask, paid, { trade_id: trade.id }), ...givenBack(ask, trade)], ask.query)
+    return paged([...ownRows(ask, paid, { trade_id: trade.id }), ...refundsOf(ask, trade)], ask.query)
   })
   api.get(`${path}/:id/sources`, (ask) => {
     return sourcesOf(ask, side, ownTrade(ask, side, ask.id))

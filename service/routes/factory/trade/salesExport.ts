@@ -5,7 +5,7 @@ import { number } from '../../../fields'
 import { ownPage } from '../base/shared'
 import { showTrade } from '../base/trades'
 
-const MOST = 2000
+const MAX_ROWS = 2000
 const COLUMNS = {
   单号: 'id',
   日期: 'sale_date',
@@ -21,7 +21,7 @@ const COLUMNS = {
 
 /** The newest sales as a CSV file. If it doesn't contain all of them, its first line says so. */
 export function exportSales(ask: Ask) {
-  const size = Math.min(MOST, Math.trunc(number(ask.query.limit)) || MOST)
+  const size = Math.min(MAX_ROWS, Math.trunc(number(ask.query.limit)) || MAX_ROWS)
   const { list, total } = ownPage(ask, 'sale', { status: 'active' }, { newest: 'sale_date', size })
   const rows = list.map((sale) => {
     const shown = showTrade(sale)

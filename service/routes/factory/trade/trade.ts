@@ -133,7 +133,7 @@ function sell(ask: Ask): AllFields<SalesOrder> {
  * The quantity that a trade has moved, minus returns. It is reversed unchanged, even if the weight per piece
  * differs now.
  */
-const movedGoods = (ask: Ask, { id }: { id: number }) =>
+const movedQuantity = (ask: Ask, { id }: { id: number }) =>
   inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
 type Shown = AllFields<PurchaseOrder> | AllFields<SalesOrder>
@@ -147,7 +147,7 @@ function reverse(ask: Ask, side: Side): Shown {
     const way = ownRows(ask, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
     refuse(`单据已有收付款，不能冲销${way}`)
   }
-  const moved = movedGoods(ask, row)
+  const moved = movedQuantity(ask, row)
   if (moved)
     moveStock(ask, {
       warehouse_id: Number(row.warehouse_id),
@@ -216,7 +216,7 @@ function takeReturn(ask: Ask): SaleReturned {
   checkSnapshot(showTrade(row), ask.body.expected_snapshot)
   const returned_quantity = roundQuantity(row.returned_quantity + quantity)
   if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
-  const moved = movedGoods(ask, row)
+  const moved = movedQuantity(ask, row)
   if (moved)
     moveStock(ask, {
       warehouse_id: warehouseFor(ask, '成品').id,

@@ -20,7 +20,7 @@ import { teamOn } from '../people/secondments'
 import { needManagedTeam } from '../base/managedPeople'
 
 /** How many days back workers may report their own output, to cover night shifts and weekends. */
-const DAYS_OF_WORKERS = 3
+const WORKER_DAYS_BACK = 3
 
 const FAULTY = ['defective', 'returned']
 const QUALITIES = ['good', ...FAULTY]
@@ -34,7 +34,7 @@ const mayEnterPast = (ask: Ask) =>
   ask.may('member_mgmt') ||
   configOf(ask).values.backfill_enabled === '1'
 
-const COUNTED: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
+const NO_WEIGHTS: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
 
 /** Parses the quantity of a report: a count, or the net weight in kilograms. */
 export function measured(product: Product, body: Fields, quantity: unknown): Weights & { quantity: number } {
@@ -42,7 +42,7 @@ export function measured(product: Product, body: Fields, quantity: unknown): Wei
     const { name, unit } = product
     const told = text(body.unit) || unit
     const each = unitsIn(told, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${told}」录入`)
-    return { ...COUNTED, quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
+    return { ...NO_WEIGHTS, quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
   }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
   if (!(gross > 0) || !(tare >= 0)) refuse('请填写毛重和皮重')
@@ -57,7 +57,7 @@ const dayEntered = ({ enteredAt }: Ask) => enteredAt.slice(0, 10)
 export function reportedDay(
   ask: Ask,
   asked: unknown = ask.body.work_date || dayEntered(ask),
-  daysBack = DAYS_OF_WORKERS,
+  daysBack = WORKER_DAYS_BACK,
 ) {
   const day = workDay(asked)
   // Prices are those of the time of entry, so they can't apply to later work.
@@ -141,7 +141,7 @@ export function bookOutput(
     privacy: flag(body.privacy) ? 1 : 0,
     judged_by: isOther && FAULTY.includes(text(body.quality)) ? ask.user.id : null,
     idempotency_key: ask.writeKey,
-    ...COUNTED,
+    ...NO_WEIGHTS,
     ...made,
   } as const
   const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })

@@ -55,8 +55,8 @@ type Order = {
   factory_id?: number
 }
 /** States in which a worker has accepted the order. */
-const TAKEN = ['accepted', 'in_progress']
-const OPEN = ['pending', ...TAKEN]
+const ACCEPTED_STATES = ['accepted', 'in_progress']
+const OPEN_STATES = ['pending', ...ACCEPTED_STATES]
 
 /** Parses the body of each kind of change. */
 const parseChange: { [Change in keyof OrderChange]: (body: Fields) => AllFields<OrderChange[Change]> } = {
@@ -72,7 +72,7 @@ const parseChange: { [Change in keyof OrderChange]: (body: Fields) => AllFields<
 const statesAsked = ({ query: { status } }: Ask) =>
   status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
 
-function shown(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
+function withAssigneeNames(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
   const people = byId(membersOf(ask))
   const named = (order: Row<Order>): AllFields<DispatchOrder> => ({
     ...order,
@@ -88,7 +88,7 @@ function ownOrders(ask: Ask) {
     ({ status, declined_by }) => status === 'pending' && !declined_by?.includes(ask.user.id),
   )
   const newest = [...ofMine, ...forAnybody].sort((one, other) => other.id - one.id)
-  return shown(ask, paged(newest, ask.query, 20))
+  return withAssigneeNames(ask, paged(newest, ask.query, 20))
 }
 
 function createOrder(ask: Ask) {
@@ -120,7 +120,7 @@ function createOrder(ask: Ask) {
 const orderAsked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
 
 /** Returns the order if the asker may work on it and it is in one of these states. */
-function mine(ask: Ask, order: Row<Order>, ...states: string[]) {
+function needOwnOrder(ask: Ask, order: Row<Order>, ...states: string[]) {
   if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
   return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
 }
@@ -174,13 +174,13 @@ function accept(ask: Ask) {
   const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
   const isGone = !isFor(present) || present.status === 'completed'
   if (isGone && then.status === 'pending' && isFor(then)) return createReplacementOrder(ask, present, then)
-  const order = mine(ask, present, ...OPEN)
+  const order = needOwnOrder(ask, present, ...OPEN_STATES)
   if (order.status !== 'pending') return order
   return changeOrder(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
 }
 
 function reject(ask: Ask) {
-  const order = mine(ask, orderAsked(ask), 'pending', 'rejected')
+  const order = needOwnOrder(ask, orderAsked(ask), 'pending', 'rejected')
   if (order.assignee_id) return changeOrder(ask, order.id, { status: 'rejected' })
   // The order stays open for the others.
   const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
@@ -192,7 +192,7 @@ function complete(ask: Ask) {
   const present = replacementOrderOf(ask, named) ?? named
   const then = ask.asEntered('dispatch_order', present)
   // If the worker accepted the order offline, its state at that time counts.
-  const order = mine(ask, TAKEN.includes(then.status) ? then : present, ...TAKEN)
+  const order = needOwnOrder(ask, ACCEPTED_STATES.includes(then.status) ? then : present, ...ACCEPTED_STATES)
   const { quantity } = parseChange.done(ask.body)
   const rest = roundQuantity(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
@@ -215,7 +215,7 @@ function complete(ask: Ask) {
 }
 
 /** Fields of an order that is closed early: the missing quantity and the reason. */
-const closing = (order: Row<Order>, ask: Ask) => ({
+const closingFields = (order: Row<Order>, ask: Ask) => ({
   close_reason: parseChange.end(ask.body).reason,
   completed_at: now(),
   shortfall_quantity: Math.max(0, roundQuantity(order.target_quantity - order.completed_quantity)),
@@ -224,7 +224,7 @@ const closing = (order: Row<Order>, ask: Ask) => ({
 function changePlan(ask: Ask) {
   needBoss(ask)
   const order = orderAsked(ask)
-  if (!OPEN.includes(order.status)) refuse('工单已结束')
+  if (!OPEN_STATES.includes(order.status)) refuse('工单已结束')
   const { target_quantity, reason } = parseChange.plan(ask.body)
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
@@ -260,8 +260,8 @@ function changePrice(ask: Ask) {
 
 function closeAll(ask: Ask) {
   needBoss(ask)
-  const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN) })
-  for (const order of open) changeOrder(ask, order.id, { ...closing(order, ask), status: 'completed' })
+  const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN_STATES) })
+  for (const order of open) changeOrder(ask, order.id, { ...closingFields(order, ask), status: 'completed' })
   if (open.length) audit(ask, '派工', `月结平账 ${open.length} 张工单：${text(ask.body.reason)}`)
   return { message: `已结清 ${open.length} 张工单`, count: open.length }
 }
@@ -290,7 +290,10 @@ export function answerDispatch(api: Api) {
   api.get(`${path}/my`, ownOrders)
   api.get(`${path}/gantt`, notAvailable('排产图'))
   api.get(path, (ask) =>
-    shown(ask, ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 })),
+    withAssigneeNames(
+      ask,
+      ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 }),
+    ),
   )
   api.post(path, createOrder)
   api.post(`${path}/:id/accept`, accept)
@@ -300,10 +303,10 @@ export function answerDispatch(api: Api) {
   api.put(`${path}/:id/price`, changePrice)
   steps(api, path, 'dispatch_order', {
     'short-close': {
-      from: TAKEN,
+      from: ACCEPTED_STATES,
       to: 'completed',
       take(order, ask) {
-        const closed = closing(order, ask)
+        const closed = closingFields(order, ask)
         audit(ask, '派工', `工单 ${order.id} 平账：${closed.close_reason}`)
         return closed
       },

@@ -56,7 +56,7 @@ function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
 /**
  * Returns the requested record if the asker may correct it. Workers can't; they delete it and report again.
  */
-function changeable(ask: Ask) {
+function correctableRecord(ask: Ask) {
   const record = own(ask, 'output', ask.id)
   if (!ask.may('member_mgmt')) refuse('已报的产量不能修改，请删除后重新报工', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
@@ -91,7 +91,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 }
 
 /** Returns the requested record if the asker may judge its quality. */
-function inspected(ask: Ask) {
+function judgeableRecord(ask: Ask) {
   const record = own(ask, 'output', ask.id)
   needSuperior(ask, record.user_id, '产品质量')
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
@@ -156,18 +156,18 @@ function listRecords(ask: Ask) {
 
 const QUALITY_NAMES: Record<string, string> = { good: '好品', defective: '次品', returned: '退回品' }
 
-const told = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
+const recordText = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
 /** Notifies the bosses of output that arrives after its worker has left. It is paid like any other. */
 export function reportLeaverOutput(ask: Ask, record: OutputRecord) {
   if (ask.db.get('account', ask.user.id)?.factory_id === ask.factoryId) return
-  const content = `${ask.user.nickname}离职前在手机上报、刚刚上传：${told(record)}`
+  const content = `${ask.user.nickname}离职前在手机上报、刚刚上传：${recordText(record)}`
   sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '离职员工的报工已补到', content })
 }
 
 /** The selected product, or the one whose name was entered. */
-function productTold(ask: Ask) {
+function reportedProduct(ask: Ask) {
   const { product_id, product_name } = ask.body
   const name = text(product_name)
   if (product_id || !name) return ownProduct(ask, product_id)
@@ -193,13 +193,13 @@ function report(ask: Ask) {
   const isOther = Boolean(other) && Number(other) !== user.id
   if (isOther) ask.demand(...ENTERS_FOR_OTHERS)
   const worker = isOther ? memberThen(ask, other) : user
-  const product = productTold(ask)
+  const product = reportedProduct(ask)
   needIndividualProduct(ask, product)
   const record = bookOutput(ask, worker, product, measured(product, body, body.quantity))
   updateStockAndCredits(ask, record, [worker])
   reportLeaverOutput(ask, record)
-  if (isOther) audit(ask, '产量', `代填产量：${told(record)}`)
-  else reportPastOutput(ask, told(record), [record])
+  if (isOther) audit(ask, '产量', `代填产量：${recordText(record)}`)
+  else reportPastOutput(ask, recordText(record), [record])
   return outputView(ask)(record)
 }
 
@@ -228,13 +228,13 @@ function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: Outpu
 
 /** Sets the quality of a record, on which its pay depends. */
 function judge(ask: Ask, changes: { quality: string; status?: string }) {
-  const record = inspected(ask)
-  audit(ask, '品质', `${told(record)} 判为${QUALITY_NAMES[changes.quality]}`)
+  const record = judgeableRecord(ask)
+  audit(ask, '品质', `${recordText(record)} 判为${QUALITY_NAMES[changes.quality]}`)
   return changeOutput(ask, record, { ...changes, judged_by: ask.user.id })
 }
 
 function correct(ask: Ask) {
-  const record = changeable(ask)
+  const record = correctableRecord(ask)
   const { body } = ask
   const product = ownProduct(ask, body.product_id ?? record.product_id)
   if (product.id !== record.product_id && !record.group_report_id) needIndividualProduct(ask, product)
@@ -261,7 +261,7 @@ function correct(ask: Ask) {
     recountOrder(ask, record, changes.order_quantity)
   }
   const changed = changeOutput(ask, record, changes)
-  audit(ask, '产量', `修改报工记录：${told(record)} → ${told({ ...record, ...changes })}`)
+  audit(ask, '产量', `修改报工记录：${recordText(record)} → ${recordText({ ...record, ...changes })}`)
   return changed
 }
 
@@ -283,16 +283,16 @@ function remove(ask: Ask) {
   db.insert('deleted_output', { ...without(record, 'id'), record_id: id, reason })
   recountOrder(ask, record)
   if (!record.byproduct_of) updateStockAndCredits(ask, record, [workerOf(ask, record)], before)
-  audit(ask, '产量', `删除报工记录：${told(record)}（${reason}）`)
+  audit(ask, '产量', `删除报工记录：${recordText(record)}（${reason}）`)
   const others = record.user_id === user.id ? bossesOf(ask) : [workerOf(ask, record)]
-  const content = `${user.nickname}删除了：${told(record)}\n原因：${reason}`
+  const content = `${user.nickname}删除了：${recordText(record)}\n原因：${reason}`
   sendMessage(db, others, { type: 'record', title: '产量记录已删除', content })
   return { id }
 }
 
 /** Splits a record into a good and a defective one. */
 function splitOffDefective(ask: Ask) {
-  const record = inspected(ask)
+  const record = judgeableRecord(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
   const before = reportedWith(ask, record)
@@ -314,7 +314,7 @@ function splitOffDefective(ask: Ask) {
     split_from: record.split_from ?? record.id,
   }
   const bad = ask.db.insert('output', { ...part, ...payFor(ask, part, record) })
-  audit(ask, '品质', `${told(record)} 其中 ${defective}${record.unit}判为次品`)
+  audit(ask, '品质', `${recordText(record)} 其中 ${defective}${record.unit}判为次品`)
   if (!record.byproduct_of) updateStockAndCredits(ask, good, [workerOf(ask, record)], before)
   return { good: outputView(ask)(good), defective: outputView(ask)(bad) }
 }

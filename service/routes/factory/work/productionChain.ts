@@ -89,7 +89,7 @@ const templateOf = (ask: Ask, { id }: Row<Product>) =>
   )
 
 /** Checks the stock of everything that the recipes contain. */
-function ingredients(ask: Ask, product: Row<Product>): Check[] {
+function materialChecks(ask: Ask, product: Row<Product>): Check[] {
   const taken = new Set([
     ...ownRows(ask, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
     templateOf(ask, product)?.material_id ?? 0,
@@ -143,7 +143,7 @@ function ingredients(ask: Ask, product: Row<Product>): Check[] {
   return checks
 }
 
-function description(ask: Ask, product: Row<Product>): Check[] {
+function productChecks(ask: Ask, product: Row<Product>): Check[] {
   const { id, product_type, unit, unit_price, status } = product
   const isPriced =
     unit_price > 0 || ownRows(ask, 'tier_price', { product_id: id }).some((tier) => tier.unit_price > 0)
@@ -250,8 +250,8 @@ function chainStatus(ask: Ask): ProductionChainStatus {
   const product = ownProduct(ask, ask.query.product_id)
   const nodes = [
     ...organization(ask),
-    ...ingredients(ask, product),
-    ...description(ask, product),
+    ...materialChecks(ask, product),
+    ...productChecks(ask, product),
     ...production(ask, product),
     ...business(ask, product),
   ].map(nodeOf)

@@ -46,7 +46,7 @@ export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
   membersOf(ask).filter(({ group_id }) => group_id === id)
 
 /** The team's members when the report was entered, including people who have moved or left since. */
-function workersThen(ask: Ask, { id }: Row<Group>, named: number[]) {
+function membersAtEntry(ask: Ask, { id }: Row<Group>, named: number[]) {
   const people = byId([...membersOf(ask), ...named.flatMap((each) => ask.db.get('account', each) ?? [])])
   return [...people.values()]
     .map((person) => ask.asEntered('account', person))
@@ -75,7 +75,7 @@ function reportForTeam(ask: Ask) {
   const { body, db, factoryId, user } = ask
   const group = visibleTeam(ask, body.group_id)
   const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
-  const roster = workersThen(ask, group, asked ?? [])
+  const roster = membersAtEntry(ask, group, asked ?? [])
   const named = asked ?? roster.map(({ id }) => id)
   if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
   const workers = roster.filter(({ id }) => named.includes(id))
