@@ -9,7 +9,7 @@ type Text = string | false | null | undefined
  */
 export interface Fault {
   text: string
-  /** The value that somebody else has saved meanwhile; shown next to what was typed. */
+  /** The value that another user has saved meanwhile; shown next to what was typed. */
   now?: unknown
 }
 
@@ -38,7 +38,7 @@ export type OnlyFaultsOf<Fields, Result> = Result extends readonly (infer Line)[
     ? { [Name in keyof Result]: Name extends keyof Fields ? OnlyFaultsOf<Fields[Name], Result[Name]> : never }
     : Result
 
-/** Faults of each line by its index. `now` holds the lines as somebody else has saved them meanwhile. */
+/** Faults of each line by its index. `now` holds the lines as another user has saved them meanwhile. */
 export type LineFaults<Line> = Record<number, FieldFaults<Line>> & { now?: Line[] }
 
 /** The fault of each field, for the field's property `fault`; those of lines are for `EntryLines`. */
@@ -87,7 +87,7 @@ const asText: ValueText = (value: unknown) => String(value ?? '')
 
 /**
  * Marks a field as faulty until the user changes it, and moves the focus there. Also shows the value that
- * somebody else has saved meanwhile.
+ * another user has saved meanwhile.
  */
 export function useFaultMark(
   row: Readonly<Ref<HTMLElement | null>>,

@@ -35,7 +35,7 @@ interface FormRules<
   send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
   /**
    * Sends an edit of the subject: the whole body, with the former values of the changed fields
-   * (`expected_snapshot`). The service writes only the changed fields, and refuses them if somebody else has
+   * (`expected_snapshot`). The service writes only the changed fields, and refuses them if another user has
    * changed them meanwhile.
    */
   change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
@@ -69,7 +69,7 @@ export interface OpenForm {
   /** The last submit got no response: the entry may be saved or not. */
   unanswered?: boolean
   /**
-   * Somebody else has changed the same data meanwhile. The fields show the new values; where the user has
+   * Another user has changed the same data meanwhile. The fields show the new values; where the user has
    * typed, the new value is shown next to the field.
    */
   overtaken?: boolean

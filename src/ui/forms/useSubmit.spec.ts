@@ -99,7 +99,7 @@ it('uses a new key for each submit of a write that only sets a state', async () 
     keys.push(idempotencyKey)
     throw new ApiError('', lost)
   }
-  // The response to the first was lost, and somebody else has changed the role since.
+  // The response to the first was lost, and another user has changed the role since.
   for (const role of ['班长', '班长']) await submit({ body: () => role, send })
   expect(new Set(keys).size).toBe(2)
 })

@@ -105,7 +105,7 @@ export function useSubmit<Fields = unknown>() {
         close()
         return 'kept'
       }
-      // The sign-in page opens next. Typed content that can't be saved must not hold that up with a question.
+      // The sign-in page opens next. Typed content that can't be saved must not hold that up.
       if (errorText(failure) === SIGN_IN_EXPIRED) typed.isLost()
       unanswered.value = !isRejection(failure)
       if (unanswered.value) {
