@@ -54,6 +54,7 @@ export interface FactoryKind<Row extends Pickable> {
   }
 }
 
+/** The properties of all fields in `factoryFields.ts`. */
 export interface FactoryFieldProps<Row extends Pickable> {
   modelValue?: number | null
   open?: boolean

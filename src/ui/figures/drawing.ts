@@ -10,6 +10,7 @@ export interface ChartSeries {
   below?: string
 }
 
+/** The figures of a chart, and how to draw them. */
 export interface Drawing {
   kind: 'bar' | 'line' | 'doughnut'
   labels: string[]

@@ -17,6 +17,7 @@ export type Only<Body, Known> = Body & {
   [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
 }
 
+/** One entry to submit: how to validate, build and send it, and what to do afterwards. */
 export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result = Wrong<Fields>> {
   /** Validation errors by field; nothing if the entry may be sent. */
   wrong?: () => Result & NoInfer<OnlyFaultsOf<Fields, Result>>

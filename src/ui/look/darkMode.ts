@@ -32,6 +32,7 @@ export function followDarkMode(): () => void {
   return () => system.removeEventListener('change', follow)
 }
 
+/** Whether dark mode is on, and a function that switches it and stores the choice. */
 export function useDarkMode() {
   isDark.value = chosenOrSystem()
   return {
