@@ -41,8 +41,8 @@ export const stepsFrom = (status: WorkReportStatus, may: (step: WorkReportStep) 
   )
 
 /**
- * The factory's report periods. The first enabled one is the default; if none is enabled, only the day is
- * offered.
+ * The report periods to choose from, including disabled ones. The first enabled one is preselected; if none
+ * is enabled, only the day is offered.
  */
 export function periodsOffered(periods: WorkReportPeriod[] = []) {
   const usual = periods.find(({ enabled }) => enabled)?.period_type
