@@ -24,8 +24,8 @@ it.each([
   ['all paid according to the counts', { total: 3, paid: 3 }, false, '已发放'],
   ['paid', { total: 3, paid: 3 }, true, '已发放'],
   ['in no known state', { total: 1, other: 1 }, false, '待处理'],
-])('the label of a month’s state: %s', (_, told, paid, text) => {
-  expect(statementStatusText(normalize(told, paid), paid)).toBe(text)
+])('the label of a month’s state: %s', (_, summary, paid, text) => {
+  expect(statementStatusText(normalize(summary, paid), paid)).toBe(text)
 })
 
 it('offers payment when everything is approved, unless the service says otherwise', () => {
@@ -54,13 +54,13 @@ it('approves only valid pending statements, each once', () => {
 
 it('reports a month that another user has already approved or paid', () => {
   const rows = (...states: string[]) => states.map((status, id) => ({ id: id + 1, status }))
-  const told = (...states: string[]) => doneAlready(month, rows(...states))?.message
-  expect([told(), told('approved', 'calculated'), told('approved', 'paid'), told('paid', 'paid')]).toEqual([
-    undefined,
-    undefined,
-    '2026-12 工资单已经批准',
-    '2026-12 工资已经发放',
-  ])
+  const messageFor = (...states: string[]) => doneAlready(month, rows(...states))?.message
+  expect([
+    messageFor(),
+    messageFor('approved', 'calculated'),
+    messageFor('approved', 'paid'),
+    messageFor('paid', 'paid'),
+  ]).toEqual([undefined, undefined, '2026-12 工资单已经批准', '2026-12 工资已经发放'])
 })
 
 describe('the result of a step', () => {

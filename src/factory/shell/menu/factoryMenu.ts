@@ -202,8 +202,8 @@ export const pagePath = (address: string) => address.replace(/[?#].*/, '')
 
 /** Whether an address is that of the current page, including its query parameters. */
 export function isCurrentPage(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
-  const asked = new URLSearchParams(address.split('?')[1])
-  return pagePath(address) === path && [...asked].every(([key, value]) => query[key] === value)
+  const expectedQuery = new URLSearchParams(address.split('?')[1])
+  return pagePath(address) === path && [...expectedQuery].every(([key, value]) => query[key] === value)
 }
 
 /** The menu for a member, with the pages that the member may open and the factory uses. */

@@ -64,9 +64,9 @@ type Team = NonNullable<Awaited<ReturnType<typeof readTeam>>>
  */
 async function reportsOfOthers(entry: GroupEntry, { id: group_id }: Team) {
   const me = idOf(useUserStore().userInfo)
-  const asked = { group_id, product_id: entry.product!.id, work_date: entry.workDate, pageSize: 200 }
+  const filter = { group_id, product_id: entry.product!.id, work_date: entry.workDate, pageSize: 200 }
   // Doesn't wait long on a weak connection, because the service checks for duplicates too.
-  const records = await factoryApi.records(asked, { timeout: 3000 }).catch(() => [])
+  const records = await factoryApi.records(filter, { timeout: 3000 }).catch(() => [])
   const ofOthers = readList<ProductionRecord>(records).filter(
     ({ group_report_id, reported_by }) => group_report_id && reported_by !== me,
   )
