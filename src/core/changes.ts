@@ -3,7 +3,8 @@ import { clearGetCache, dropCachedKind } from './http/getCache'
 
 /**
  * The kinds of data that a write changes, by its URL without ids. A URL that isn't listed uses the entry of
- * its parent path. An empty list is for reads that are sent as POST.
+ * its parent path. An empty list is for requests that change nothing on other pages, such as reads that are
+ * sent as POST.
  */
 const CHANGED_AT: Record<string, DataChangedType[]> = {
   '/independent/records': ['record'],

@@ -33,7 +33,7 @@ export function formatDate(value: DateLike = serviceNow()): string {
 export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
-/** Today's date in China, wherever the device is. */
+/** The date in China, wherever the device is: today's, or that of `moment`. */
 export const factoryToday = (moment?: Date) => shanghaiDay.format(moment ?? serviceNow())
 
 /** The current time in the format of a `datetime-local` input. */
