@@ -123,7 +123,9 @@ export interface AnnualShare {
 export interface AnnualIncome {
   total: AmountYuan
   work_total: AmountYuan
-  /** Work entries. `work_total` is the sum of this, `attendance_wage` and `salary_paid` (from factories). */
+  /**
+   * Work entries. `work_total` also includes `attendance_wage`, `salary_paid` (from factories) and bonuses.
+   */
   work_record: AmountYuan
   attendance_wage: AmountYuan
   salary_paid: AmountYuan
