@@ -34,8 +34,8 @@ export function wrongInAdjust({ direction, quantity, held }: StockAdjust): strin
 }
 
 /**
- * Request for a stock change; the quantity is negative if goods are removed. It contains the stock that the
- * user saw, so that the service can detect a conflict.
+ * Request for a stock change; the quantity is negative if goods are removed. It contains the service's last
+ * known stock, so that the service can detect a conflict.
  */
 export const adjustRequest = (
   { direction, quantity, remark, booked }: StockAdjust,

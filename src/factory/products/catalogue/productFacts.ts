@@ -1,8 +1,6 @@
 import { formatPrice } from '@/core/format/money'
 import type { FactoryProduct } from '@/core/model/products/products'
 
-/** Texts and figures about a product for the catalogue. */
-
 const UNIT_LABELS: Record<string, string> = {
   kg: '千克',
   KG: '千克',
