@@ -20,7 +20,7 @@ it.each([
   expect(wrongInAdjust({ ...emptyAdjust(direction, 12.5), quantity })).toBe(wrong),
 )
 
-it('sends a signed quantity with the stock that was shown, and takes unknown stock as 0', () => {
+it('sends a signed quantity with the last known stock, and takes unknown stock as 0', () => {
   const place = { warehouse_id: 2, material_id: 7 }
   const types = { in: 'product_in', out: 'sales_out' }
   expect(adjustRequest({ ...emptyAdjust('out', '9'), quantity: '2.5', remark: ' ' }, place, types)).toEqual({
