@@ -18,7 +18,9 @@ export async function loadTotals(year: number) {
   const statements = responses.map(valueOf)
   const loaded = statements.filter((each): each is IncomeStatement => Object.keys(each ?? {}).length > 0)
   if (!loaded.length) {
-    const failed = responses.find((answer) => answer.status === 'rejected' && !isRejection(answer.reason))
+    const failed = responses.find(
+      (response) => response.status === 'rejected' && !isRejection(response.reason),
+    )
     if (failed) throw (failed as PromiseRejectedResult).reason
     return null
   }

@@ -63,12 +63,12 @@ const filled = <Row extends { quantity: string }>(rows: Row[]) =>
  */
 export function estimateRequest(form: EstimateForm): RecipeEstimateQuestion {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form
-  const asked = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }
-  if (templateId.trim()) return { ...asked, template_id: Number(templateId) || null }
+  const input = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }
+  if (templateId.trim()) return { ...input, template_id: Number(templateId) || null }
   const main = (row: OutputRow) => ({ ...amountOf(row), kind: 'main' as const })
   if (mode === 'percentage')
     return {
-      ...asked,
+      ...input,
       mode,
       inputs: inputs.filter(({ percent }) => percent !== '').map(({ name, percent }) => ({ name, percent })),
       outputs: filled(outputs).map(main),
@@ -76,7 +76,7 @@ export function estimateRequest(form: EstimateForm): RecipeEstimateQuestion {
       ...unitOf(baseOutput.unit, 'base_output_unit'),
     }
   return {
-    ...asked,
+    ...input,
     mode,
     inputs: filled(inputs).map(amountOf),
     outputs: filled(outputs)

@@ -23,14 +23,14 @@ export function balanceText(found?: ConservationResult | null): string {
 /** Checks during input whether the outputs of a recipe add up to its materials. It never prevents saving. */
 export function useRecipeBalance(form: WizardForm) {
   const typed = computed(() => JSON.stringify(balanceOf(form)))
-  const asked = shallowRef(typed.value)
+  const checkedRecipe = shallowRef(typed.value)
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(typed, (now) => {
     clearTimeout(timer)
-    timer = setTimeout(() => (asked.value = now), PAUSE_MS)
+    timer = setTimeout(() => (checkedRecipe.value = now), PAUSE_MS)
   })
   onScopeDispose(() => clearTimeout(timer))
-  return useLatest(asked, (parts) =>
+  return useLatest(checkedRecipe, (parts) =>
     factoryApi.productWizardRecipeCheck(JSON.parse(parts) as ReturnType<typeof balanceOf>),
   )
 }

@@ -58,13 +58,13 @@ it('names all sections when a year fails, and ignores a late response after the 
   ask.mockRejectedValueOnce(new Error('网络错误'))
   const { part, missing, year } = await openYear()
   expect(missing.value).toEqual(['business', 'salary', 'attendance', 'inventory', 'trade', 'staff'])
-  let answer: (reply: { domains: Record<string, unknown> }) => void = () => {}
-  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let respond: (reply: { domains: Record<string, unknown> }) => void = () => {}
+  ask.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
   part('trade').retry()
   ask.mockResolvedValueOnce({ domains: { ...whole, trade: { overdue: 0 } } })
   year.value--
   await settled()
-  answer({ domains: { trade: { overdue: 3 } } })
+  respond({ domains: { trade: { overdue: 3 } } })
   await settled()
   expect(part('trade').view.isEmpty).toBe(true)
   expect(missing.value).toEqual([])

@@ -30,9 +30,9 @@ export function useDailyReport<Day extends object, Row extends object>(
   const api = useReportApi()
   const report = useLatest(
     range,
-    async (asked) => {
-      const loaded = await daily(api, buildProductionRangeParams(asked))
-      const report = requireReportResponse(loaded, failed.daily)
+    async (range) => {
+      const response = await daily(api, buildProductionRangeParams(range))
+      const report = requireReportResponse(response, failed.daily)
       return { days: report.days ?? readList<Day>(report), totals: report.totals ?? ({} as Day) }
     },
     shows,
@@ -43,8 +43,8 @@ export function useDailyReport<Day extends object, Row extends object>(
   const records = usePagedList(
     () => day.value || undefined,
     async (date, page) => {
-      const answer = await detail(api, { date, start: date, end: date, ...page })
-      const found = requireReportResponse(answer, failed.detail)
+      const response = await detail(api, { date, start: date, end: date, ...page })
+      const found = requireReportResponse(response, failed.detail)
       return { ...found, list: readList<Row>(found).map(read) }
     },
     { shows, pageSize: PAGE_SIZE },

@@ -116,8 +116,8 @@ export function useProductionAnomalies({
       return
     }
     try {
-      const answer = await anomalyApi.getSource(id)
-      const { fact } = answer.data ?? answer
+      const response = await anomalyApi.getSource(id)
+      const { fact } = response.data ?? response
       await ask({ title: '异常原始记录', message: factText(fact), confirm: '知道了', cancel: '' })
     } catch (failure) {
       fail(id, failure, '原始异常记录加载失败')

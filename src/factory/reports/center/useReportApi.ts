@@ -48,15 +48,15 @@ const isEnvelope = (value: unknown): value is Envelope => {
 }
 
 /** Removes the envelopes that some services put around a report (`{ code, data }`), at most two. */
-export function unwrapReportData<T>(answer: T): NonNullable<T> {
-  if (answer == null) return {} as NonNullable<T>
-  if (!isEnvelope(answer)) return answer
-  const { data } = answer
+export function unwrapReportData<T>(response: T): NonNullable<T> {
+  if (response == null) return {} as NonNullable<T>
+  if (!isEnvelope(response)) return response
+  const { data } = response
   return (isEnvelope(data) ? data.data : data) as NonNullable<T>
 }
 
 /** Returns the report without envelopes; throws an error with the given message if there is none. */
-export function requireReportResponse<T>(answer: T, message: string): NonNullable<T> {
-  if (answer == null) throw new Error(message)
-  return unwrapReportData(answer)
+export function requireReportResponse<T>(response: T, message: string): NonNullable<T> {
+  if (response == null) throw new Error(message)
+  return unwrapReportData(response)
 }

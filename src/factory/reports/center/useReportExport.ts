@@ -9,8 +9,8 @@ const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [
 /** Loads the headers and rows of a report, from which the file is created on the device. */
 async function loadExportData(type: string, month: string): Promise<ReportExportData> {
   const query = new URLSearchParams({ type, format: 'json', ...(month && { month }) })
-  const answer = await download(`/reports-v2/export?${query.toString()}`)
-  const body = answer && (JSON.parse(await answer.text()) as ApiEnvelope & Partial<ReportExportData>)
+  const response = await download(`/reports-v2/export?${query.toString()}`)
+  const body = response && (JSON.parse(await response.text()) as ApiEnvelope & Partial<ReportExportData>)
   const isRefused = body?.code !== undefined && ![0, 200].includes(Number(body.code))
   if (!body || isRefused) throw new NoFile('导出失败，请稍后重试')
   const { headers, rows } = (body.data as Partial<ReportExportData>) || body

@@ -5,7 +5,7 @@ import { fetchAcrossScopes, mergeRows, type WarehouseScope } from './warehouseSc
 
 beforeEach(forgetStores)
 
-async function asked(
+async function requestedScopes(
   role: 'boss' | 'warehouse',
   ...records: [scope_type?: string, scope_id?: string | number][]
 ) {
@@ -20,8 +20,8 @@ async function asked(
 }
 
 it('sends one request for the whole factory, or one for each granted warehouse', async () => {
-  expect(await asked('boss')).toEqual([{}])
-  const named: Parameters<typeof asked>[1][] = [
+  expect(await requestedScopes('boss')).toEqual([{}])
+  const named: Parameters<typeof requestedScopes>[1][] = [
     ['warehouse', 3],
     ['warehouse', '5'],
     ['warehouse', 3],
@@ -29,8 +29,8 @@ it('sends one request for the whole factory, or one for each granted warehouse',
     ['warehouse', 'abc'],
     [undefined, undefined],
   ]
-  expect(await asked('warehouse', ...named)).toEqual([{ warehouse_id: 3 }, { warehouse_id: 5 }])
-  expect(await asked('warehouse')).toEqual([])
+  expect(await requestedScopes('warehouse', ...named)).toEqual([{ warehouse_id: 3 }, { warehouse_id: 5 }])
+  expect(await requestedScopes('warehouse')).toEqual([])
 })
 
 it('removes duplicate rows, with or without an id', () => {

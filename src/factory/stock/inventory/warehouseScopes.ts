@@ -28,9 +28,9 @@ export async function resolveWarehouseScopes(): Promise<WarehouseScope[]> {
 }
 
 /** Joins the rows of several responses without duplicates. */
-export function mergeRows<Row extends object>(answers: Row[][]): Row[] {
+export function mergeRows<Row extends object>(responses: Row[][]): Row[] {
   const rows = new Map<unknown, Row>()
-  for (const row of answers.flat()) {
+  for (const row of responses.flat()) {
     const key = (row as { id?: unknown }).id ?? JSON.stringify(row)
     if (!rows.has(key)) rows.set(key, row)
   }
@@ -41,6 +41,6 @@ export function mergeRows<Row extends object>(answers: Row[][]): Row[] {
 export async function fetchAcrossScopes<Row extends object>(
   read: (scope: WarehouseScope) => Promise<unknown>,
 ): Promise<Row[]> {
-  const answers = await Promise.all((await resolveWarehouseScopes()).map(read))
-  return mergeRows(answers.map((answer) => readList<Row>(answer)))
+  const responses = await Promise.all((await resolveWarehouseScopes()).map(read))
+  return mergeRows(responses.map((response) => readList<Row>(response)))
 }

@@ -51,8 +51,8 @@ interface Reference {
  * message.
  */
 export function whyStillOpen(failure: unknown): string {
-  const answer = failure instanceof ApiError ? (failure.response?.data as { data?: unknown }) : undefined
-  const { refs } = Object(answer?.data) as { refs?: Reference[] }
+  const body = failure instanceof ApiError ? (failure.response?.data as { data?: unknown }) : undefined
+  const { refs } = Object(body?.data) as { refs?: Reference[] }
   if (!refs?.length) return errorText(failure, '停用失败')
   return `无法停用，仍被引用：${refs.map(({ where, count }) => `${where} ${count} 处`).join('、')}`
 }

@@ -42,8 +42,8 @@ export function useChain(wanted: () => unknown) {
     return undefined
   }
   async function begin() {
-    const answer = await factoryApi.products().catch(() => [])
-    products.value = readList<FactoryProduct>(answer).filter(({ status }) => status === 'active')
+    const response = await factoryApi.products().catch(() => [])
+    products.value = readList<FactoryProduct>(response).filter(({ status }) => status === 'active')
     const first = productInAddress() ? undefined : await findFirst()
     isSearching.value = false
     if (productId.value) return
