@@ -13,11 +13,14 @@ it.each([
   ['12:00', '15:00', '2027-03-05T14:59', '2027-03-05'],
   ['12:00', '15:00', '2027-03-05T15:01', undefined],
   ['12:00', '15:00', '', undefined],
-])('work between %s and %s, told at %s, belongs to the shift of %s', (start_time, end_time, moment, day) => {
-  expect(shiftDay({ start_time, end_time }, moment)).toBe(day)
-})
+])(
+  'in an allowance from %s to %s, work at %s belongs to the shift of %s',
+  (start_time, end_time, moment, day) => {
+    expect(shiftDay({ start_time, end_time }, moment)).toBe(day)
+  },
+)
 
-it('counts each day of unpaid leave once, and days of rest not at all', () => {
+it('deducts each day of unpaid leave once, and never days off', () => {
   const leave = (type: string, start_date: string, end_date: string, status = 'approved') => ({
     user_id: 1,
     user_name: '李明',
@@ -41,7 +44,7 @@ it.each([
   [{ days: 26, leave: 2, part: 1 }, 600_000],
   [{ days: 26, leave: 30, part: 1 }, 0],
   [{ days: 31, leave: 0, part: 0.5 }, 325_000],
-])('a salary of 6500 yuan comes to %j: %d fen', (terms, fen) => {
+])('calculates a salary of 6500 yuan with %j as %d fen', (terms, fen) => {
   expect(monthlySalary(650_000, terms)).toBe(fen)
 })
 

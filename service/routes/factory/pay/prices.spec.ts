@@ -14,9 +14,12 @@ it.each<[unit: string, mode: string, price: number, rateUnitId: number | null, o
   ['千克', 'per_piece', 100, TON, { unit_price: 0.1, weight_factor: 0, rate_unit: '千克' }],
   ['套', 'per_piece', 12, PIECE, { unit_price: 12, weight_factor: 0, rate_unit: '套' }],
   ['个', 'per_piece', 100, TON, { unit_price: 0, weight_factor: 0, rate_unit: '个' }],
-])('a product in %s (%s) at %d a unit of %s pays %j', (unit, price_mode, price, rateUnitId, paid) => {
-  expect(agreedPrice({ unit, price_mode } as Product, price, rateUnitId)).toEqual(paid)
-})
+])(
+  'a product in %s (%s) with a price of %d per unit %s is paid by %j',
+  (unit, price_mode, price, rateUnitId, paid) => {
+    expect(agreedPrice({ unit, price_mode } as Product, price, rateUnitId)).toEqual(paid)
+  },
+)
 
 it('converts by the weight of one piece if the unit isn’t a weight', () => {
   const box = { unit: '箱', price_mode: 'per_weight', default_weight_per_unit: 12.5 } as Product
@@ -37,6 +40,6 @@ it.each<[string[], string[], object]>([
   [['0.5 张', '8 个'], ['1 个'], { comparable: false, reason: 'pieces' }],
   [['1 个', '8 个'], ['1 个'], { comparable: false, reason: 'pieces' }],
   [['1 kg'], ['1 托盘'], { comparable: false, reason: 'unknown_unit' }],
-])('%j into %j balances as %j', (inputs, outputs, verdict) => {
+])('compares inputs %j with outputs %j: %j', (inputs, outputs, verdict) => {
   expect(recipeBalance(inputs.map(part), outputs.map(part))).toMatchObject(verdict)
 })
