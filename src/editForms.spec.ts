@@ -141,7 +141,7 @@ const FORMS: EditForm[] = [
   {
     file: 'factory/books/cash/records/BookkeepingSheets.vue',
     form: 'form',
-    props: { accounts: [], categories: [] },
+    props: { entries: [], accounts: [], categories: [] },
     rows: '/bookkeeping/transactions',
     typed: { note: '补记' },
   },
