@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { BASIC_RIGHTS, type Right, RIGHTS, ROLE_RIGHTS, words } from '../src/core/model/people/rights'
+import { BASIC_RIGHTS, type Right, RIGHTS, ROLE_RIGHTS, splitWords } from '../src/core/model/people/rights'
 import { people, useApp } from './support'
 
 const app = useApp()
@@ -10,7 +10,7 @@ const OPENED = (Object.keys(RIGHTS) as Right[])
   .filter((right) => !(right in BASIC_RIGHTS))
   .map((right) => {
     const { implies = [], means = [] } = RIGHTS[right]
-    const pages = [right, ...implies, ...means].flatMap((each) => words(RIGHTS[each as Right].pages))
+    const pages = [right, ...implies, ...means].flatMap((each) => splitWords(RIGHTS[each as Right].pages))
     return { right, pages: [...new Set(pages)] }
   })
   .filter(({ pages }) => pages.length)

@@ -109,7 +109,7 @@ export function hashPassword(password: string) {
   return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`
 }
 
-export function passwordFits(password: string, stored: string | null) {
+export function passwordMatches(password: string, stored: string | null) {
   const [salt, digest] = stored?.split(':') ?? []
   if (!salt || !digest) return false
   return timingSafeEqual(scryptSync(password, Buffer.from(salt, 'hex'), 32), Buffer.from(digest, 'hex'))

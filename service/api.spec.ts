@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { today } from './clock'
-import { type TestRequest, takeUpInvitation, createTestService } from './testService'
+import { type TestRequest, acceptInvitation, createTestService } from './testService'
 
 const WORKER = '13800000001'
 const OPERATOR = '13800000009'
@@ -115,7 +115,7 @@ it('lets a boss reset the password of an account that he created, until the work
   // Who has left and comes back has meanwhile used the account as his own.
   await boss('DELETE', `/factory/staff/${opened.id}`)
   await boss('PUT', `/exits/${opened.id}/reemploy`)
-  await takeUpInvitation(member)
+  await acceptInvitation(member)
   for (const change of [reset, { phone: '13911117777' }])
     expect((await boss('PUT', `/factory/staff/${opened.id}`, change)).status).toBe(403)
 })

@@ -63,7 +63,7 @@ export class Ask {
   get enteredMs() {
     return this.waitedSince ?? Date.now()
   }
-  get hasWaited() {
+  get wasQueued() {
     return this.waitedSince !== undefined
   }
 
@@ -83,7 +83,7 @@ export class Ask {
    * The request with the user's account as it was when the entry was made. For work entries: changes made
    * since then must not cost the worker wages.
    */
-  get inTime(): Ask {
+  get asOfEntry(): Ask {
     const account = this.account && this.asEntered('account', this.account)
     return Object.create(this, { account: { value: account } }) as Ask
   }
@@ -94,17 +94,17 @@ export class Ask {
   }
 
   /** A row as it was when the entry was made, even if it has been deleted since. */
-  rowThen<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
+  rowAtEntry<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
     return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
   }
   asEntered<K extends Kind>(kind: K, row: Row<Kinds[K]>): Row<Kinds[K]> {
-    return this.rowThen(kind, row.id) ?? row
+    return this.rowAtEntry(kind, row.id) ?? row
   }
 
   /** Whether an entry made after this one changed one of the row's fields. The latest change wins. */
   isOverruled({ id }: { id: number }, ...fields: string[]) {
     if (!this.waitedSince) return false
-    const later = this.db.saidAfter(id, this.waitedSince)
+    const later = this.db.fieldsChangedAfter(id, this.waitedSince)
     return fields.some((field) => later.includes(field))
   }
 
@@ -112,7 +112,7 @@ export class Ask {
    * The request with only those fields that the edit changes. A queued edit also loses the fields that were
    * changed by a later entry.
    */
-  get stillSaid(): Ask {
+  get withoutOverruledFields(): Ask {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
     const isOverruled = (name: string) =>
       Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_NAMES[name] ?? name)
@@ -132,9 +132,9 @@ export class Ask {
   }
 
   /** Refuses a deletion if the row has changed since the user loaded it, or since the deletion was queued. */
-  needSeen(row: { id: number }, shown: object = row) {
+  needUnchangedForDeletion(row: { id: number }, shown: object = row) {
     checkSnapshot(shown, this.body.expected_snapshot)
-    if (this.waitedSince && this.db.saidAfter(row.id, this.waitedSince).length) conflict(shown, {})
+    if (this.waitedSince && this.db.fieldsChangedAfter(row.id, this.waitedSince).length) conflict(shown, {})
   }
 
   /** The user's factory. Refuses users without one, and entries that were made for another factory. */
@@ -164,7 +164,7 @@ export class Ask {
    * entries are accepted, since they may be from before the user joined.
    */
   needOwnWork() {
-    if (this.user.factory_id && !this.hasWaited)
+    if (this.user.factory_id && !this.wasQueued)
       refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
   }
 
@@ -299,7 +299,7 @@ export class Api {
         )
           refuse('请先修改默认密码', 403)
         if (!open && OPERATOR_PATHS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
-        if (rights.length) (isJudgedThen ? ask.inTime : ask).demand(...rights)
+        if (rights.length) (isJudgedThen ? ask.asOfEntry : ask).demand(...rights)
         const answer =
           method === 'GET'
             ? await handler(ask)
@@ -319,7 +319,7 @@ export class Api {
  */
 function handleOnce(ask: Ask, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = ask
-  const heard = /^(PUT|PATCH) /.test(ask.address) ? ask.stillSaid : ask
+  const heard = /^(PUT|PATCH) /.test(ask.address) ? ask.withoutOverruledFields : ask
   if (!key) return handler(heard)
   const first = db.acceptedWrite(user.id, key)
   if (first && first.digest !== digest)

@@ -8,7 +8,7 @@ import { answerConsole } from './routes/console'
 import { answerFactory } from './routes/factory'
 import { answerFamily } from './routes/family'
 import { answerMessages } from './routes/messages'
-import { answerOtherMakers } from './routes/otherMakers'
+import { answerProviderSignIn } from './routes/otherMakers'
 import { answerFormerOwnPay } from './routes/formerOwnPay'
 import { answerPayments } from './routes/payments'
 import { answerPersonalData } from './routes/personalData'
@@ -39,7 +39,7 @@ export function createService({ file }: { file: string | Buffer }) {
   const api = new Api(db)
   const secrets = new Secrets()
   answerSignIn(api, secrets)
-  answerOtherMakers(api, secrets)
+  answerProviderSignIn(api, secrets)
   answerAccountSecurity(api, secrets)
   answerProfile(api)
   answerPersonalData(api)

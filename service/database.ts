@@ -39,11 +39,11 @@ type IndexedField<K> = K extends keyof Histories
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
 /** The arguments of a query: which rows to load. */
-export type Question<K extends Kind, W = Where<K>> = K extends keyof Histories
+export type QueryArguments<K extends Kind, W = Where<K>> = K extends keyof Histories
   ? [where: Filter<K, W> & IndexedField<K>]
   : [where?: Filter<K, W>]
 
-export interface PageAsked<Field = string> {
+export interface PageQuery<Field = string> {
   /** The field by which the rows are sorted, in descending order. */
   newest?: Field
   start?: number
@@ -118,7 +118,7 @@ function refuseName(name: string): never {
 const column = (field: string) => (field === 'id' ? 'id' : `data ->> '$.${checkedName(field)}'`)
 
 /** The "FROM … WHERE …" of a query, and its values. */
-function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = [] }: PageAsked = {}) {
+function rowsWhere(kind: string, where: Fields, { newest, word = '', searched = [] }: PageQuery = {}) {
   const wanted = word.trim().toLowerCase()
   const words = wanted ? searched : []
   const fields = Object.entries(where)
@@ -229,7 +229,7 @@ export function openDatabase(file: string | Buffer) {
     return { id, ...JSON.parse(data) } as Row<T>
   }
 
-  function find<K extends Kind, W = Where<K>>(kind: K, ...[where]: Question<K, W>): Row<Kinds[K]>[] {
+  function find<K extends Kind, W = Where<K>>(kind: K, ...[where]: QueryArguments<K, W>): Row<Kinds[K]>[] {
     const { rows, values } = rowsWhere(kind, where ?? {})
     return sql(`SELECT id, data ${rows} ORDER BY id`)
       .all(...values)
@@ -237,7 +237,7 @@ export function openDatabase(file: string | Buffer) {
   }
   function first<K extends Kind, W = Where<K>>(
     kind: K,
-    ...[where]: Question<K, W>
+    ...[where]: QueryArguments<K, W>
   ): Row<Kinds[K]> | undefined {
     const { rows, values } = rowsWhere(kind, where ?? {})
     const row = sql(`SELECT id, data ${rows} ORDER BY id LIMIT 1`).get(...values)
@@ -263,7 +263,7 @@ export function openDatabase(file: string | Buffer) {
           enteredMs,
         )
   }
-  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageAsked<FieldOf<K>>) {
+  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageQuery<FieldOf<K>>) {
     const { factory_id, status, ...others } = where as Fields
     const isKnown =
       factory_id && !Object.keys(others).length && !asked?.word && !(status instanceof Condition)
@@ -305,7 +305,7 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** A page of the rows that match, newest first, and the total number of rows. */
-    page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, asked: PageAsked<FieldOf<K>> = {}) {
+    page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, asked: PageQuery<FieldOf<K>> = {}) {
       const { newest = 'id', start = 0, size = -1 } = asked
       const { rows, values } = rowsWhere(kind, where, asked)
       const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)
@@ -367,7 +367,7 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** The fields of a row that were changed by an entry made after that moment. */
-    saidAfter: (id: number, moment: number) =>
+    fieldsChangedAfter: (id: number, moment: number) =>
       (sql('SELECT field FROM said WHERE row_id = ? AND at > ?').all(id, moment) as { field: string }[]).map(
         ({ field }) => field,
       ),
@@ -433,7 +433,7 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** Returns the result of `work`, and undoes everything that it wrote. */
-    tentatively: <T>(work: () => T) => transact(work, 'undo'),
+    dryRun: <T>(work: () => T) => transact(work, 'undo'),
 
     /** The content of the database. `openDatabase` can open it as a new one. */
     copy: () =>

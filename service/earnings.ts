@@ -36,7 +36,7 @@ export interface Earning {
   /** The name of the factory that pays it. */
   factory?: string
   /** The worker has received it already, like every bonus that he recorded. */
-  isHere?: true
+  isReceived?: true
 }
 
 const KIND_BY_MODE = {
@@ -174,7 +174,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
         kind: 'bonus' as const,
         day: bonusDay(bonus),
         fen: fenOf(bonus.amount),
-        isHere: true as const,
+        isReceived: true as const,
       }))
       .filter(({ day }) => day.startsWith(month)),
   ]
@@ -183,7 +183,7 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
 /** The sum of earnings in fen. */
 export const total = (earnings: Earning[]) => sum(earnings, ({ fen }) => fen)
 /** The earnings within a year, month or day, such as "2027-01". */
-export const during = (earnings: Earning[], period: string) =>
+export const earningsIn = (earnings: Earning[], period: string) =>
   earnings.filter(({ day }) => day.startsWith(period))
 
 /**
@@ -203,7 +203,7 @@ function daysWorkedIn(month: string, earnings: Earning[]) {
 /** The number of days on which these earnings were worked for. */
 export function daysWorked(earnings: Earning[]) {
   const months = new Set(earnings.map(({ day }) => day.slice(0, 7)))
-  return sum(months, (month) => daysWorkedIn(month, during(earnings, month)))
+  return sum(months, (month) => daysWorkedIn(month, earningsIn(earnings, month)))
 }
 
 /** The average earnings for a day worked, in fen. */

@@ -4,7 +4,7 @@ import type { Account, FactoryRole } from './accounts'
 import { addDays, monthAfter, monthOf, today } from './clock'
 import { since } from './conditions'
 import type { Database, StoredForm, AllFields } from './database'
-import { fenOf, number, plain, sum, text, roundQuantity } from './fields'
+import { fenOf, number, plainText, sum, text, roundQuantity } from './fields'
 
 declare module './database' {
   interface Kinds {
@@ -137,7 +137,7 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
     const [most] = outputBy(output, () => '')
     return {
       exit_id: exit.id,
-      factory_name: plain(db.get('factory', exit.factory_id)?.name),
+      factory_name: plainText(db.get('factory', exit.factory_id)?.name),
       start_date: start,
       end_date: end,
       position: exit.position ?? null,

@@ -10,7 +10,12 @@ import { forgetStores } from '@/core/stores/defineStore'
 type Operation = (...args: unknown[]) => Promise<unknown>
 
 const facades = import.meta.glob<Record<string, Operation | Record<string, Operation>>>(
-  ['../src/core/api/**/*.ts', '!**/api/factory.ts', '!**/*.spec.ts', '!**/{seen,bookkeepingCategories}.ts'],
+  [
+    '../src/core/api/**/*.ts',
+    '!**/api/factory.ts',
+    '!**/*.spec.ts',
+    '!**/{expectedSnapshot,bookkeepingCategories}.ts',
+  ],
   { eager: true },
 )
 

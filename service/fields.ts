@@ -1,6 +1,6 @@
 import { MAX_TEXT_LENGTHS, type TextKind } from '../src/core/format/textLengths'
 import { wholeFen } from '../src/core/format/typedNumber'
-import { withoutUnseen } from '../src/core/format/unseen'
+import { removeInvisible } from '../src/core/format/unseen'
 import { addDays, minutesFromNow, today } from './clock'
 import type { Fields } from './database'
 import { refuse } from './refusal'
@@ -10,12 +10,12 @@ export { wholeFen }
 /**
  * The trimmed text of a string or number; empty for anything else. For values that weren't typed by a user.
  */
-export const plain = (value: unknown) =>
+export const plainText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 
 /** A text typed by a user, without invisible characters. A text that is too long is refused, not cut. */
 export function text(value: unknown, kind: TextKind = 'text') {
-  const [typed, longest] = [withoutUnseen(plain(value)), MAX_TEXT_LENGTHS[kind]]
+  const [typed, longest] = [removeInvisible(plainText(value)), MAX_TEXT_LENGTHS[kind]]
   return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
 }
 
@@ -24,12 +24,15 @@ export const textOrNone = (value: unknown, kind?: TextKind) =>
   value === undefined || value === null ? value : text(value, kind)
 
 /** The value if it's one of the allowed words, otherwise `defaultWord`. */
-export const wordAsked = <Word extends string>(value: unknown, defaultWord: Word, ...others: Word[]): Word =>
-  others.find((word) => word === plain(value)) ?? defaultWord
+export const allowedWord = <Word extends string>(
+  value: unknown,
+  defaultWord: Word,
+  ...others: Word[]
+): Word => others.find((word) => word === plainText(value)) ?? defaultWord
 
 /** A finite number, also from numeric text; NaN for anything else, an empty text included. */
 export function number(value: unknown) {
-  const read = Number(plain(value) || Number.NaN)
+  const read = Number(plainText(value) || Number.NaN)
   return Number.isFinite(read) ? read : Number.NaN
 }
 
@@ -48,7 +51,7 @@ export function monthAsked({ year, month = '' }: Record<string, string>) {
 
 /** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. */
 export function dayAsked(value: unknown, fallback = today()) {
-  const day = plain(value).slice(0, 10)
+  const day = plainText(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
@@ -61,7 +64,7 @@ export function pastDayAsked(value: unknown, fallback = today()) {
 /** The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`. */
 export function momentAsked(value: unknown, defaultMoment = '', message = '日期不正确') {
   const [, day = '', time = defaultMoment.slice(11)] =
-    /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plain(value)) ?? []
+    /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plainText(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(message)
 }
 
@@ -78,7 +81,7 @@ export const listOf = (value: unknown): Fields[] =>
  * because a phone's clock may run a little fast.
  */
 export function workDay(value: unknown) {
-  const day = plain(value)
+  const day = plainText(value)
   if (!isDay(day) || day < '2000') refuse('日期不正确')
   if (day > minutesFromNow(60).slice(0, 10)) refuse('不能选择未来时间')
   return day
@@ -94,10 +97,10 @@ export const fenOf = (value: unknown) => wholeFen((number(value) || 0) * 100)
 export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000) / 10_000
 
 /** The highest accepted amount: one million yuan. */
-export const MOST_FEN = 100_000_000
+export const MAX_FEN = 100_000_000
 
 /** Returns an amount of whole fen above 0, or refuses it with `message`. */
-export function amountFen(value: unknown, message: string, max = MOST_FEN) {
+export function amountFen(value: unknown, message: string, max = MAX_FEN) {
   const fen = number(value)
   if (fen > max) refuse(`金额太大：最多 ${max / 1_000_000} 万元`)
   return Number.isInteger(fen) && fen > 0 ? fen : refuse(message)

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from './database'
 import { demoPassword } from './settings'
-import { type TestRequest, ok, serveTests } from './testService'
+import { type TestRequest, dataOf, serveTests } from './testService'
 
 const { as, at, service } = serveTests(beforeAll, '2027-03-01 08:00')
 const PHONE = '13911115555'
@@ -12,21 +12,23 @@ const FACTORY = '东方制衣'
 beforeAll(async () => {
   const sms_code = await service().smsCode(PHONE, 'register')
   const form = { username: '阿霞', phone: PHONE, password: demoPassword(), sms_code }
-  await ok(service().request('POST', '/independent/register', form))
+  await dataOf(service().request('POST', '/independent/register', form))
   const category = async (name: string) => {
-    const all = (await ok(me('GET', '/bookkeeping/categories'))) as { id: number; name: string }[]
+    const all = (await dataOf(me('GET', '/bookkeeping/categories'))) as { id: number; name: string }[]
     return all.find((each) => each.name === name)!.id
   }
-  const product = (form: Fields) => ok(me('POST', '/independent/products', form))
+  const product = (form: Fields) => dataOf(me('POST', '/independent/products', form))
   const record = (day: number, entry: object) =>
-    ok(me('POST', '/independent/records', { ...entry, work_date: `2027-03-${String(day).padStart(2, '0')}` }))
+    dataOf(
+      me('POST', '/independent/records', { ...entry, work_date: `2027-03-${String(day).padStart(2, '0')}` }),
+    )
   const day = (yuan: number) => ({ settlement_mode: 'daily', input_mode: 'direct', amount_cents: yuan * 100 })
 
   const sleeve = await product({ product_name: '上袖', unit: '件', price: 2.11 })
   const scrap = await product({ product_name: '碎布', unit: '件', price: 2.4, piece_rate_type: 'weight' })
-  const { id: place_id } = await ok(me('POST', '/independent/places', { kind: 'factory', name: FACTORY }))
+  const { id: place_id } = await dataOf(me('POST', '/independent/places', { kind: 'factory', name: FACTORY }))
   at('2027-03-09 18:00')
-  await ok(
+  await dataOf(
     me('POST', '/independent/attendance/months', {
       salary_month: '2027-03',
       monthly_salary_cents: 260_000,
@@ -34,7 +36,9 @@ beforeAll(async () => {
     }),
   )
   for (const marked of [5, 6, 7, 8])
-    await ok(me('POST', '/independent/attendance/logs', { work_date: `2027-03-0${marked}`, status: 'work' }))
+    await dataOf(
+      me('POST', '/independent/attendance/logs', { work_date: `2027-03-0${marked}`, status: 'work' }),
+    )
   // 84.40 owed by the factory, and 29.64 for 12.35 kg without a work place.
   await record(2, { product_id: sleeve.id, quantity: 40, place_id })
   await record(2, { product_id: scrap.id, gross_weight: 14.35, tare_weight: 2 })
@@ -43,16 +47,16 @@ beforeAll(async () => {
   await record(9, day(43))
   await record(3, { record_type: 'penalty', settlement_mode: 'daily', amount_cents: 5000 })
   at('2027-03-10 18:00')
-  await ok(me('POST', '/independent/bonuses', { bonus_type: 'monthly', year: 2027, month: 3, amount: 7 }))
-  await ok(me('POST', '/bookkeeping/income', { category_id: await category('兼职'), amount: 20 }))
-  await ok(me('POST', '/bookkeeping/expense', { category_id: await category('餐饮'), amount: 12.35 }))
+  await dataOf(me('POST', '/independent/bonuses', { bonus_type: 'monthly', year: 2027, month: 3, amount: 7 }))
+  await dataOf(me('POST', '/bookkeeping/income', { category_id: await category('兼职'), amount: 20 }))
+  await dataOf(me('POST', '/bookkeeping/expense', { category_id: await category('餐饮'), amount: 12.35 }))
 })
 
 // 84.40 + 29.64 + 143.00 + 4 × 100.00 + 7.00
 const EARNED = 664.04
 const DAYS = 6
 const [LEFT, WITH_SIDE] = [671.69, 684.04]
-const read = (path: string, ask: TestRequest = me) => ok(ask('GET', path))
+const read = (path: string, ask: TestRequest = me) => dataOf(ask('GET', path))
 interface Row {
   amount?: unknown
   total_amount?: unknown
@@ -95,11 +99,11 @@ it('shows the totals that were calculated by hand on every page', async () => {
     marked_cents: 400_00,
     open_months: [{ month: '2027-03', unpaid_cents: 657_04 }],
   })
-  await ok(me('POST', '/bookkeeping/mark-wage-paid', { month: '2027-03' }))
+  await dataOf(me('POST', '/bookkeeping/mark-wage-paid', { month: '2027-03' }))
   expect((await read('/independent/annual?year=2027')).settlement).toEqual({ paid: 407, unpaid: 257.04 })
   expect(await collected()).toMatchObject({ unpaid_cents: 257_04, marked_cents: 0 })
 
-  const { groupId } = await ok(me('POST', '/family/groups', { tier: 'family', name: '咱家' }))
+  const { groupId } = await dataOf(me('POST', '/family/groups', { tier: 'family', name: '咱家' }))
   const { members } = await read(`/family/overview?groupId=${groupId}&${month}`)
   expect(members).toMatchObject([{ income: WITH_SIDE, expense: 12.35, balance: LEFT }])
 })
@@ -115,8 +119,8 @@ it("adds up a month's weights in kilograms, whatever their units", async () => {
   const work_date = '2027-04-02'
   const weighed = async (unit: string, gross_weight: number) => {
     const form = { product_name: `废铁${unit}`, unit, price: 1, piece_rate_type: 'weight' }
-    const { id: product_id } = await ok(me('POST', '/independent/products', form))
-    await ok(me('POST', '/independent/records', { product_id, gross_weight, tare_weight: 0, work_date }))
+    const { id: product_id } = await dataOf(me('POST', '/independent/products', form))
+    await dataOf(me('POST', '/independent/records', { product_id, gross_weight, tare_weight: 0, work_date }))
   }
   await weighed('斤', 30)
   await weighed('吨', 0.2)

@@ -1,7 +1,13 @@
 import type { Account, FactoryRole, Grant } from './accounts'
 import type { Database } from './database'
 import { refuse } from './refusal'
-import { BASIC_RIGHTS, type BasicRight, type Right, RIGHTS, words } from '../src/core/model/people/rights'
+import {
+  BASIC_RIGHTS,
+  type BasicRight,
+  type Right,
+  RIGHTS,
+  splitWords,
+} from '../src/core/model/people/rights'
 import { isShopFloor } from '../src/core/model/work/shopFloor'
 
 export type { Right }
@@ -20,7 +26,7 @@ const WRITES = ['POST', 'PUT', 'PATCH', 'DELETE']
 /** The requests that each right permits, from the table of rights. */
 const PERMITTED_REQUESTS = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
   let methods: string[] = []
-  return words(RIGHTS[right].addresses).flatMap((word) => {
+  return splitWords(RIGHTS[right].addresses).flatMap((word) => {
     if (word.startsWith('/')) return [{ right, methods, path: word }]
     methods = word === 'WRITE' ? WRITES : [word]
     return []

@@ -1,6 +1,6 @@
 import type { Api, Ask } from './api'
 import { equalsParameter } from './conditions'
-import { anyKind, type Fields, type Kind, type Kinds, type Question, type Row } from './database'
+import { anyKind, type Fields, type Kind, type Kinds, type QueryArguments, type Row } from './database'
 import { number } from './fields'
 import { refuse } from './refusal'
 
@@ -91,7 +91,7 @@ export function resource<K extends Kind>(
     of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
 
   const own = (ask: Ask) =>
-    ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as Question<K>)) ??
+    ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as QueryArguments<K>)) ??
     refuse('记录不存在或已删除', 404)
 
   api.get(path, (ask) => {
@@ -121,7 +121,7 @@ export function resource<K extends Kind>(
   })
   api.delete(`${path}/:id`, (ask) => {
     const row = own(ask)
-    ask.needSeen(row, view(ask)(row))
+    ask.needUnchangedForDeletion(row, view(ask)(row))
     beforeDelete?.(row, ask)
     ask.db.remove(kind, row.id)
     after?.('删除', row, ask)

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { afterAll, expect, it, vi } from 'vitest'
-import { CATALOGUE, type Right, RIGHTS, rightsOfPages, words } from '@/core/model/people/rights'
+import { CATALOGUE, type Right, RIGHTS, rightsOfPages, splitWords } from '@/core/model/people/rights'
 import type { FactoryRoleCode } from '@/core/model/user'
 import type { Fields } from './database'
 import { type TestRequest, createTestService } from './testService'
 
 // The build defines this for the route table.
 vi.stubGlobal('RIGHTS_OF_PAGES', rightsOfPages())
-const { admits } = await import('@/shell/routing/access')
+const { mayOpenPage } = await import('@/shell/routing/access')
 const { appRoutes } = await import('@/shell/routing/routes')
 
 const service = createTestService()
@@ -23,8 +23,8 @@ const handedDown = Object.values(CATALOGUE).flatMap((rows) => Object.keys(rows))
 
 it('all pages and URLs that a right names exist', () => {
   const missing = Object.entries(RIGHTS).flatMap(([right, row]) => [
-    ...[...words(row.pages), ...words(row.ownPages)].filter((page) => !pages.has(page)),
-    ...words(row.addresses).filter((word) => {
+    ...[...splitWords(row.pages), ...splitWords(row.ownPages)].filter((page) => !pages.has(page)),
+    ...splitWords(row.addresses).filter((word) => {
       const base = word.replace(/\/\*$/, '')
       const isIt = (path: string) => (base === word ? path === word : `${path}/`.startsWith(`${base}/`))
       return (
@@ -73,14 +73,14 @@ it.each([
       hasPermission: (right: Right) => held.includes(right),
       lacks: (right: Right) => !held.includes(right),
     }
-    return (page: string) => admits(pages.get(page)!, member)
+    return (page: string) => mayOpenPage(pages.get(page)!, member)
   }
 
   const tied = service.addresses.filter(({ rights }) => rights.some((right) => handedDown.includes(right)))
   const open: string[] = []
   for (const address of tied)
     if (await opens(person, id, address)) open.push(`${address.method} ${address.path}`)
-  const named = handedDown.flatMap((right) => words(RIGHTS[right].pages))
+  const named = handedDown.flatMap((right) => splitWords(RIGHTS[right].pages))
   open.push(...named.filter(await enters()))
   expect(open).toEqual([])
 
@@ -88,7 +88,7 @@ it.each([
   for (const right of handedDown) {
     await give(right)
     const mayEnter = await enters()
-    for (const page of words(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
+    for (const page of splitWords(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
     for (const address of tied.filter(({ rights }) => rights.includes(right)))
       if (!(await opens(person, id, address))) closed.push(`${right}: ${address.method} ${address.path}`)
   }
@@ -99,7 +99,7 @@ it.each([
  * Writes that every member may send, because they concern the user's own data or only request a result. All
  * others need a right that names them.
  */
-const EVERYBODYS = words(`
+const EVERYBODYS = splitWords(`
   /independent/* /user/* /devices/* /family/* /memos/* /borrowing/* /notifications/* /platform-notices/* /promoter/*
   /share/* /tutorial/* /sync/* /vision/* /feedback/* /wecom/* /wechat/* /logs/report /bookkeeping/income /bookkeeping/expense
   /bookkeeping/categories/* /bookkeeping/mark-wage-paid /factory/register /factory/create /factory/leave

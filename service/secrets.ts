@@ -1,5 +1,5 @@
 import { validatePassword } from '../src/core/model/passwordRule'
-import { type Account, passwordFits } from './accounts'
+import { type Account, passwordMatches } from './accounts'
 import type { Database } from './database'
 import { text } from './fields'
 import { refuse } from './refusal'
@@ -71,7 +71,7 @@ export class Secrets {
   checkPassword(account: Account | undefined, typed: unknown, who: string, refusal = '账号或密码不正确') {
     this.check(
       `password ${account?.id ?? who}`,
-      () => passwordFits(String(typed ?? ''), account?.password ?? null),
+      () => passwordMatches(String(typed ?? ''), account?.password ?? null),
       refusal,
     )
   }

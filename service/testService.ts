@@ -102,7 +102,7 @@ export type TestRequest = (
 ) => Promise<Answer>
 
 /** Returns the data of a successful response; otherwise throws its message. */
-export async function ok(answer: ReturnType<TestRequest>) {
+export async function dataOf(answer: ReturnType<TestRequest>) {
   const { message, data } = await answer
   if (message !== 'ok') throw new Error(message)
   return data
@@ -162,8 +162,8 @@ export function serveTests(
     async hire(boss: TestRequest, { name, ...wages }: Fields = {}) {
       const phone = String(13911113330 + hired++)
       const form = { name: name ?? `员工${phone}`, phone, password: demoPassword() }
-      const { id } = await ok(boss('POST', '/factory/staff', form))
-      if (Object.keys(wages).length) await ok(boss('PUT', `/factory/staff/${id}`, wages))
+      const { id } = await dataOf(boss('POST', '/factory/staff', form))
+      if (Object.keys(wages).length) await dataOf(boss('PUT', `/factory/staff/${id}`, wages))
       await service.as(phone)
       return { id: Number(id), ask: as(phone) }
     },
@@ -188,15 +188,15 @@ export function useTestFactory(begin: SetupHook, moment: string) {
     if (founded) return
     const sms_code = await service().smsCode(FOUNDER, 'register')
     const form = { username: '新老板', phone: FOUNDER, password: demoPassword(), sms_code }
-    await ok(service().request('POST', '/independent/register', form))
-    await ok(boss('POST', '/factory/create', { factory_name: '新厂' }))
+    await dataOf(service().request('POST', '/independent/register', form))
+    await dataOf(boss('POST', '/factory/create', { factory_name: '新厂' }))
     founded = service().copy()
   })
   return { boss, at, hire: (person?: Fields) => hire(boss, person) }
 }
 
 /** Accepts the latest invitation to join a factory. */
-export async function takeUpInvitation(who: TestRequest) {
+export async function acceptInvitation(who: TestRequest) {
   const { list } = (await who('GET', '/notifications')).data as { list: { id: number; type: string }[] }
   const { id } = list.find(({ type }) => type === 'employment_invite')!
   const { content } = (await who('GET', `/notifications/${id}`)).data as { content: string }
@@ -210,6 +210,6 @@ export async function settleMonth(boss: TestRequest, month: string): Promise<Fie
   const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {
     list: Fields[]
   }
-  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }) => id) }))
+  await dataOf(boss('POST', '/salary/report/approve', { ids: list.map(({ id }) => id) }))
   return list
 }

@@ -1,5 +1,5 @@
 import type { Fields, Row } from './database'
-import { MOST_FEN, amountFen, number, wholeFen } from './fields'
+import { MAX_FEN, amountFen, number, wholeFen } from './fields'
 import { refuse } from './refusal'
 import type { PayBasis, WorkProduct, WorkRecordFields } from './workBook'
 
@@ -16,7 +16,7 @@ export interface AgreedRates {
 type Pay = PayBasis & Pick<WorkRecordFields, 'amount_cents'>
 
 const payable = (fen: number) =>
-  fen > 0 && fen <= MOST_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')
+  fen > 0 && fen <= MAX_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')
 
 /** Price × quantity, or × net weight. */
 export function piecePay(unitPrice: number, entry: Fields, byWeight: boolean) {

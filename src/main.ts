@@ -31,14 +31,14 @@ const doubt = () =>
  * first use.
  */
 const responseCache: ResponseCache = (question, ask) =>
-  import('@/core/mirror/keptAnswers').then(({ answerOrCopy }) => answerOrCopy(question, ask), ask)
+  import('@/core/mirror/keptAnswers').then(({ responseOrCopy }) => responseOrCopy(question, ask), ask)
 /**
  * Ends an expired session only after the user has finished typing, so that the entry can still be stored on
  * the device.
  */
 const expire = (tell: () => void) =>
   // Not while there are entries that couldn't be stored: the user can still write them down.
-  typing.afterwards(() => void (unstoredKeys.size || sessionPort.expire(tell)))
+  typing.whenNothingTyped(() => void (unstoredKeys.size || sessionPort.expire(tell)))
 function textOfError(text: string) {
   if (text !== SIGN_IN_EXPIRED) return text
   if (unstoredKeys.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'

@@ -2,7 +2,7 @@ import { addDays, monthsBetween, today } from '../../service/clock'
 import { anyKind, type Database, type Fields, openDatabase, type Row } from '../../service/database'
 import { without } from '../../service/fields'
 import { seed } from '../../service/seed/seed'
-import { steadyNumbers } from '../../service/seed/steadyNumbers'
+import { seededNumbers } from '../../service/seed/steadyNumbers'
 
 const PEOPLE = 150
 const [PRODUCTS, MATERIALS] = [600, 200]
@@ -53,7 +53,7 @@ function grow(db: Database, days: number) {
     phone: String(13_700_000_000 + number),
     share_code: `B${number}`,
   }))
-  const chance = steadyNumbers(1)
+  const chance = seededNumbers(1)
   const articles = (name: string, number: number) => ({
     name: `${name.split(' ')[0]!} ${chance(10, 900)}×${chance(10, 90)}`,
     code: `N${number}`,

@@ -1,5 +1,5 @@
 import type { AccountSecurity } from '../../src/core/model/independent'
-import { changeAccount, describeUser, hashPassword, passwordFits, revokeSessions } from '../accounts'
+import { changeAccount, describeUser, hashPassword, passwordMatches, revokeSessions } from '../accounts'
 import type { Api, Ask } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, AllFields } from '../database'
@@ -40,7 +40,7 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
   api.post('/independent/change-password', (ask) => {
     const { db, user, body } = ask
     // If the response was lost, the person sends the same new password again: it is already the current one.
-    const isDone = passwordFits(String(body.new_password), user.password)
+    const isDone = passwordMatches(String(body.new_password), user.password)
     secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
     if (isDone && user.need_change_password) refuse('请换一个和原来不同的密码')
     setPassword(db, user.id, body.new_password)

@@ -1,6 +1,6 @@
 import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
 import type { Api, Ask } from '../api'
-import { bookOf, figuresOf, wagesOf } from './book'
+import { ledgerEntriesOf, figuresOf, wagesOf } from './book'
 import { monthsOfYear, today } from '../clock'
 import type { AllFields } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
@@ -13,13 +13,13 @@ import { owedFen } from './payments'
 function growth(ask: Ask, year: string, income: number) {
   const before = String(Number(year) - 1)
   const until = year === today().slice(0, 4) ? before + today().slice(4) : `${before}-12-31`
-  const items = bookOf(ask.db, ask.user, before).filter(({ date }) => date <= until)
+  const items = ledgerEntriesOf(ask.db, ask.user, before).filter(({ date }) => date <= until)
   const former = figuresOf(items).total
   return { delta_pct: former ? Math.round(((income - former) / former) * 1000) / 10 : null }
 }
 
 function income(ask: Ask, year: string, earnings: Earning[]) {
-  const items = bookOf(ask.db, ask.user, year)
+  const items = ledgerEntriesOf(ask.db, ask.user, year)
   const { total: all, side, expense, balance, work } = figuresOf(items)
   const pay = (counts: (earning: Earning) => boolean) => total(earnings.filter(counts)) / 100
   const byTime = (mode: string) =>

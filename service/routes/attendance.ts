@@ -47,7 +47,7 @@ function isLatestChange({ db, user, enteredMs: entered_ms }: Ask, work_date: str
 }
 
 /** Marks a day off and adds a leave record with the reason. */
-export function noteLeave(
+export function addLeave(
   db: Database,
   { user_id, work_date, type: work_content, work_time, shift, reason = '' }: DayOff,
 ) {
@@ -87,7 +87,7 @@ function markLeave(ask: Ask) {
   for (let day = first; day <= last; day = addDays(day, 1)) {
     if (!isLatestChange(ask, day)) continue
     days.push(
-      noteLeave(db, {
+      addLeave(db, {
         user_id: user.id,
         work_date: day,
         type,

@@ -5,7 +5,7 @@ import type { Database, StoredForm } from '../database'
 import { type Earning, earningsOf } from '../earnings'
 import { since, within } from '../conditions'
 import { monthsInFactories } from '../employments'
-import { plain, sum } from '../fields'
+import { plainText, sum } from '../fields'
 import { groupBy } from './factory/base/shared'
 import { linesPaid } from './factory/pay/statements'
 import { workDone } from '../workBook'
@@ -90,7 +90,7 @@ function factoryItems(db: Database, user: Account, period: string) {
 }
 
 /** A person's ledger including wages, latest first: all of it, or a year or month. */
-export function bookOf(db: Database, user: Account, period = ''): BookItem[] {
+export function ledgerEntriesOf(db: Database, user: Account, period = ''): BookItem[] {
   const own = { user_id: user.id }
   const wage = { type: 'income' as const, category_name: '工资', category_emoji: '💰' }
   const worked = earningsOf(db, user, period).map(({ kind, day, fen, record }, index): BookItem => {
@@ -127,7 +127,7 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
       kind: 'factory' as const,
       day,
       fen,
-      factory: plain(db.get('factory', factory_id!)?.name),
+      factory: plainText(db.get('factory', factory_id!)?.name),
     })),
     ...daysInFactory(db, user, period).map((day) => ({ kind: 'attendance' as const, day, fen: 0 })),
   ].filter(({ day }) => day.startsWith(period))

@@ -48,9 +48,9 @@ export function categoriesOf(db: Database, userId: number) {
 }
 
 /** The user's category with this id. For an entry that was queued, it may have been deleted since. */
-export function categoryAsked(ask: Ask, type: EntryType, id: unknown) {
+export function requestedCategory(ask: Ask, type: EntryType, id: unknown) {
   categoriesOf(ask.db, ask.user.id)
-  const category = ask.rowThen('book_category', number(id))
+  const category = ask.rowAtEntry('book_category', number(id))
   return category?.user_id === ask.user.id && category.type === type ? category : refuse('请选择分类')
 }
 

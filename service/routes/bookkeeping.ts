@@ -8,14 +8,14 @@ import type {
 } from '../../src/core/model/bookkeeping'
 import { groupBy } from '../../src/core/groupBy'
 import type { Api, Ask } from '../api'
-import { bookOf, type EntryType, figuresOf } from './book'
+import { ledgerEntriesOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
 import type { StoredForm, Row, AllFields } from '../database'
 import { earningsOf, total } from '../earnings'
 import { dayAsked, fenOf, monthAsked, number, sum, text, roundQuantity, typedFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { type StoredFields, paged, resource } from '../resource'
-import { answerCategories, categoryAsked } from './bookCategories'
+import { answerCategories, requestedCategory } from './bookCategories'
 import { periodStatistics } from './factory/books/cashStatistics'
 
 declare module '../database' {
@@ -33,7 +33,7 @@ type Borrowing = StoredForm<NewBorrowing> & {
 
 const book = (type: EntryType) => (ask: Ask) => {
   const { db, user, body } = ask
-  const category = categoryAsked(ask, type, body.category_id)
+  const category = requestedCategory(ask, type, body.category_id)
   const { fen, ...entry } = db.insert('book_entry', {
     user_id: user.id,
     type,
@@ -59,7 +59,7 @@ type ShownMonth = AllFields<
 
 /** A month's ledger by day. The scope "personal" leaves out wages. */
 function monthOfBook({ db, user, query }: Ask): ShownMonth {
-  const items = bookOf(db, user, monthAsked(query)).filter(({ source }) =>
+  const items = ledgerEntriesOf(db, user, monthAsked(query)).filter(({ source }) =>
     query.scope === 'personal' ? source === 'manual' : source !== 'attendance',
   )
   const yuanOf = (rows: typeof items, type: EntryType) =>
@@ -83,7 +83,7 @@ function monthOfBook({ db, user, query }: Ask): ShownMonth {
 }
 
 function balance({ db, user }: Ask): AllFields<BookkeepingBalance> {
-  const figures = figuresOf(bookOf(db, user))
+  const figures = figuresOf(ledgerEntriesOf(db, user))
   const initial = user.initial_balance_cents / 100
   return {
     current_balance: roundQuantity(initial + figures.balance),
@@ -93,7 +93,7 @@ function balance({ db, user }: Ask): AllFields<BookkeepingBalance> {
 }
 
 /** Expenses by category, largest first. */
-function spending(items: ReturnType<typeof bookOf>) {
+function spending(items: ReturnType<typeof ledgerEntriesOf>) {
   const spent = items.filter(({ type }) => type === 'expense')
   const names = [...new Set(spent.map(({ category_name }) => category_name))]
   const slices = names.map((name) => {
@@ -105,7 +105,7 @@ function spending(items: ReturnType<typeof bookOf>) {
 
 function monthStatistics(ask: Ask) {
   if (ask.query.period) return periodStatistics(ask)
-  const items = bookOf(ask.db, ask.user, monthAsked(ask.query))
+  const items = ledgerEntriesOf(ask.db, ask.user, monthAsked(ask.query))
   const breakdown = figuresOf(items)
   const statistics: AllFields<BookkeepingStats> = {
     pie_data: spending(items),
@@ -118,7 +118,7 @@ function monthStatistics(ask: Ask) {
 
 /** Income and expenses of the last six months, oldest first. */
 function trend({ db, user }: Ask) {
-  const items = bookOf(db, user)
+  const items = ledgerEntriesOf(db, user)
   return lastMonths(6).map((month) => {
     const { total, expense } = figuresOf(items.filter(({ date }) => date.startsWith(month)))
     return { month, income: total, expense }

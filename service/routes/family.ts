@@ -10,7 +10,7 @@ import type {
 } from '../../src/core/model/family'
 import type { Account } from '../accounts'
 import type { Api, Ask } from '../api'
-import { type BookItem, bookOf, figuresOf } from './book'
+import { type BookItem, ledgerEntriesOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
 import type { Database, StoredForm, Row, AllFields } from '../database'
 import { dayAsked, flag, monthAsked, number, text } from '../fields'
@@ -115,7 +115,7 @@ export function leaveFamilies(db: Database, userId: number) {
 function sharedEntries(db: Database, { id, type }: Row<GroupFields>, member: Member, period: string) {
   const isJourney = type === 'event'
   const showsWages = member.wage_visible && !isJourney
-  return bookOf(db, db.get('account', member.user_id)!, period).filter((item) => {
+  return ledgerEntriesOf(db, db.get('account', member.user_id)!, period).filter((item) => {
     if (isJourney && item.journey_id !== id) return false
     const isOfWages = item.type === 'income' || item.source !== 'manual'
     return (!isOfWages || showsWages) && (item.type === 'income' || member.expense_visible)

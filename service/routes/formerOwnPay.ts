@@ -106,7 +106,7 @@ function formerWagesOf(ask: Ask): Replaceable[] {
       const replace = () => replaceWage(ask, former)
       const earned = () => sum(monthsBetween(from, until), (month) => total(earningsOf(db, user, month)))
       const before = earned()
-      const after = db.tentatively(() => {
+      const after = db.dryRun(() => {
         replace()
         return earned()
       })

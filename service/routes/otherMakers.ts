@@ -10,7 +10,7 @@ import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { needUnusedPhone } from './account'
 import { joinAccounts, needNoFactory } from './joinedAccounts'
-import { accountByPhone, arrivesOnce, newAccount, signInReply } from './signIn'
+import { accountByPhone, repeatableSignIn, newAccount, signInReply } from './signIn'
 
 type Maker = IdentityFields['maker']
 
@@ -44,12 +44,12 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
 }
 
 /** Sign-in through WeChat or Apple. The first time, a phone number leads to the account. */
-export function answerOtherMakers(api: Api, secrets: Secrets) {
+export function answerProviderSignIn(api: Api, secrets: Secrets) {
   const open = { open: true }
   const offered =
     (maker: Maker, handler: Handler): Handler =>
     (ask) =>
-      MAKERS[maker].offered() ? arrivesOnce(handler)(ask) : featureDisabled(MAKERS[maker].capability)
+      MAKERS[maker].offered() ? repeatableSignIn(handler)(ask) : featureDisabled(MAKERS[maker].capability)
 
   // Each step returns a ticket for the next. All stay valid until one has led to an account.
   const binding = oneTimeTickets<Newcomer>(TYPING_MS)

@@ -12,7 +12,7 @@ import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, StoredForm, Row, AllFields } from '../database'
 import { type Earning, earningsOf } from '../earnings'
-import { amountFen, monthAsked, number, sum, text, wordAsked, workDay } from '../fields'
+import { amountFen, monthAsked, number, sum, text, allowedWord, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
   type WorkRecord,
@@ -98,7 +98,7 @@ function allocate(ask: Ask) {
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${fenText(openTotal)}，请核对金额或改选工地`)
   // While the payment was queued, another one may have settled the same records. Then it settles the
   // remaining ones.
-  const isOutdated = ask.hasWaited && !isStillOpen(body.allocations, open)
+  const isOutdated = ask.wasQueued && !isStillOpen(body.allocations, open)
   const wanted = wantedAllocations(isOutdated ? undefined : body.allocations, open)
   if (wanted.size && sum(wanted.values(), (part) => part) !== amount)
     refuse('分配金额合计与收款金额不一致，请重新核对')
@@ -135,7 +135,7 @@ function createPayment(ask: Ask) {
     payment_date: workDay(body.payment_date),
     payment_time: timeOfDay(body.payment_time) || now().slice(11),
     amount_cents: amount,
-    method: wordAsked(body.method, 'other', 'cash', 'wechat', 'bank'),
+    method: allowedWord(body.method, 'other', 'cash', 'wechat', 'bank'),
     note: text(body.note, 'note'),
     idempotency_key: text(body.idempotency_key),
   }
@@ -165,9 +165,9 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
 /** Unpaid wages. Bonuses count as paid, and marked days do once their month is marked as paid. */
 export function owedFen({ db, user }: Ask, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
-  return sum(earnings, ({ record, isHere, day, fen }) => {
+  return sum(earnings, ({ record, isReceived, day, fen }) => {
     if (record) return unpaidFen(record)
-    return isHere || paidMonths.includes(monthOf(day)) ? 0 : fen
+    return isReceived || paidMonths.includes(monthOf(day)) ? 0 : fen
   })
 }
 

@@ -8,7 +8,7 @@ import { type Account, type AccountFields, changeAccount, ownPayTerms } from '..
 import type { Api, Ask } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, Fields, AllFields } from '../database'
-import { daysWorked, during, total } from '../earnings'
+import { daysWorked, earningsIn, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
 import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
 import { type PayTerms, salaryType, wageRate } from '../payTerms'
@@ -57,7 +57,7 @@ function salaryStatsOf(db: Database, user: Account): AllFields<SalaryStats> {
   const monthly = [...new Set(wages.map(({ day }) => monthOf(day)))]
     .map((name) => {
       const [year, month] = name.split('-').map(Number) as [number, number]
-      const ofMonth = during(wages, name)
+      const ofMonth = earningsIn(wages, name)
       return { year, month, amount: total(ofMonth) / 100, work_days: daysWorked(ofMonth) }
     })
     .filter(({ amount, work_days }) => amount || work_days)

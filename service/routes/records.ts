@@ -3,7 +3,7 @@ import { ownPayTerms } from '../accounts'
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, AllFields } from '../database'
-import { fenOf, flag, isMonth, MOST_FEN, number, text, workDay } from '../fields'
+import { fenOf, flag, isMonth, MAX_FEN, number, text, workDay } from '../fields'
 import { payTermsOf } from '../payTerms'
 import { refuse } from '../refusal'
 import { paged } from '../resource'
@@ -47,7 +47,7 @@ function placeAsked(ask: Ask) {
 
 /** The product as it was when the record was entered, even if it was deleted since. */
 function productThen(ask: Ask, id: number) {
-  const product = ask.rowThen('work_product', id)
+  const product = ask.rowAtEntry('work_product', id)
   return product?.user_id === ask.user.id ? product : undefined
 }
 
@@ -116,7 +116,7 @@ function createRecord(ask: Ask) {
 /** The corrected amount of a wage or penalty. Penalties become negative, with or without a minus sign. */
 function correctedFen(typed: unknown, isPenalty: boolean) {
   const fen = isPenalty ? Math.abs(fenOf(typed)) : fenOf(typed)
-  if (Number.isNaN(number(typed)) || fen < 0 || fen > MOST_FEN) refuse('请填写有效金额')
+  if (Number.isNaN(number(typed)) || fen < 0 || fen > MAX_FEN) refuse('请填写有效金额')
   return isPenalty ? 0 - fen : fen
 }
 

@@ -9,7 +9,7 @@ import { inKilograms } from '../../src/core/format/measures'
 import type { Api, Ask } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
 import type { AllFields } from '../database'
-import { daysWorked, during, type Earning, type EarningKind } from '../earnings'
+import { daysWorked, earningsIn, type Earning, type EarningKind } from '../earnings'
 import { wagesOf } from './book'
 import { dayAsked, monthAsked, sum, roundQuantity, yuan } from '../fields'
 import { paged } from '../resource'
@@ -127,7 +127,7 @@ const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
 
 /** Records of a day or month and its other wages, latest first. They add up to the total. */
 function entries({ db, user, query }: Ask, period: string): RecordsReport & { total: number } {
-  const pay = during(wagesOf(db, user, period.slice(0, 7)), period).filter(
+  const pay = earningsIn(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
   )
   const booked: WorkRecord[] = recordsOf(db, user.id, period)

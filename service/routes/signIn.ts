@@ -12,7 +12,7 @@ import {
 import type { Api, Ask, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, AllFields } from '../database'
-import { number, plain, text } from '../fields'
+import { number, plainText, text } from '../fields'
 import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { phoneNumber, registrationPassword, type Secrets, sendSmsCode } from '../secrets'
@@ -36,9 +36,9 @@ const byName = (db: Database, username: string) => db.first('account', { usernam
 export function signInReply({ db, body, headers }: Ask, account: Account) {
   const userAgent = headers.get('user-agent') ?? ''
   const device = {
-    device_id: plain(body.device_id).slice(0, 200),
-    device_name: plain(body.device_name).slice(0, 200) || deviceName(userAgent),
-    platform: plain(body.platform).slice(0, 200) || devicePlatform(userAgent),
+    device_id: plainText(body.device_id).slice(0, 200),
+    device_name: plainText(body.device_name).slice(0, 200) || deviceName(userAgent),
+    platform: plainText(body.platform).slice(0, 200) || devicePlatform(userAgent),
   }
   return {
     token: openSession(db, account.id, device),
@@ -54,7 +54,7 @@ interface Arrival {
 const ARRIVAL_MINUTES = 60
 
 /** A first sign-in that is repeated because its response was lost returns the same account. */
-export const arrivesOnce =
+export const repeatableSignIn =
   (handler: Handler): Handler =>
   (ask) => {
     const { db, writeKey, writeDigest } = ask
@@ -196,12 +196,12 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/register',
-    arrivesOnce((ask) => register(ask, secrets)),
+    repeatableSignIn((ask) => register(ask, secrets)),
     open,
   )
   api.post(
     '/factory/register',
-    arrivesOnce((ask) => registerFactory(ask, secrets)),
+    repeatableSignIn((ask) => registerFactory(ask, secrets)),
     open,
   )
   api.post(

@@ -6,9 +6,9 @@ import type {
 } from '../../src/core/model/independent'
 import type { Api, Ask } from '../api'
 import type { AllFields } from '../database'
-import { bookOf, figuresOf, wagesOf } from './book'
+import { ledgerEntriesOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, monthOf, today } from '../clock'
-import { averageDay, daysWorked, during, type EarningKind, total } from '../earnings'
+import { averageDay, daysWorked, earningsIn, type EarningKind, total } from '../earnings'
 import { monthAsked, sum, roundQuantity, yuan } from '../fields'
 import { owedByFormer } from './factory/pay/pastPay'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
@@ -17,7 +17,7 @@ const WEEKDAYS = '日一二三四五六'
 
 /** The wages of a day. Only its month is read, because the ledger grows every year. */
 const dayWage = ({ db, user }: Ask, day: string, ofMonth = wagesOf(db, user, monthOf(day))) =>
-  total(during(ofMonth, day))
+  total(earningsIn(ofMonth, day))
 
 /**
  * Today's output in one line. Pieces and kilograms can't be added up, so only the most frequent unit is;
@@ -73,7 +73,7 @@ function statistics(ask: Ask): AllFields<IndependentStats, 'degraded'> {
       bonus: ofKind('bonus'),
       factory: ofKind('factory'),
       total: total(earnings) / 100,
-      side_income: figuresOf(bookOf(db, user, month)).side,
+      side_income: figuresOf(ledgerEntriesOf(db, user, month)).side,
     },
     pending_amount: total(earnings.filter(({ record }) => record)) / 100,
     piece_amount: ofKind('piece'),
@@ -91,7 +91,7 @@ function dailyWages({ db, user, query }: Ask): AllFields<DailyWages> {
       day: index + 1,
       weekday: WEEKDAYS[weekday],
       is_weekend: weekday % 6 === 0,
-      amount: yuan(total(during(earnings, date))),
+      amount: yuan(total(earningsIn(earnings, date))),
     }
   })
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
@@ -101,7 +101,7 @@ function monthlyWages({ db, user, query }: Ask): AllFields<MonthlyWages> {
   const year = Number(query.year) || Number(today().slice(0, 4))
   const earnings = wagesOf(db, user, String(year))
   const months = Array.from({ length: 12 }, (_, index) => {
-    const ofMonth = during(earnings, `${year}-${String(index + 1).padStart(2, '0')}`)
+    const ofMonth = earningsIn(earnings, `${year}-${String(index + 1).padStart(2, '0')}`)
     return {
       month: index + 1,
       month_name: `${index + 1}月`,

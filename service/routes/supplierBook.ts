@@ -10,7 +10,7 @@ import type {
 import type { Api, Ask } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../database'
-import { listOf, mentions, MOST_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
+import { listOf, mentions, MAX_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
 import type { Secrets } from '../secrets'
 import { paged } from '../resource'
@@ -100,7 +100,7 @@ const goodsIn = (body: Fields) =>
     if (!(quantity > 0)) refuse(`「${name}」的数量不正确`)
     if (!(price >= 0)) refuse(`「${name}」的单价不正确`)
     const fen = wholeFen(quantity * price * 100)
-    if (fen > MOST_FEN) refuse(`「${name}」的金额不正确`)
+    if (fen > MAX_FEN) refuse(`「${name}」的金额不正确`)
     return {
       id: index + 1,
       product_name: name,

@@ -18,11 +18,11 @@ import { type Announcement, announcementFilter, announcementView } from './facto
 import { advanceView } from './factory/pay/advances'
 import { type Salary, statementView } from './factory/pay/statements'
 import { groupView } from './factory/people/groups'
-import { lentInSight } from './factory/people/secondments'
+import { visibleSecondmentView } from './factory/people/secondments'
 import { productView } from './factory/products/products'
-import { type Stock, warehousesInReach } from './factory/stock/stock'
+import { type Stock, warehousesWithin } from './factory/stock/stock'
 import { stockView } from './factory/stock/inventory'
-import { outputInSight, outputView } from './factory/work/output'
+import { peopleWithVisibleOutput, outputView } from './factory/work/output'
 
 /** The part of a row that the user's device may store; undefined if the user may not see the row. */
 type View = (row: Row<Fields>) => object | undefined
@@ -67,7 +67,7 @@ const TABLES: Record<string, Table> = {
     layer: 'L2',
     kind: 'warehouse',
     view: (ask) => {
-      const reach = warehousesInReach(ask)
+      const reach = warehousesWithin(ask)
       return (row) => (!reach || reach.has(row.id) ? row : undefined)
     },
   },
@@ -76,9 +76,9 @@ const TABLES: Record<string, Table> = {
   factory_records: {
     layer: 'L3',
     kind: 'output',
-    history: { whose: outputInSight, day: 'created_at' },
+    history: { whose: peopleWithVisibleOutput, day: 'created_at' },
     view(ask) {
-      const people = outputInSight(ask)
+      const people = peopleWithVisibleOutput(ask)
       const show = outputView(ask)
       return asView<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
@@ -114,7 +114,7 @@ const TABLES: Record<string, Table> = {
   secondment_records: {
     layer: 'L5',
     kind: 'secondment',
-    view: (ask) => asView<Secondment>(lentInSight(ask)),
+    view: (ask) => asView<Secondment>(visibleSecondmentView(ask)),
   },
   announcements: {
     layer: 'L5',

@@ -3,7 +3,7 @@ import type { EntryType } from '../routes/book'
 import { addDays, now, today } from '../clock'
 import type { Database } from '../database'
 import { categoriesOf } from '../routes/bookCategories'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 const ACCOUNTS = [
   ['现金', 'cash', 6_000],
@@ -38,7 +38,7 @@ const BUDGETS = [
 /** The small cash that the boss notes by hand, for the last three months. */
 export function seedBossBook(db: Database, boss: Account) {
   const own = { factory_id: boss.factory_id ?? 0 }
-  const between = steadyNumbers(41)
+  const between = seededNumbers(41)
   const categories = categoriesOf(db, boss.id)
   const named = (name: string) => {
     const { id, icon } = categories.find((category) => category.name === name)!

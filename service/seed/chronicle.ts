@@ -1,6 +1,6 @@
 import { addDays, lastMonths, today } from '../clock'
 import type { Database, Kind, Kinds, Row } from '../database'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 /** The working days of the demonstration factory's last two months, and functions for adding data to them. */
 export function chronicle(db: Database, factoryId: number) {
@@ -17,7 +17,7 @@ export function chronicle(db: Database, factoryId: number) {
   return {
     db,
     factoryId,
-    between: steadyNumbers(2027),
+    between: seededNumbers(2027),
     lastMonth,
     days,
     first,

@@ -3,7 +3,7 @@ import type { Database } from '../database'
 import { countFaults, type Fault } from '../routes/console/faults'
 import type { Commission } from '../routes/console/promoters'
 import { openTicket, addFeatureWish } from '../routes/console/feedback'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 const HOUR = 60
 const DAY = 24 * HOUR
@@ -115,7 +115,7 @@ function seedPromoters(db: Database) {
   const customers = db.find('account').filter(({ phone }) => /^139000001(1\d|5\d)$/.test(phone ?? ''))
   for (const { id } of customers.slice(2)) db.change('account', id, { referred_by: promoter!.id })
   for (const { id } of customers.slice(0, 2)) db.change('account', id, { referred_by: partner!.id })
-  const between = steadyNumbers(30)
+  const between = seededNumbers(30)
   for (let number = 0; number < 26; number++) {
     const days = 75 - number * 3
     const order_type = number % 6 === 5 ? 'factory_onboard' : 'user_order'

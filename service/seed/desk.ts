@@ -2,7 +2,7 @@ import { fenText } from '../../src/core/format/money'
 import type { Account } from '../accounts'
 import { addDays, minutesFromNow, monthAfter, today } from '../clock'
 import type { Database } from '../database'
-import { daysWorked, during, earningsOf, total } from '../earnings'
+import { daysWorked, earningsIn, earningsOf, total } from '../earnings'
 import type { MemoFields, NotificationFields } from '../routes/messages'
 
 type Message = Omit<NotificationFields, 'user_id'> & { created_at: string }
@@ -32,7 +32,7 @@ export function seedDesk(db: Database, worker: Account, months: string[]) {
   })
   const earnings = earningsOf(db, worker)
   for (const month of months.slice(0, -1)) {
-    const earned = during(earnings, month)
+    const earned = earningsIn(earnings, month)
     const [year, number] = month.split('-').map(Number)
     const summary = `工资 ${fenText(total(earned))}，出工 ${daysWorked(earned)} 天。`
     message({

@@ -3,7 +3,7 @@ import { addDays, today } from '../clock'
 import type { Database } from '../database'
 import { priceEntry } from '../wages'
 import type { WorkRecordFields } from '../workBook'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 const PRODUCTS = [
   { product_name: '法兰盘钻孔', unit: '件', unit_price: 1.35, piece_rate_type: 'quantity' },
@@ -55,7 +55,7 @@ export function openDiary(db: Database, worker: Account) {
   return {
     db,
     own,
-    between: steadyNumbers(20270101),
+    between: seededNumbers(20270101),
     places: { lathe, garden, packing, school },
     /** The building site on which the worker was at that time. */
     siteOn: (day: string) => (day < SCHOOL_ENDED() ? school : garden),

@@ -4,7 +4,7 @@ import { addDays, today } from '../clock'
 import type { Database } from '../database'
 import { categoriesOf } from '../routes/bookCategories'
 import type { BonusFields } from '../workBook'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 /** Monthly expenses: day, category, lowest and highest amount in yuan, and a note. */
 const SPENDING: [day: number, category: string, least: number, most: number, note: string][] = [
@@ -47,7 +47,7 @@ export function openOwnBook(db: Database, userId: number) {
 /** The worker's expenses, side jobs, bonuses and loans. */
 export function seedOwnBook(db: Database, worker: Account, months: string[]) {
   const own = { user_id: worker.id }
-  const between = steadyNumbers(88)
+  const between = seededNumbers(88)
   const book = openOwnBook(db, worker.id)
   for (const [index, month] of months.entries()) {
     for (const [day, category, least, most, note] of SPENDING)

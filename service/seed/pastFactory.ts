@@ -5,7 +5,7 @@ import { fenOf } from '../fields'
 import type { PayLine } from '../routes/factory/pay/lines'
 import { monthFigures } from '../routes/factory/pay/monthPay'
 import { timesPrice } from '../routes/factory/base/shared'
-import { steadyNumbers } from './steadyNumbers'
+import { seededNumbers } from './steadyNumbers'
 
 const PRODUCTS = [
   { product_name: '冲压垫片', unit: '件', unit_price: 0.18, daily: 1150 },
@@ -19,7 +19,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     created_at: `${addDays(today(), -1500)} 09:00:00`,
   })
   const there = { user_id: worker.id, factory_id: factory.id }
-  const between = steadyNumbers(20250101)
+  const between = seededNumbers(20250101)
   const end = addDays(`${firstOwnMonth}-01`, -1)
   const months = lastMonths(8, end.slice(0, 7))
 

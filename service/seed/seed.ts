@@ -1,4 +1,4 @@
-import { type AccountFields, changeAccount, hashPassword, NEW_ACCOUNT, passwordFits } from '../accounts'
+import { type AccountFields, changeAccount, hashPassword, NEW_ACCOUNT, passwordMatches } from '../accounts'
 import { addDays, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
 import { sendPlatformNotice } from '../routes/messages'
@@ -69,7 +69,7 @@ export function seed(db: Database) {
 /** Applies a changed password setting to all accounts that haven't chosen their own password. */
 function renewPassword(db: Database) {
   const before = db.first('demonstration')
-  if (!before || passwordFits(demoPassword(), before.password)) return
+  if (!before || passwordMatches(demoPassword(), before.password)) return
   const password = hashPassword(demoPassword())
   for (const { id } of db.find('account', { password: before.password })) changeAccount(db, id, { password })
   db.change('demonstration', before.id, { password })

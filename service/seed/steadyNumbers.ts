@@ -1,5 +1,5 @@
 /** Numbers that look random, but are the same at every start, so that the demonstration is predictable. */
-export function steadyNumbers(seed: number) {
+export function seededNumbers(seed: number) {
   let state = seed
   return (least: number, most: number) => {
     state = (state * 48_271) % 2_147_483_647

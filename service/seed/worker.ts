@@ -1,7 +1,7 @@
 import type { Account, AccountFields } from '../accounts'
 import { addDays, daysOfMonth, lastMonths, minutesFromNow, today } from '../clock'
 import type { Database } from '../database'
-import { noteLeave } from '../routes/attendance'
+import { addLeave } from '../routes/attendance'
 import { seedCollections } from './collections'
 import { seedDesk } from './desk'
 import { type Diary, type Entry, openDiary } from './diary'
@@ -47,7 +47,7 @@ function seedDays(diary: Diary, months: string[]) {
     full_attendance_days: 26,
   })
   const takeOff = (work_date: string, type: string, reason = '') =>
-    noteLeave(db, { ...own, work_date, type, reason, work_time: undefined, shift: undefined })
+    addLeave(db, { ...own, work_date, type, reason, work_time: undefined, shift: undefined })
   for (const work_date of months.flatMap(daysOfMonth)) {
     if (work_date >= today()) break
     const [weekday, luck] = [new Date(`${work_date}T00:00:00`).getDay(), between(1, 100)]

@@ -134,7 +134,7 @@ export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 export const announceWrite = (url: string) => announceChanges(changedAt(url) ?? [])
 
 /** Reloads everything that the page shows, without using the cache. */
-export function renewPage() {
+export function reloadPageData() {
   clearGetCache()
   emitDataChanged('time')
 }

@@ -2,5 +2,5 @@
 export const typing = {
   isUnderWay: () => false,
   /** Runs `act`, which may leave the page, once no unsaved input would be lost. */
-  afterwards: (act: () => void) => act(),
+  whenNothingTyped: (act: () => void) => act(),
 }

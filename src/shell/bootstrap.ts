@@ -8,14 +8,14 @@ import { build } from '@/platform/page/build'
 import { installHarmonyBackListener } from '@/platform/hosts/harmonyBack'
 import { detectInstallStore } from '@/platform/hosts/installer'
 import { isNativeApp } from '@/platform/hosts/native'
-import { forgetServiceAnswers, registerPageCache } from '@/platform/page/pageCache'
+import { deleteCachedResponses, registerPageCache } from '@/platform/page/pageCache'
 import { loadAhead } from '@/platform/page/loadAhead'
 import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 import { captureInstallPrompt } from '@/platform/page/webApp'
 import { startupState } from './start/startupState'
-import { renewAfterAbsence } from './start/comingBack'
+import { reloadAfterAbsence } from './start/comingBack'
 import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
-import { followJoining } from './start/joining'
+import { openFactoryAfterJoining } from './start/joining'
 import { takeOverMpSession } from './start/mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFlush'
 import { pendingWrites } from './routing/routes'
@@ -40,7 +40,7 @@ async function setUpWebApp() {
   if (!isWebApp()) return
   captureInstallPrompt()
   // Signing out may have left the page before its cached responses were deleted.
-  if (!useUserStore().token) await forgetServiceAnswers()
+  if (!useUserStore().token) await deleteCachedResponses()
   await registerPageCache()
 }
 
@@ -71,8 +71,8 @@ async function startAfterConsent(router: Router) {
   // Until the session is known, nothing is sent or shown.
   if (startupState.session !== 'here') return
   void remindOfMemos(router)
-  followJoining()
-  renewAfterAbsence()
+  openFactoryAfterJoining()
+  reloadAfterAbsence()
   void attempt(() => sendWaitingWrites(router), '[main] Outbox 启动补交失败（不影响登录与主流程）')
   void startNativeSync()
   void attempt(() => prefetchLater(router), '[main] day ahead')

@@ -3,7 +3,7 @@ import { addDays, minutesFromNow, mondayOf, now, today } from '../../clock'
 import { definedOnly, oneOf, since } from '../../conditions'
 import type { Database, Fields } from '../../database'
 import { groupBy } from '../../../src/core/groupBy'
-import { number, pick, plain, sum, text } from '../../fields'
+import { number, pick, plainText, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
 
@@ -55,7 +55,7 @@ export function countFaults(db: Database, moment = now(), count = 1) {
 }
 
 /** Shortens a text sent by a device. */
-const shorten = (value: unknown, longest = 200) => plain(value).slice(0, longest)
+const shorten = (value: unknown, longest = 200) => plainText(value).slice(0, longest)
 
 /** Stores an error report. Anyone may send one. A resolved error is reopened when it occurs again. */
 function report({ db, body }: Ask) {

@@ -4,7 +4,7 @@ import { groupBy } from '../../../src/core/groupBy'
 import type { Api, Ask } from '../../api'
 import { minutesFromNow, now } from '../../clock'
 import type { Database, Row } from '../../database'
-import { number, plain, text, without } from '../../fields'
+import { number, plainText, text, without } from '../../fields'
 import { refuse } from '../../refusal'
 
 declare module '../../database' {
@@ -41,7 +41,7 @@ export interface SupportTicket {
 }
 
 function contentOf({ body }: Ask) {
-  const content = plain(body.content) || refuse('请填写反馈内容')
+  const content = plainText(body.content) || refuse('请填写反馈内容')
   return content.length > MAX_TEXT_LENGTHS.report
     ? refuse(`反馈内容请控制在${MAX_TEXT_LENGTHS.report}字以内`)
     : content
@@ -136,7 +136,7 @@ const byDueTime = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
   (isOver(one) ? other.id - one.id : one.sla_due_at.localeCompare(other.sla_due_at))
 
 /** Feature requests and support tickets. */
-export function answerWishes(api: Api) {
+export function answerFeedback(api: Api) {
   api.post('/independent/feedback', feedback, { open: true })
   api.post('/independent/feedback/ticket', (ask) => ({
     data: { ticket_id: openTicket(ask, contentOf(ask)).id },

@@ -2,12 +2,12 @@ import type { Api } from '../../api'
 import { answerFaults } from './faults'
 import { answerPlatform } from './platform'
 import { answerPromoters } from './promoters'
-import { answerWishes } from './feedback'
+import { answerFeedback } from './feedback'
 
 /** The operators' console, and the routes by which users send it errors, feedback and withdrawals. */
 export function answerConsole(api: Api) {
   answerFaults(api)
   answerPlatform(api)
-  answerWishes(api)
+  answerFeedback(api)
   answerPromoters(api)
 }

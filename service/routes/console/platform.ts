@@ -10,7 +10,7 @@ import type { Api, Ask } from '../../api'
 import { addDays, today } from '../../clock'
 import { not, oneOf, since } from '../../conditions'
 import type { Database, AllFields } from '../../database'
-import { fenOf, plain, roundQuantity } from '../../fields'
+import { fenOf, plainText, roundQuantity } from '../../fields'
 import { refuse } from '../../refusal'
 import { pageAsked } from '../../resource'
 
@@ -77,10 +77,10 @@ function daily({ db }: Ask) {
   ])
   const users = perDay(db.find('account', { created_at: first }).map(({ created_at }) => created_at))
   const trades = perDay([
-    ...db.find('sale', { status: 'active', sale_date: first }).map((sale) => plain(sale.sale_date)),
+    ...db.find('sale', { status: 'active', sale_date: first }).map((sale) => plainText(sale.sale_date)),
     ...db
       .find('purchase', { status: 'active', purchase_date: first })
-      .map((purchase) => plain(purchase.purchase_date)),
+      .map((purchase) => plainText(purchase.purchase_date)),
   ])
   return days.map((date): AllFields<PlatformDailyRow> => ({
     date,

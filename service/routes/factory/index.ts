@@ -21,7 +21,7 @@ import { answerFormerPay } from './pay/formerPay'
 import { answerGroups } from './people/groups'
 import { answerExits } from './people/exits'
 import { answerLeave } from './people/leave'
-import { answerLending } from './people/secondments'
+import { answerSecondments } from './people/secondments'
 import { answerMembership } from './people/joining'
 import { answerMasterData } from './office/masterData'
 import { answerOutput } from './work/output'
@@ -34,7 +34,7 @@ import { answerContracts } from './people/contracts'
 import { answerReputation } from './people/reputation'
 import { answerVouchers } from './books/vouchers'
 import { answerWorkReports } from './people/workReports'
-import { answerPapers } from './work/handovers'
+import { answerHandovers } from './work/handovers'
 import { answerPay } from './pay/pay'
 import { answerSetupHealth } from './pay/setupHealth'
 import { answerAudit } from './office/audit'
@@ -72,7 +72,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerOverview,
     answerAnnouncements,
     answerStaff,
-    answerLending,
+    answerSecondments,
     answerExits,
     answerGroups,
     answerProducts,
@@ -112,7 +112,7 @@ export function answerFactory(api: Api, secrets: Secrets) {
     answerContracts,
     answerReputation,
     answerWorkReports,
-    answerPapers,
+    answerHandovers,
     answerVouchers,
     answerFinancialStatements,
     answerIncomeSources,

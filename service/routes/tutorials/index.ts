@@ -5,7 +5,7 @@ import { flag, text } from '../../fields'
 import { refuse } from '../../refusal'
 import { overview } from '../factory/reports/profit'
 import { wagesByPerson } from '../factory/reports/wages'
-import { report } from '../factory/reports/reporting'
+import { factoryWideReport } from '../factory/reports/reporting'
 import { peopleWithVisibleWages } from '../factory/base/managedPeople'
 import { CATALOGUES, type Lesson } from './catalogues'
 
@@ -162,10 +162,10 @@ export function answerTutorials(api: Api) {
   api.post('/tutorial/sessions/:id/steps/:step/complete', complete)
 
   // Shown in the last steps.
-  api.get('/factory/reports/summary', report(overview))
+  api.get('/factory/reports/summary', factoryWideReport(overview))
   api.get(
     '/factory/reports/salary',
-    report((ask) => {
+    factoryWideReport((ask) => {
       const wages = peopleWithVisibleWages(ask)
       return wagesByPerson(ask, monthOf(today())).filter(({ id }) => wages.has(id))
     }),

@@ -1,7 +1,7 @@
 import { accountApi } from '@/core/api/account'
 import { newPasswordFaults } from '@/core/model/passwordRule'
 import type { PasswordRules } from './passwordRules'
-import { codeWrong, phoneWrong } from './phone'
+import { codeError, phoneError } from './phone'
 
 /** The form for a forgotten password on the sign-in page. */
 export const passwordReset: PasswordRules = {
@@ -10,11 +10,11 @@ export const passwordReset: PasswordRules = {
   hint: '使用已绑定手机号验证身份，重置后其他设备需重新登录。',
   phonePlaceholder: '请输入已绑定手机号',
   purpose: 'reset_password',
-  phoneWrong,
+  phoneWrong: phoneError,
   codeFailed: '验证码发送失败',
   wrong: ({ phone, code, ...typed }) => ({
-    phone: phoneWrong(phone),
-    code: codeWrong(code),
+    phone: phoneError(phone),
+    code: codeError(code),
     ...newPasswordFaults(typed),
   }),
   send: accountApi.resetPassword,

@@ -1,5 +1,5 @@
 import { accountApi, type SmsPurpose } from '@/core/api/account'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 
 export interface PasswordEntry {
   phone: string
@@ -19,7 +19,7 @@ export interface PasswordRules {
   purpose: SmsPurpose
   phoneWrong: (phone: string) => string | false
   codeFailed?: string
-  wrong: (entry: PasswordEntry) => Faults<PasswordEntry>
+  wrong: (entry: PasswordEntry) => ValidationErrors<PasswordEntry>
   send: typeof accountApi.resetPassword
   done: string
   failed: string

@@ -12,6 +12,6 @@ export const cleanPhone = (typed: string) =>
     .slice(0, 11)
 
 /** The error text for an invalid phone number, or false. */
-export const phoneWrong = (phone: string) => !isPhone(phone) && '请输入正确的11位手机号'
+export const phoneError = (phone: string) => !isPhone(phone) && '请输入正确的11位手机号'
 /** The error text for an invalid SMS code, or false. */
-export const codeWrong = (code: string) => !/^\d{6}$/.test(code) && '请输入6位验证码'
+export const codeError = (code: string) => !/^\d{6}$/.test(code) && '请输入6位验证码'

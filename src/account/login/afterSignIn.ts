@@ -19,7 +19,7 @@ type Duties = Partial<Record<keyof typeof DUTIES, string>>
 export const PHONE_DUTY: Duties = { 'bind-phone': '请绑定手机号以保障账号安全' }
 export const ALL_DUTIES: Duties = { 'change-pwd': '请先修改默认密码', ...PHONE_DUTY }
 
-export interface Arrival {
+export interface SignInOptions {
   welcome?: string
   /** The duties to check after this kind of sign-in, with the message for each. */
   duties?: Duties
@@ -28,7 +28,7 @@ export interface Arrival {
 }
 
 /** The page that asked the user to sign in first, such as a tutorial. Undefined if there is none. */
-export function pageAsked({ query }: Pick<RouteLocationNormalized, 'query'>) {
+export function requestedPage({ query }: Pick<RouteLocationNormalized, 'query'>) {
   const page = String(query.redirect ?? '')
   return isOwnPath(page) ? page : undefined
 }
@@ -37,11 +37,11 @@ export function pageAsked({ query }: Pick<RouteLocationNormalized, 'query'>) {
  * Completes every kind of sign-in: starts the session and opens the next page. Returns false if the account
  * must first be completed on 账号与安全.
  */
-export function enter(
+export function completeSignIn(
   session: Session,
   method: LoginMethod,
   router: Router,
-  { welcome = '', duties = {}, returnTo = pageAsked(router.currentRoute.value) }: Arrival,
+  { welcome = '', duties = {}, returnTo = requestedPage(router.currentRoute.value) }: SignInOptions,
 ): boolean {
   const { user } = session
   startSession(session)

@@ -1,4 +1,4 @@
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { isPhone } from '../fields/phone'
 
 export type LoginMode = 'password' | 'sms'
@@ -9,12 +9,12 @@ export interface LoginEntry {
   code: string
 }
 
-export const phoneFaults = ({ account }: LoginEntry): Faults<LoginEntry> => ({
+export const phoneFaults = ({ account }: LoginEntry): ValidationErrors<LoginEntry> => ({
   account: account ? !isPhone(account) && '手机号格式不正确' : '请输入手机号',
 })
 
 /** Returns what is wrong with the fields of the sign-in form. */
-export function entryFaults(mode: LoginMode, entry: LoginEntry): Faults<LoginEntry> {
+export function entryFaults(mode: LoginMode, entry: LoginEntry): ValidationErrors<LoginEntry> {
   const { account, password, code } = entry
   if (mode === 'sms') return { ...phoneFaults(entry), code: code.length !== 6 && '请输入6位验证码' }
   return { account: !account && '请输入KelvraID或手机号', password: !password && '请输入密码' }

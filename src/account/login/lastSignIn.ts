@@ -5,9 +5,9 @@ export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
 
 /** The account that the sign-in form is filled with the next time. */
 const KEPT_ACCOUNT = 'last_login_account'
-export const keptAccount = () => localStore.get(KEPT_ACCOUNT) ?? ''
+export const rememberedAccount = () => localStore.get(KEPT_ACCOUNT) ?? ''
 /** Stores the account for the next sign-in. Without an account, deletes the stored one. */
-export function keepAccount(account?: string) {
+export function rememberAccount(account?: string) {
   if (account) localStore.set(KEPT_ACCOUNT, account)
   else localStore.remove(KEPT_ACCOUNT)
 }

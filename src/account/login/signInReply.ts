@@ -1,4 +1,4 @@
-import { NO_WORDS_TEXT } from '@/core/http/client'
+import { NO_MESSAGE_TEXT } from '@/core/http/client'
 import { isBusyStatus } from '@/core/http/errors'
 import type { SignInReply, UserInfo } from '@/core/model/user'
 
@@ -43,7 +43,7 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   const message = String(failure.message ?? '')
   const status = statusOf(failure)
   if (status >= 400 && status < 500) {
-    if (message && message !== NO_WORDS_TEXT && !TECHNICAL_MESSAGE.test(message)) return message
+    if (message && message !== NO_MESSAGE_TEXT && !TECHNICAL_MESSAGE.test(message)) return message
     // A rate limit says nothing about the password.
     return isBusyStatus(status) ? '操作太频繁，请稍后再试' : fallback
   }

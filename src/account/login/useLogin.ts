@@ -6,14 +6,14 @@ import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { localStore } from '@/platform/device/storage'
 import { routeAfterLogin } from '@/shell/start/homeAfterLogin'
-import { useFaults, type Wrong } from '@/ui/forms/faults'
+import { useFaults, type ValidationResult } from '@/ui/forms/faults'
 import { toast } from '@/ui/overlays/toast'
 import { isPhone } from '../fields/phone'
 import { useSmsRequest } from '../fields/useSmsRequest'
-import { ALL_DUTIES, enter } from './afterSignIn'
+import { ALL_DUTIES, completeSignIn } from './afterSignIn'
 import { describeDevice } from './device'
 import { entryFaults, type LoginEntry, type LoginMode, phoneFaults, smsRefusal } from './entry'
-import { keepAccount, keptAccount, type LoginMethod } from './lastSignIn'
+import { rememberAccount, rememberedAccount, type LoginMethod } from './lastSignIn'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
 /** State and functions of the sign-in form, with a password or an SMS code. */
@@ -21,7 +21,7 @@ export function useLogin() {
   const router = useRouter()
   const store = useUserStore()
 
-  const entry: LoginEntry = reactive({ account: keptAccount(), password: '', code: '' })
+  const entry: LoginEntry = reactive({ account: rememberedAccount(), password: '', code: '' })
   const keepsAccount = ref(Boolean(entry.account))
   const mode = ref<LoginMode>('password')
   const busy = ref(false)
@@ -33,7 +33,7 @@ export function useLogin() {
    * Shows what is wrong, and returns whether anything is. A message that concerns no single field is shown
    * below the form.
    */
-  function fails(wrong?: Wrong<LoginEntry>): boolean {
+  function fails(wrong?: ValidationResult<LoginEntry>): boolean {
     error.value = typeof wrong === 'string' ? wrong : ''
     return refuse(wrong)
   }
@@ -49,8 +49,8 @@ export function useLogin() {
     try {
       const session = normalizeLoginReply(await ask(), store.token)
       if (!session) throw new Error('登录返回数据异常，请联系管理员')
-      keepAccount(keepsAccount.value ? entry.account : undefined)
-      leaving = enter(session, method, router, { welcome, duties: ALL_DUTIES })
+      rememberAccount(keepsAccount.value ? entry.account : undefined)
+      leaving = completeSignIn(session, method, router, { welcome, duties: ALL_DUTIES })
     } catch (failure) {
       logLoginFailure('[login]', failure)
       fails(loginErrorText(failure, otherwise))

@@ -16,14 +16,14 @@ import {
   wechatPageLogin,
 } from '@/platform/wechat/wechatLogin'
 import { toast } from '@/ui/overlays/toast'
-import { ALL_DUTIES, type Arrival, enter, pageAsked, PHONE_DUTY } from './afterSignIn'
+import { ALL_DUTIES, type SignInOptions, completeSignIn, requestedPage, PHONE_DUTY } from './afterSignIn'
 import { isOwnPath } from '@/core/model/returnPath'
 import { normalizeLoginReply } from './signInReply'
 
 type Provider = 'wechat' | 'apple'
 
 /** One way to sign in with WeChat or Apple. */
-interface SignInMethod extends Arrival {
+interface SignInMethod extends SignInOptions {
   maker: Provider
   ask: () => Promise<SignInReply>
   /** Messages for an error without a text, and for a response without a session. */
@@ -70,7 +70,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
       const reply = await ask()
       const session = normalizeLoginReply(reply, store.token)
       if (reply?.need_bind) (unknown ?? ((ticket) => bind(maker, ticket)))(reply.bind_ticket ?? '')
-      else if (session) leaving = enter(session, maker, router, arrival)
+      else if (session) leaving = completeSignIn(session, maker, router, arrival)
       else toast.fail(refused)
     } catch (failure) {
       if (!(failure instanceof PluginError && failure.silent)) toast.fail(errorText(failure, failed))
@@ -83,7 +83,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     const maker = binding.maker!
     const session = normalizeLoginReply(reply, store.token)
     const welcome = maker === 'wechat' ? '微信登录成功' : 'Apple 登录成功'
-    if (session) busy.value = enter(session, maker, router, { welcome })
+    if (session) busy.value = completeSignIn(session, maker, router, { welcome })
   }
 
   function signInWithWechatApp() {
@@ -102,7 +102,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   function visitOfficialAccount() {
     const back = referralCode.value
       ? `/login?ref=${encodeURIComponent(referralCode.value)}`
-      : (pageAsked(route) ?? '/')
+      : (requestedPage(route) ?? '/')
     openAppUrl(`/api/independent/wechat-oa/authorize?redirect=${encodeURIComponent(back)}`)
   }
 

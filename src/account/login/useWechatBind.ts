@@ -3,12 +3,12 @@ import { type FirstSignInStep, accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import type { WriteOptions } from '@/core/http/client'
 import type { SignInReply } from '@/core/model/user'
-import { useFaults, type Wrong } from '@/ui/forms/faults'
+import { useFaults, type ValidationResult } from '@/ui/forms/faults'
 import { confirmed } from '@/ui/forms/ask'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { newPasswordFaults } from '@/core/model/passwordRule'
-import { codeWrong, isPhone, phoneWrong } from '../fields/phone'
+import { codeError, isPhone, phoneError } from '../fields/phone'
 import { usePhoneCode } from '../fields/usePhoneCode'
 
 interface BindOptions {
@@ -18,7 +18,7 @@ interface BindOptions {
 }
 
 /** The question before WeChat is linked to an existing account. */
-export const joiningOf = ({ phone_masked = '' }: FirstSignInStep) => ({
+export const linkQuestion = ({ phone_masked = '' }: FirstSignInStep) => ({
   title: '绑定已有账号',
   message: `手机号 ${phone_masked} 已有账号，确认将当前微信绑定到该账号吗？`,
   confirm: '确认绑定',
@@ -48,7 +48,7 @@ export function useWechatBind(
   const sms = usePhoneCode(
     'wechat_bind',
     () => phone.value,
-    () => refuse({ phone: phoneWrong(phone.value) }),
+    () => refuse({ phone: phoneError(phone.value) }),
     { failed: '验证码发送失败' },
   )
 
@@ -63,9 +63,9 @@ export function useWechatBind(
   }
   watch(show, (shown) => !shown && forget())
 
-  function wrong(): Wrong<{ phone: string } & typeof secrets> {
+  function wrong(): ValidationResult<{ phone: string } & typeof secrets> {
     if (!given.bindTicket && !passwordTicket.value) return '微信授权已过期，请重新登录'
-    if (step.value === 'phone') return { phone: phoneWrong(phone.value), code: codeWrong(secrets.code) }
+    if (step.value === 'phone') return { phone: phoneError(phone.value), code: codeError(secrets.code) }
     if (step.value === 'temporary') return undefined
     if (!isPhone(phone.value)) return '手机号验证状态异常，请重新获取验证码'
     return newPasswordFaults(secrets)
@@ -88,7 +88,7 @@ export function useWechatBind(
    * user declines.
    */
   async function joinExisting(step: FirstSignInStep) {
-    if (!(await confirmed(joiningOf(step)))) return undefined
+    if (!(await confirmed(linkQuestion(step)))) return undefined
     const { confirm_ticket = '' } = step
     return send(accountApi.wechatFirstLoginConfirm, { confirm_ticket, new_password: secrets.password })
   }

@@ -1,4 +1,4 @@
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import type { NewAccount, NewFactoryAccount, SalaryType } from '@/core/model/user'
 
@@ -44,7 +44,7 @@ export const SALARY_MODES: { value: SalaryType; title: string; subtitle: string 
 ]
 
 const PHONE_DIGITS = 11
-export const isWholePhone = ({ phone }: Registration) => phone.length >= PHONE_DIGITS
+export const hasCompletePhone = ({ phone }: Registration) => phone.length >= PHONE_DIGITS
 
 function passwordFault(password: string) {
   if (password.length < 8) return '密码长度不能少于8位'
@@ -52,16 +52,16 @@ function passwordFault(password: string) {
 }
 
 /** Whether the typed password doesn't meet the rules. False while it is empty. */
-export const isWeak = ({ password }: Registration) => Boolean(password && passwordFault(password))
+export const hasWeakPassword = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
 /** Returns what is wrong with the fields of the registration form. */
-export function registrationFaults(mode: RegisterMode, entry: Registration): Faults<Registration> {
+export function registrationFaults(mode: RegisterMode, entry: Registration): ValidationErrors<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'
   return {
     agreed: !entry.agreed && '请先阅读并同意隐私政策和用户协议',
     ...(isPersonal ? { username: !entry.username && '请输入显示名' } : { name: !entry.name && '请输入姓名' }),
-    phone: !isWholePhone(entry) && (entry.phone || isPersonal ? '请输入正确的手机号' : '请输入手机号'),
+    phone: !hasCompletePhone(entry) && (entry.phone || isPersonal ? '请输入正确的手机号' : '请输入手机号'),
     code: entry.code.length < 4 && '请输入短信验证码',
     password: passwordFault(entry.password),
     // The wage is optional, but one that can't be read must not be dropped silently.

@@ -14,11 +14,11 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { usePhoneCode } from '../fields/usePhoneCode'
-import { pageAsked } from '../login/afterSignIn'
+import { requestedPage } from '../login/afterSignIn'
 import { logLoginFailure, normalizeLoginReply } from '../login/signInReply'
 import {
   factoryBody,
-  isWholePhone,
+  hasCompletePhone,
   newRegistration,
   personalBody,
   type RegisterMode,
@@ -137,7 +137,7 @@ export function useRegister() {
   const sms = usePhoneCode(
     'register',
     () => entry.phone,
-    () => refuse({ phone: !isWholePhone(entry) && '请输入正确的手机号' }),
+    () => refuse({ phone: !hasCompletePhone(entry) && '请输入正确的手机号' }),
     { failed: '发送失败，请稍后重试' },
   )
 
@@ -174,7 +174,7 @@ export function useRegister() {
         // Reports to the service that the invitation was used, without waiting for it.
         if (invitation)
           void accountApi.markLeave({ inviteCode: invitation }, { quiet: true }).catch(() => undefined)
-        leaveFor(pageAsked(route) ?? home)
+        leaveFor(requestedPage(route) ?? home)
       },
       failed: FAILED,
     })

@@ -10,9 +10,9 @@ export function passwordFaults(typed: { password: string; again: string }) {
 }
 
 /** The error text for a missing phone number, or false. */
-export const phoneMissing = (phone: string) => !phone && '请输入手机号'
+export const missingPhoneError = (phone: string) => !phone && '请输入手机号'
 /** The error text for a missing SMS code, or false. */
-export const codeMissing = (code: string) => !code && '请输入验证码'
+export const missingCodeError = (code: string) => !code && '请输入验证码'
 
 /** The form for an account that has no password yet. */
 export const firstPassword: PasswordRules = {
@@ -24,7 +24,7 @@ export const firstPassword: PasswordRules = {
   codePlaceholder: '请输入验证码',
   purpose: 'set_password',
   phoneWrong: (phone) => !isPhone(phone) && '请输入正确的绑定手机号',
-  wrong: ({ code, ...typed }) => ({ ...newPasswordFaults(typed), code: codeMissing(code) }),
+  wrong: ({ code, ...typed }) => ({ ...newPasswordFaults(typed), code: missingCodeError(code) }),
   send: accountApi.setPassword,
   done: '密码设置成功',
   failed: '设置失败',
@@ -37,10 +37,10 @@ export const passwordReset: PasswordRules = {
   phonePlaceholder: '请输入绑定的手机号',
   codePlaceholder: '请输入验证码',
   purpose: 'reset_password',
-  phoneWrong: phoneMissing,
+  phoneWrong: missingPhoneError,
   wrong: ({ phone, code, ...typed }) => ({
-    phone: phoneMissing(phone),
-    code: codeMissing(code),
+    phone: missingPhoneError(phone),
+    code: missingCodeError(code),
     ...passwordFaults(typed),
   }),
   send: accountApi.resetPassword,

@@ -16,7 +16,7 @@ import { navigateBackOrHome } from '@/shell/routing/navigation'
 import { confirmThen } from '@/ui/forms/ask'
 import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
-import { accountNumber, keepAccount, rememberLogin } from '../login/lastSignIn'
+import { accountNumber, rememberAccount, rememberLogin } from '../login/lastSignIn'
 
 /** State and functions of 账号与安全: phone number, WeChat and passwords of the account. */
 export function useAccountSecurity() {
@@ -86,7 +86,7 @@ export function useAccountSecurity() {
       { title: '解绑手机号', message, confirm: '记下了，解绑', danger: true },
       () => {
         // Stored before the request, in case its response is lost.
-        keepAccount(number)
+        rememberAccount(number)
         rememberLogin('id', user.value)
         return accountApi.unbindPhone()
       },

@@ -17,7 +17,7 @@ export const LEVELS: StatusTable = {
 }
 
 /** Adds to each row its figure as a percentage of the largest one. */
-export function besideLargest<Row>(rows: readonly Row[], figure: (row: Row) => number) {
+export function withPercentOfLargest<Row>(rows: readonly Row[], figure: (row: Row) => number) {
   const largest = Math.max(1, ...rows.map(figure))
   return rows.map((row) => ({ ...row, percent: (figure(row) / largest) * 100 }))
 }

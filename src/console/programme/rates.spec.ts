@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fractionOf, inputMoment, percentText, programmeState, wrongPercent } from './rates'
+import { fractionOf, inputMoment, percentText, programmeState, percentError } from './rates'
 
 it('converts a rate to a percentage and back without rounding errors', () => {
   for (const rate of [0, 0.07, 0.29, 0.3, 0.3333, 1]) expect(fractionOf(percentText(rate))).toBe(rate)
@@ -8,7 +8,7 @@ it('converts a rate to a percentage and back without rounding errors', () => {
 })
 
 it.each(['300', '-1', '1e1', 'x'])('refuses %s as a percentage', (typed) => {
-  expect(wrongPercent(typed)).toBeTruthy()
+  expect(percentError(typed)).toBeTruthy()
 })
 
 it.each([

@@ -9,7 +9,7 @@ export const percentText = (fraction: number) => String(Number((fraction * 100).
 export const fractionOf = (percent: string) => Number((readTyped(percent) / 100).toFixed(6))
 
 /** The error text for an invalid percentage, or false. */
-export const wrongPercent = (percent: string) => !isPercent(percent) && '请输入 0 到 100 之间的比例'
+export const percentError = (percent: string) => !isPercent(percent) && '请输入 0 到 100 之间的比例'
 
 /** Returns a stored moment as the value of a date-and-time input: "2027-01-31T08:00". */
 export const inputMoment = (stored?: string | null) => (stored ?? '').replace(' ', 'T').slice(0, 16)

@@ -25,7 +25,7 @@ export const PRIORITIES: StatusTable = {
 }
 
 /** The label of a status code, or the code itself if it is unknown. */
-export const wordOf = (table: StatusTable, code: string) => table[code]?.[0] ?? code
+export const statusLabel = (table: StatusTable, code: string) => table[code]?.[0] ?? code
 
 const DUE = new Intl.DateTimeFormat('zh-CN', {
   year: 'numeric',

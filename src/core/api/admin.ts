@@ -15,7 +15,7 @@ import type {
   PromoterRateRow,
   SupportTicket,
 } from '../model/console'
-import type { PageAsked } from './types'
+import type { PageQuery } from './types'
 
 /** A list that some responses wrap in `data`. */
 interface Wrapped<T> {
@@ -23,7 +23,7 @@ interface Wrapped<T> {
   list?: T[]
 }
 
-interface ErrorQuery extends PageAsked {
+interface ErrorQuery extends PageQuery {
   level?: string
   source?: string
   time?: string
@@ -35,7 +35,7 @@ interface ErrorQuery extends PageAsked {
 export const adminApi = {
   getAdminStats: () => http.get<PlatformStats>('/admin/stats'),
   getAdminDaily: () => http.get<PlatformDailyRow[]>('/admin/daily'),
-  getAdminUsers: (query: PageAsked & { keyword: string }) =>
+  getAdminUsers: (query: PageQuery & { keyword: string }) =>
     http.get<ListReply<AdminUser>>('/admin/users', { params: query }),
   getAdminUserDetail: (id: number) => http.get<AdminUserDetail>(path`/admin/users/${id}`),
   broadcastNotice: (notice: BroadcastNotice, options?: WriteOptions) =>

@@ -2,11 +2,11 @@ import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { BorrowingEntry, NewBorrowing } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
-import type { PageAsked } from './types'
+import type { PageQuery } from './types'
 
 /** Money that the user lent or borrowed. */
 export const borrowingApi = {
-  listBorrowing: (query?: PageAsked & { type?: BorrowingEntry['type'] }) =>
+  listBorrowing: (query?: PageQuery & { type?: BorrowingEntry['type'] }) =>
     http.get<ListReply<BorrowingEntry>>('/borrowing', { params: query }),
   listOverdueBorrowing: () => http.get<{ list: BorrowingEntry[] }>('/borrowing/overdue'),
   createBorrowing: (entry: NewBorrowing, options?: WriteOptions) =>

@@ -21,7 +21,7 @@ import type {
   NewWorkPlace,
   NewWorkRecord,
   PaymentPreview,
-  PaymentQuestion,
+  PaymentSelection,
   SalarySettings,
   SettlementSummary,
   WorkPlace,
@@ -30,7 +30,7 @@ import type {
   WorkRecordEdit,
   WorkbenchSummary,
 } from '../model/independent'
-import type { FormerPay, FormerPayAsked, FormerPayReplaced, PayRuleKind } from '../model/pay/wages'
+import type { FormerPay, FormerPayQuery, FormerPayReplacement, PayRuleKind } from '../model/pay/wages'
 import type {
   AnnualExport,
   AnnualReport,
@@ -51,7 +51,7 @@ import type {
 } from '../model/supplierBook'
 import type { ShareCode } from '../model/user'
 import { accountApi } from './account'
-import type { Id, PageAsked, Rows } from './types'
+import type { Id, PageQuery, Rows } from './types'
 
 interface Month {
   year: number
@@ -116,7 +116,7 @@ export const independentApi = {
     http.get<MonthlyWages>('/independent/monthly-wages', { params: query }),
 
   // Work records
-  getRecords: (query?: PageAsked & { month?: string }) =>
+  getRecords: (query?: PageQuery & { month?: string }) =>
     http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
   /**
    * Piece work, time wages, overtime or a penalty. Queued until the service has stored it, because a wage
@@ -170,7 +170,7 @@ export const independentApi = {
   // Collections
   getUnpaidRecords: (query: { month: string; place_id?: number }) =>
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/unpaid', { params: query }),
-  previewPayment: (question: PaymentQuestion) =>
+  previewPayment: (question: PaymentSelection) =>
     http.post<PaymentPreview>('/independent/payments/preview', question, { quiet: true }),
   createPayment: (payment: NewPayment, options?: WriteOptions) =>
     outbox.post<IndependentPayment>('independent.payment', '/independent/payments', payment, options),
@@ -184,7 +184,7 @@ export const independentApi = {
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/records', { params: query }),
 
   // Piece-rate products
-  getProducts: async (query?: PageAsked) =>
+  getProducts: async (query?: PageQuery) =>
     withNames(await http.get<Rows<IndependentProduct>>('/independent/products', { params: query }), {
       product_name: ['product_name', 'name'],
       unit_price: ['unit_price', 'price'],
@@ -195,16 +195,16 @@ export const independentApi = {
     http.put<IndependentProduct>(path`/independent/products/${id}`, product, options),
   deleteProduct: (id: Id, options?: WriteOptions) => http.delete(path`/independent/products/${id}`, options),
   /** The user's own work that is still paid by the price or wage from before a change. */
-  formerPay: (query: FormerPayAsked & { of: PayRuleKind }) =>
+  formerPay: (query: FormerPayQuery & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/independent/former-pay', { params: query }),
-  replaceFormerPay: (body: FormerPayReplaced, options?: WriteOptions) =>
+  replaceFormerPay: (body: FormerPayReplacement, options?: WriteOptions) =>
     http.post<{ replaced: boolean }>('/independent/former-pay/replace', body, options),
 
   // Reports
   getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>
     http.get<Rows<MonthlySummaryRow | MonthlyTrendRow>>('/independent/reports', { params: query }),
   getReportDaily: report<DailyReport, Month>('daily'),
-  getReportDayDetail: report<RecordsReport, Month & PageAsked & { date: string }>('detail'),
+  getReportDayDetail: report<RecordsReport, Month & PageQuery & { date: string }>('detail'),
   getReportMonthDetail: report<RecordsReport, Month>('month_detail'),
   getReportsByPlace: (query: { month: string }) =>
     http.get<PlaceLedger>('/independent/reports/by-place', { params: query }),
@@ -217,7 +217,7 @@ export const independentApi = {
     http.get<AnnualExport>('/independent/annual/export', { params: query }),
 
   // Bonuses and the supplier book
-  getBonuses: (query: PageAsked & { year: number; month: number }) =>
+  getBonuses: (query: PageQuery & { year: number; month: number }) =>
     http.get<BonusRecord[] | ListReply<BonusRecord>>('/independent/bonuses', { params: query }),
   createBonus: (bonus: Omit<BonusRecord, 'id'>, options?: WriteOptions) =>
     outbox.post<BonusRecord>('independent.bonus', '/independent/bonuses', bonus, options),

@@ -1,9 +1,9 @@
 import { httpClient as http, path, type WriteOptions } from '../http/client'
 import type { ListReply } from '../http/readList'
 import type { MemoItem, NotificationItem, PlatformNotice } from '../model/messages'
-import type { PageAsked } from './types'
+import type { PageQuery } from './types'
 
-interface MemoQuery extends PageAsked {
+interface MemoQuery extends PageQuery {
   tag?: string
   search?: string
   /** "0" open only, "1" done only. */
@@ -14,7 +14,7 @@ type NewMemo = Pick<MemoItem, 'title' | 'content' | 'tags' | 'remind_at'> & Part
 
 /** The message centre, the user's memos and notices from the platform's operators. */
 export const messagesApi = {
-  getNotifications: (query: PageAsked & { unreadOnly?: 1 }) =>
+  getNotifications: (query: PageQuery & { unreadOnly?: 1 }) =>
     http.get<ListReply<NotificationItem>>('/notifications', { params: query }),
   getUnreadNotificationCount: () => http.get<{ count: number }>('/notifications/unread-count'),
   getNotificationDetail: (id: number) => http.get<NotificationItem>(path`/notifications/${id}`),

@@ -9,7 +9,7 @@ import type {
   WithdrawalRequest,
 } from '../model/promoter'
 import { independentApi } from './independent'
-import type { PageAsked, Rows } from './types'
+import type { PageQuery, Rows } from './types'
 
 type Commissions = ListReply<PromoterCommissionRow> & {
   /** This month's commissions, without cancelled ones. */
@@ -21,13 +21,13 @@ type Commissions = ListReply<PromoterCommissionRow> & {
 export const promoterApi = {
   getPromoterInfo: () => http.get<PromoterInfo>('/promoter/info'),
   getActivityReview: () => http.get<PromoterActivityReview>('/promoter/activity-review'),
-  getPromoterTeam: (query: PageAsked & { type?: 'promoters' | 'users' }) =>
+  getPromoterTeam: (query: PageQuery & { type?: 'promoters' | 'users' }) =>
     http.get<Rows<PromoterTeamMember>>('/promoter/team', { params: query }),
-  getPromoterCommissions: (query: PageAsked & { type?: string; start_date?: string }) =>
+  getPromoterCommissions: (query: PageQuery & { type?: string; start_date?: string }) =>
     http.get<Commissions>('/promoter/commissions', { params: query }),
   submitWithdraw: (request: WithdrawalRequest, options?: WriteOptions) =>
     http.post('/promoter/withdraw', request, options),
-  getWithdrawals: (query: PageAsked) =>
+  getWithdrawals: (query: PageQuery) =>
     http.get<Rows<PromoterWithdrawal>>('/promoter/withdrawals', { params: query }),
   getPromoterShareCode: independentApi.getShareCode,
 }

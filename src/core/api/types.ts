@@ -6,7 +6,7 @@ export type Id = number | string
 export type Rows<T> = T[] | ListReply<T>
 
 /** The page of a long list to load; by default the first. */
-export interface PageAsked {
+export interface PageQuery {
   page?: number
   pageSize?: number
 }

@@ -5,4 +5,4 @@
 const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
 /** Removes invisible characters from a text. */
-export const withoutUnseen = (text: string) => text.replace(INVISIBLE, '')
+export const removeInvisible = (text: string) => text.replace(INVISIBLE, '')

@@ -92,7 +92,7 @@ it('checks membership at once only if an entry was refused for lack of it, other
   // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(2e9)
   const doubt = vi.fn()
-  const putOff = vi.spyOn(typing, 'afterwards').mockImplementation(() => undefined)
+  const putOff = vi.spyOn(typing, 'whenNothingTyped').mockImplementation(() => undefined)
   connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
   for (const [method, body, isChecked, isPutOff] of [
     ['get', { message: '无权查看' }, false, true],

@@ -1,13 +1,13 @@
 import { currentInstallState } from '@/platform/hosts/installer'
 import { isInMpWebView } from '@/platform/wechat/miniProgram'
 import { isNativeApp } from '@/platform/hosts/native'
-import { withLine } from '@/platform/page/loadAhead'
+import { delayBackgroundLoads } from '@/platform/page/loadAhead'
 import { announceWrite } from '../changes'
 import { learnServiceTime } from '../clock'
 import { typing } from '../typing'
 import { dropPrefetched, takePrefetched } from './prefetched'
 import { getApiBaseUrl } from './baseUrl'
-import { copyFollower, copyOf } from './copies'
+import { currentCopyListener, copyOf } from './copies'
 import { markDegraded } from './degraded'
 import {
   ApiError,
@@ -72,7 +72,7 @@ export interface RequestConfig extends RequestOptions {
 const TIMEOUT_MS = 10_000
 const NO_RESPONSE_TEXT = '网络错误，请检查网络后重试'
 /** Message for an error response without one: it probably comes from a proxy, not from the service. */
-export const NO_WORDS_TEXT = '网络错误'
+export const NO_MESSAGE_TEXT = '网络错误'
 const WRITE_METHODS = ['POST', 'PUT', 'PATCH', 'DELETE']
 
 /** Endpoints that start a session: requests to them carry no token. */
@@ -151,11 +151,11 @@ function headersOf(
 /** Sends the request with `ask`. May return a stored copy of an earlier response if there is none soon. */
 export type ResponseCache = (
   question: { method: string; address: string; token: string },
-  ask: () => Promise<Answer>,
-) => Promise<Answer>
+  ask: () => Promise<HttpResult>,
+) => Promise<HttpResult>
 
 /** The result of a request. Without a response, the status is 0 and `lost` gives the reason. */
-export interface Answer {
+export interface HttpResult {
   status: number
   headers?: Headers
   data?: unknown
@@ -173,7 +173,7 @@ async function exchange(
   address: string,
   init: RequestInit & { headers: Headers },
   timeout: number,
-): Promise<Answer> {
+): Promise<HttpResult> {
   if (init.method !== 'GET') dropPrefetched()
   const ahead = takePrefetched(address, init.headers)
   const patience = ahead?.patience ?? new AbortController()
@@ -197,8 +197,8 @@ async function exchange(
   }
 }
 
-const envelopeOf = ({ data }: Answer) => Object(data) as ApiEnvelope
-const isAccepted = ({ status }: Answer) => status >= 200 && status < 300
+const envelopeOf = ({ data }: HttpResult) => Object(data) as ApiEnvelope
+const isAccepted = ({ status }: HttpResult) => status >= 200 && status < 300
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
@@ -207,20 +207,20 @@ const isObject = (value: unknown): value is object => typeof value === 'object' 
  * its envelope whether the request succeeded. Otherwise it is unknown whether an entry was booked, so the
  * outbox sends it again under the same key.
  */
-export function isFromService(answer: Answer) {
+export function isFromService(answer: HttpResult) {
   const { code, success } = envelopeOf(answer)
   return isObject(answer.data) && (!isAccepted(answer) || code != null || success === false)
 }
 
 /** The HTTP status. For a 2xx response with an error code, that code, or 400 if it is no number. */
-export function statusOf(answer: Answer) {
+export function statusOf(answer: HttpResult) {
   const { code } = envelopeOf(answer)
   if (!isAccepted(answer) || code === 0) return answer.status
   return Number(code) > 0 ? Number(code) : 400
 }
 
 /** Whether the service itself responded, can take writes and knows the session. */
-const isReached = (answer: Answer) =>
+const isReached = (answer: HttpResult) =>
   isFromService(answer) &&
   statusOf(answer) !== 401 &&
   !isBusyStatus(statusOf(answer)) &&
@@ -244,7 +244,7 @@ const isEnvelope = (record: unknown): record is ApiEnvelope =>
   Object.keys(record).every((name) => ENVELOPE_FIELDS.includes(name))
 
 /** The data of a response; if it is incomplete or a copy from this device, it is marked as degraded. */
-function dataOf(answer: Answer): unknown {
+function dataOf(answer: HttpResult): unknown {
   const envelope = envelopeOf(answer)
   const inner = isEnvelope(envelope.data) ? envelope.data : undefined
   const { data, meta, degraded, message } = { ...envelope, ...inner }
@@ -259,7 +259,7 @@ function dataOf(answer: Answer): unknown {
   return inner?.meta ? { ...data, meta } : data
 }
 
-const isFeatureOff = (answer: Answer) =>
+const isFeatureOff = (answer: HttpResult) =>
   !isAccepted(answer) && envelopeOf(answer).error === 'FEATURE_DISABLED'
 
 function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {
@@ -267,7 +267,7 @@ function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): 
   return new ApiError('该功能暂未开放', { ...facts, apiCode: 'FEATURE_DISABLED', capability })
 }
 
-function failureOf(answer: Answer, config: FailedRequest): ApiError {
+function failureOf(answer: HttpResult, config: FailedRequest): ApiError {
   const { status, headers, data } = answer
   const envelope = envelopeOf(answer)
   const { code } = envelope
@@ -276,7 +276,7 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
   const fail = (text: string, facts: Partial<ApiError>) =>
     new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
 
-  if (status === 401) return fail(message || NO_WORDS_TEXT, { config })
+  if (status === 401) return fail(message || NO_MESSAGE_TEXT, { config })
   if (isFeatureOff(answer)) return featureDisabledError(envelope, { httpStatus: status, response })
   const conflict = conflictFromBody(envelope)
   if (conflict) {
@@ -288,11 +288,11 @@ function failureOf(answer: Answer, config: FailedRequest): ApiError {
     return fail(message || '请求失败', facts)
   }
   const isTransportError = status < 500 && !isFromService(answer)
-  return fail(message || (status ? NO_WORDS_TEXT : NO_RESPONSE_TEXT), { isTransportError })
+  return fail(message || (status ? NO_MESSAGE_TEXT : NO_RESPONSE_TEXT), { isTransportError })
 }
 
 /** Reports lost responses and server errors to the operators, but no refusals. */
-function reportFault(answer: Answer, endpoint: string) {
+function reportFault(answer: HttpResult, endpoint: string) {
   const { status, lost } = answer
   const { code } = envelopeOf(answer)
   const message = messageIn(answer.data)
@@ -300,7 +300,7 @@ function reportFault(answer: Answer, endpoint: string) {
   if (status && !(httpStatus >= 500)) return
   const error = isAccepted(answer)
     ? { name: 'ApiBusinessError', message: `[${code}] ${message || '请求失败'}` }
-    : { name: `HttpError:${status}`, message: message || lost || NO_WORDS_TEXT }
+    : { name: `HttpError:${status}`, message: message || lost || NO_MESSAGE_TEXT }
   reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
 }
 
@@ -337,7 +337,7 @@ const NOT_FOUND_MESSAGE = /^$|不存在|未找到|已(被)?删除/
  * Whether a deletion failed only because the record is already deleted: by another user, or by an earlier
  * attempt whose response was lost. A service that keeps deleted records reports a conflict instead of a 404.
  */
-function isAlreadyDeleted(method: string, answer: Answer) {
+function isAlreadyDeleted(method: string, answer: HttpResult) {
   if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
   const conflict = conflictFromBody(answer.data)
   if (conflict) return DELETED_STATUS.test(String(conflict.server?.status))
@@ -363,14 +363,14 @@ let routineCheckAt = -Infinity
  * Checks membership if a response names another factory than this device knows. The user may have joined or
  * left one elsewhere, and new entries would be booked in the wrong ledger.
  */
-function followMembership(url: string, { headers }: Answer, isDone: boolean) {
+function followMembership(url: string, { headers }: HttpResult, isDone: boolean) {
   const factoryId = headers?.get('x-factory-id')
   if (factoryId) {
-    if (factoryId !== session.factory?.()) typing.afterwards(() => requestMembershipReview(url))
+    if (factoryId !== session.factory?.()) typing.whenNothingTyped(() => requestMembershipReview(url))
   } else if (isDone && performance.now() - routineCheckAt >= ROUTINE_CHECK_MS) {
     routineCheckAt = performance.now()
     // Not through `requestMembershipReview`: a routine check must not delay the one after a refusal.
-    typing.afterwards(() => session.reviewMembership?.())
+    typing.whenNothingTyped(() => session.reviewMembership?.())
   }
 }
 
@@ -380,11 +380,12 @@ function followRefusal(url: string, isWrite: boolean, { httpStatus, message }: A
   // At once, because the entry can't be booked until the user is in the right factory.
   if (isMembershipIssue && isWrite) requestMembershipReview(url)
   // The check may open another page, so it waits until no typed text would be lost.
-  else if (isMembershipIssue || httpStatus === 403) typing.afterwards(() => requestMembershipReview(url))
+  else if (isMembershipIssue || httpStatus === 403)
+    typing.whenNothingTyped(() => requestMembershipReview(url))
 }
 
 /** The response's `Date` header; undefined if the response may come from a cache. */
-const dateOf = (method: string, { headers }: Answer) =>
+const dateOf = (method: string, { headers }: HttpResult) =>
   method !== 'GET' || headers?.get('cache-control')?.includes('no-store') ? headers?.get('date') : undefined
 
 async function request<T = unknown>(config: RequestConfig): Promise<T> {
@@ -395,9 +396,9 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   /** False as well if another user has signed in since the request was sent. */
   const isSignedIn = () => headers.get('Authorization') === `Bearer ${session.token()}`
   const onResponse = follow(config)
-  const tellCopy = copyFollower()
+  const tellCopy = currentCopyListener()
   const address = addressOf(url, params)
-  const answer = await withLine(
+  const answer = await delayBackgroundLoads(
     keeper({ method, address, token: session.token() }, () =>
       exchange(address, { method, headers, body }, timeout),
     ),

@@ -3,15 +3,15 @@ export interface OldCopy {
   /** When the response was requested, in ms. */
   at: number
   /** The user has written something since, which the copy lacks. */
-  isOvertaken: boolean
+  isOutdated: boolean
 }
 
 /** Receives each old copy that is shown, even later; undefined if its data turns out to be current. */
-export type TellCopy = (copy: OldCopy | undefined) => void
-let currentListener: TellCopy = () => undefined
+export type CopyListener = (copy: OldCopy | undefined) => void
+let currentListener: CopyListener = () => undefined
 
 /** Calls `tell` for each old copy among the responses to requests that `work` starts synchronously. */
-export function followCopies<T>(tell: TellCopy, work: () => T): T {
+export function followCopies<T>(tell: CopyListener, work: () => T): T {
   const before = currentListener
   currentListener = tell
   try {
@@ -25,14 +25,14 @@ export function followCopies<T>(tell: TellCopy, work: () => T): T {
  * The current listener for old copies. Get it before an `await`, and pass it to `followCopies` for requests
  * that start later.
  */
-export const copyFollower = () => currentListener
+export const currentCopyListener = () => currentListener
 
 /** The old copy that a response holds, as its headers say; undefined for a current response. */
 export function copyOf(headers?: Headers): OldCopy | undefined {
   const at = headers?.get('X-Kept-Copy')
-  return at ? { at: Number(at), isOvertaken: headers!.has('X-Kept-Overtaken') } : undefined
+  return at ? { at: Number(at), isOutdated: headers!.has('X-Kept-Overtaken') } : undefined
 }
 
 /** Combines two copies for one notice: the older time, and whether either of them lacks a write. */
-export const worseOf = (one: OldCopy | undefined, other: OldCopy): OldCopy =>
-  one ? { at: Math.min(one.at, other.at), isOvertaken: one.isOvertaken || other.isOvertaken } : other
+export const mergeCopies = (one: OldCopy | undefined, other: OldCopy): OldCopy =>
+  one ? { at: Math.min(one.at, other.at), isOutdated: one.isOutdated || other.isOutdated } : other

@@ -1,7 +1,7 @@
 import { announceChanges } from '@/core/changes'
 import { type DataChangedType, onDataChanged } from '@/core/events'
 import { httpClient, type HttpClient } from '@/core/http/client'
-import type { OldCopy, TellCopy } from '@/core/http/copies'
+import type { OldCopy, CopyListener } from '@/core/http/copies'
 import { readJson } from '@/core/http/readJson'
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
@@ -132,7 +132,7 @@ let lastCatchUp: Promise<unknown> = Promise.resolve()
  * Loads all new changes into the mirror. Calls run one after another, because an older response that arrives
  * last would restore old rows.
  */
-export function catchUp(options: { http?: Http; db: LocalRows }) {
+export function pullAllChanges(options: { http?: Http; db: LocalRows }) {
   const mine = lastCatchUp.then(async () => {
     const { seen } = changes
     const pulled = await pullAll(options)
@@ -150,7 +150,7 @@ async function pullAll(options: { http?: Http; db: LocalRows }) {
   const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
   const tables = new Set<string>()
   let isAnew = false
-  const from = (await hasBegun(options.db)) ? undefined : 'now'
+  const from = (await hasFeedCursor(options.db)) ? undefined : 'now'
   for (let isMore = true; isMore;) {
     const page = await pullChanges({ useStoredCursor: true, from, ...options })
     for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
@@ -163,7 +163,7 @@ async function pullAll(options: { http?: Http; db: LocalRows }) {
 }
 
 /** Whether this mirror has read the change feed before. */
-export const hasBegun = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
+export const hasFeedCursor = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
 
 /** The number of data changes that this page knows of, and how many of them the mirror contains. */
 const changes = { seen: 0, held: 0 }
@@ -193,7 +193,7 @@ let loadingChanges: Promise<boolean> | undefined
 export async function holdsOwnWrites(): Promise<boolean> {
   const db = localRows()
   while (isLacking(db)) {
-    loadingChanges ??= catchUp({ db })
+    loadingChanges ??= pullAllChanges({ db })
       .then(() => true)
       .catch(() => false)
       .finally(() => (loadingChanges = undefined))
@@ -237,13 +237,13 @@ function reloadOldLists() {
   window.dispatchEvent(new Event('late-answer'))
 }
 /** The listeners of lists that were shown since the current check for changes began. */
-const copyListeners = new Set<TellCopy>()
+const copyListeners = new Set<CopyListener>()
 
 /**
  * Checks for changes after a list was shown from the mirror; lists with changes then reload. If the service
  * can't be reached, `tell` receives the list's age as an old copy.
  */
-export async function lookForChanges(tell: TellCopy) {
+export async function checkForChanges(tell: CopyListener) {
   if (isUnreachable) tell(await lastSync())
   const isUnderWay = copyListeners.size > 0
   // No pause after a failure, because the user may have pressed the reload button above an old list.
@@ -266,11 +266,11 @@ export async function lookForChanges(tell: TellCopy) {
 export async function lastSync(): Promise<OldCopy> {
   const db = localRows()
   const cursor = await db.get('_sync_meta', 'changes_cursor')
-  return { at: Number(cursor?.updated_at) || Date.now(), isOvertaken: isLacking(db) }
+  return { at: Number(cursor?.updated_at) || Date.now(), isOutdated: isLacking(db) }
 }
 
 async function followChanges() {
-  const { tables, isAnew } = await catchUp({ db: localRows() })
+  const { tables, isAnew } = await pullAllChanges({ db: localRows() })
   const types = new Set(
     isAnew ? Object.values(CHANGE_TYPES) : tables.flatMap((table) => CHANGE_TYPES[table] ?? []),
   )

@@ -1,20 +1,20 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Answer } from '../http/client'
+import type { HttpResult } from '../http/client'
 import { testWorld } from '../outbox/testWorld'
 import type * as Kept from './keptAnswers'
 
 const ADDRESS = '/api/independent/records?month=2027-01'
-const answer = (data: unknown): Answer => ({ status: 200, data: { code: 0, data } })
-const lost = async (): Promise<Answer> => ({ status: 0, lost: 'Failed to fetch' })
+const answer = (data: unknown): HttpResult => ({ status: 200, data: { code: 0, data } })
+const lost = async (): Promise<HttpResult> => ({ status: 0, lost: 'Failed to fetch' })
 
 let world: ReturnType<typeof testWorld>
-let answerOrCopy: typeof Kept.answerOrCopy
-let ask: (reply: () => Promise<Answer>, address?: string) => Promise<Answer>
+let answerOrCopy: typeof Kept.responseOrCopy
+let ask: (reply: () => Promise<HttpResult>, address?: string) => Promise<HttpResult>
 beforeEach(async () => {
   world = testWorld({ native: true })
   world.signIn('7')
   await world.openPage()
-  ;({ answerOrCopy } = await import('./keptAnswers'))
+  ;({ responseOrCopy: answerOrCopy } = await import('./keptAnswers'))
   ask = (reply, address = ADDRESS) =>
     answerOrCopy({ method: 'GET', address, token: localStorage.getItem('token') ?? '' }, reply)
 })
@@ -22,7 +22,7 @@ afterEach(() => {
   vi.useRealTimers()
   world.end()
 })
-const dataOf = ({ data }: Answer) => (data as { data: unknown }).data
+const dataOf = ({ data }: HttpResult) => (data as { data: unknown }).data
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 it.each([
@@ -44,8 +44,8 @@ it('shows the copy after three seconds, and the late response without another wa
   await ask(async () => answer('old'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  let arrive: (late: Answer) => void = () => undefined
-  const shown = ask(() => new Promise<Answer>((resolve) => (arrive = resolve)))
+  let arrive: (late: HttpResult) => void = () => undefined
+  const shown = ask(() => new Promise<HttpResult>((resolve) => (arrive = resolve)))
   await vi.advanceTimersByTimeAsync(3000)
   expect(dataOf(await shown)).toBe('old')
   const told = new Promise((resolve) => window.addEventListener('late-answer', resolve, { once: true }))
@@ -58,8 +58,8 @@ it('discards a late response that was requested before the last write', async ()
   await ask(async () => answer('before'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  let arrive: (late: Answer) => void = () => undefined
-  const shown = ask(() => new Promise<Answer>((resolve) => (arrive = resolve)))
+  let arrive: (late: HttpResult) => void = () => undefined
+  const shown = ask(() => new Promise<HttpResult>((resolve) => (arrive = resolve)))
   await vi.advanceTimersByTimeAsync(3000)
   expect(dataOf(await shown)).toBe('before')
   await answerOrCopy({ method: 'POST', address: '/api/independent/records', token: 'x' }, async () =>

@@ -1,6 +1,6 @@
 import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
-import { type Answer, type ResponseCache, isFromService, statusOf } from '../http/client'
+import { type HttpResult, type ResponseCache, isFromService, statusOf } from '../http/client'
 import { isBusyStatus } from '../http/errors'
 import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
@@ -46,26 +46,26 @@ function noteWrite() {
   lateResponses.clear()
 }
 
-const codeOf = ({ data }: Answer) => (Object(data) as { code?: unknown }).code
+const codeOf = ({ data }: HttpResult) => (Object(data) as { code?: unknown }).code
 
 /** Whether a response is worth more than a copy: the service itself responded, and wasn't busy. */
-const isBetter = (answer: Answer) => isFromService(answer) && !isBusyStatus(statusOf(answer))
-const isWorthKeeping = (answer: Answer) =>
+const isBetter = (answer: HttpResult) => isFromService(answer) && !isBusyStatus(statusOf(answer))
+const isWorthKeeping = (answer: HttpResult) =>
   answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
 /** Whether the user may no longer see this data, so that the copy must be deleted. */
-const isWithdrawn = (answer: Answer) => isBetter(answer) && [403, 404].includes(statusOf(answer))
+const isWithdrawn = (answer: HttpResult) => isBetter(answer) && [403, 404].includes(statusOf(answer))
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
 /** Responses that arrived after a copy had been shown. The next identical request gets them at once. */
-const lateResponses = new Map<string, Answer>()
+const lateResponses = new Map<string, HttpResult>()
 const LATE_LIFE_MS = 20_000
 
 /**
  * Keeps a late response and makes the page reload. A response from before the latest write isn't kept,
  * because it would hide that write.
  */
-function keepLateResponse(question: string, answer: Answer, isOld: boolean) {
+function keepLateResponse(question: string, answer: HttpResult, isOld: boolean) {
   if (!isBetter(answer)) return
   if (!isOld) {
     lateResponses.set(question, answer)
@@ -75,7 +75,7 @@ function keepLateResponse(question: string, answer: Answer, isOld: boolean) {
 }
 
 /** Returns the service's response or, if none arrives within seconds, the last one to this request. */
-export const answerOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
+export const responseOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
     noteWrite()
@@ -109,7 +109,7 @@ export const answerOrCopy: ResponseCache = async ({ method, address, token }, as
   return copyAsAnswer(copy)
 }
 
-function copyAsAnswer(copy: KeptAnswer): Answer {
+function copyAsAnswer(copy: KeptAnswer): HttpResult {
   const headers = new Headers({ 'X-Kept-Copy': String(copy.askedAt) })
   if (isOvertaken(copy)) headers.set('X-Kept-Overtaken', '1')
   return { status: 200, headers, data: copy.data }
@@ -121,7 +121,7 @@ let tidied: Promise<unknown> | undefined
 async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
   if (!isNativeApp()) {
     if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > MAX_LENGTH) return
-    await (tidied ??= forgetOldAnswers(db))
+    await (tidied ??= deleteOldResponses(db))
   }
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
     await db.upsert(TABLE, address, answer).catch(() => undefined)
@@ -140,7 +140,7 @@ const TABLES: Record<string, string> = {
  * Puts a row that the service has just accepted into the mirror, so that lists show it at once, even without
  * a connection. Otherwise the user might enter it again. The change feed updates the row later.
  */
-async function addToMirror(address: string, { data }: Answer) {
+async function addToMirror(address: string, { data }: HttpResult) {
   const [, path = '', id] = /(\/factory\/[a-z-]+)(?:\/(\d+))?(?:\?|$)/.exec(address) ?? []
   const table = TABLES[path]
   const row = Object((data as { data?: unknown }).data) as { id?: number | string }
@@ -154,4 +154,4 @@ async function addToMirror(address: string, { data }: Answer) {
 const LIFE_MS = 40 * 86_400_000
 
 /** Deletes responses older than 40 days. Most requests contain a date, so old ones aren't repeated. */
-export const forgetOldAnswers = (db = localRows()) => db.clear(TABLE, Date.now() - LIFE_MS)
+export const deleteOldResponses = (db = localRows()) => db.clear(TABLE, Date.now() - LIFE_MS)

@@ -1,7 +1,7 @@
 import type { SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { build } from '@/platform/page/build'
 import { isNativeApp } from '@/platform/hosts/native'
-import { localStore, STORED_ANSWERS } from '@/platform/device/storage'
+import { localStore, RESPONSE_KEY_PREFIX } from '@/platform/device/storage'
 import { pageTable, type KeyedRow, type PageTable, type Row } from './pageTable'
 import { storedScope, type StoreScope } from './scope'
 
@@ -139,7 +139,7 @@ const pageTables = new Map<string, PageTable>()
 /** Tables that are kept in local storage if there is no database, with their keys there. */
 const STORED: Record<string, string | undefined> = {
   [OUTBOX_TABLE]: 'tlx-outbox-v1',
-  [ANSWERS_TABLE]: STORED_ANSWERS,
+  [ANSWERS_TABLE]: RESPONSE_KEY_PREFIX,
 }
 
 function pageTableOf(scope: StoreScope, table: string): PageTable {

@@ -1,4 +1,4 @@
-import { forgetStoredAnswers, STORED_ANSWERS } from '@/platform/device/storage'
+import { deleteStoredResponses, RESPONSE_KEY_PREFIX } from '@/platform/device/storage'
 
 export type Row = Record<string, unknown>
 export type KeyedRow = Row & { _pk: string }
@@ -54,7 +54,7 @@ function storedTable(table: string): PageTable {
       window.localStorage.setItem(place(row._pk), JSON.stringify(row))
       return true
     } catch (error) {
-      if (!table.startsWith(STORED_ANSWERS) && forgetStoredAnswers()) return write(row)
+      if (!table.startsWith(RESPONSE_KEY_PREFIX) && deleteStoredResponses()) return write(row)
       console.warn('[local-db] 浏览器持久化写入失败，回落内存:', (error as Error).message)
       return false
     }

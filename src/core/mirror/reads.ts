@@ -1,5 +1,5 @@
 import { isNativeApp } from '@/platform/hosts/native'
-import { copyFollower, followCopies } from '../http/copies'
+import { currentCopyListener, followCopies } from '../http/copies'
 
 type Lists = typeof import('./lists')
 type Read = (...args: unknown[]) => Promise<unknown>
@@ -12,7 +12,7 @@ function inApp<Name extends keyof Lists>(name: Name): Lists[Name] {
   const read: Read = (...args) => {
     const ask = args.at(-1) as () => Promise<unknown>
     if (!isNativeApp()) return ask()
-    const tellCopy = copyFollower()
+    const tellCopy = currentCopyListener()
     return import('./lists').then(
       (lists) => followCopies(tellCopy, () => (lists[name] as Read)(...args)),
       ask,

@@ -233,7 +233,7 @@ it('lists a saved entry even if the connection is lost right afterwards or the a
   const { followCopies } = await import('../http/copies')
   const told = vi.fn()
   expect(await followCopies(told, quantities)).toContain(4322)
-  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: true }))
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: true }))
 })
 
 it('marks a list as an old copy only until the service responds again', async () => {

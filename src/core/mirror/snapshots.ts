@@ -1,7 +1,14 @@
 import { dayAfter, todayIsoDate } from '@/core/format/dates'
 import { httpClient } from '@/core/http/client'
 import { errorText } from '@/core/http/errors'
-import { assertSameAccount, catchUp, runningSnapshots, hasBegun, type Http, rowsOf } from './changeFeed'
+import {
+  assertSameAccount,
+  pullAllChanges,
+  runningSnapshots,
+  hasFeedCursor,
+  type Http,
+  rowsOf,
+} from './changeFeed'
 import { isLocalReadEnabled, localRows, type LocalRows, type Row } from './localDatabase'
 import {
   isSeeded,
@@ -215,7 +222,7 @@ async function seedOnce({
   }
   // The change feed is read first, so that no change is missed between snapshot and feed. It also throws if
   // the service can't be reached, before an older copy is deleted.
-  if (!(await hasBegun(db)) || (await isSeeded(table, db))) await catchUp({ http, db })
+  if (!(await hasFeedCursor(db)) || (await isSeeded(table, db))) await pullAllChanges({ http, db })
   await markSeeded(table, false, db)
   await db.clear(table)
   const snapshot = await pullSnapshot({ layer, table, from, http, db })
@@ -277,7 +284,10 @@ export const seedFactorySales = seederOf('factory_sales')
  * Requests the confirmation if it is missing: an earlier one may have been lost, or have failed because the
  * staff changed meanwhile.
  */
-export async function confirmCopy({ http, db = localRows() }: Pick<SeedOptions, 'http' | 'db'> = {}) {
+export async function ensureMirrorConfirmed({
+  http,
+  db = localRows(),
+}: Pick<SeedOptions, 'http' | 'db'> = {}) {
   for (let tries = 0; tries < 2; tries++) {
     if (await isSettlementUnlocked({ db })) return true
     await seedFactoryUsers({ force: true, http, db })

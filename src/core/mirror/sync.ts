@@ -1,10 +1,10 @@
 import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
-import { catchUp, type Http, PAUSE_MS } from './changeFeed'
-import { forgetOldAnswers } from './keptAnswers'
+import { pullAllChanges, type Http, PAUSE_MS } from './changeFeed'
+import { deleteOldResponses } from './keptAnswers'
 import { isLocalReadEnabled, localRows, type LocalRows, switchLocalDbScopeFromStorage } from './localDatabase'
 import { factoryOfScope, storedScope } from './scope'
-import { confirmCopy, seedFactoryProducts } from './snapshots'
+import { ensureMirrorConfirmed, seedFactoryProducts } from './snapshots'
 import { isSeeded } from './syncMeta'
 
 /** Updates the mirror at start, when a factory is opened, and when the connection returns. */
@@ -25,11 +25,11 @@ async function bootstrap({
   db = localRows(),
 }: NativeSyncOptions) {
   try {
-    const pull = await catchUp({ http, db })
+    const pull = await pullAllChanges({ http, db })
     const seed = seedProducts
       ? await seedFactoryProducts({ verify: verifySeed === true, http, db })
       : undefined
-    if (await isSeeded('factory_users', db)) await confirmCopy({ http, db })
+    if (await isSeeded('factory_users', db)) await ensureMirrorConfirmed({ http, db })
     return { skipped: false, pull, seed }
   } catch (error) {
     console.warn('[p2-r] native sync bootstrap failed:', errorText(error))
@@ -54,7 +54,7 @@ export async function runNativeSync(options: NativeSyncOptions = {}) {
   const about = { dbName, outboxRecovered }
   if (!(await isLocalReadEnabled()))
     return { ...about, skipped: true, reason: 'not_native_or_local_disabled' }
-  await forgetOldAnswers().catch(() => undefined)
+  await deleteOldResponses().catch(() => undefined)
   // An independent worker has no factory data to mirror.
   if (!factoryOfScope(storedScope())) return { ...about, skipped: true, reason: 'no_factory' }
 

@@ -162,14 +162,14 @@ export interface PaymentShare {
   amount_cents: AmountCents
 }
 
-export interface PaymentQuestion {
+export interface PaymentSelection {
   amount_cents: AmountCents
   month: string
   place_id?: number
   allocations?: PaymentShare[]
 }
 
-export interface NewPayment extends PaymentQuestion {
+export interface NewPayment extends PaymentSelection {
   payment_date: string
   payment_time: string
   method: PaymentMethod

@@ -42,15 +42,15 @@ import {
   scheduleRetry,
 } from './retries'
 import {
-  dropOvertaken,
-  heldItem,
+  removeReplacedChanges,
+  storedItem,
   isOwn,
   listOutboxItems,
   newOutboxKey,
   unstoredKeys,
   unstoredText,
   ownScope,
-  record,
+  storeStatus,
   remove,
   rowsOf,
   store,
@@ -120,7 +120,7 @@ export async function sendOutboxItem<T>(
   if (!idempotencyKey) throw new Error('idempotencyKey required')
 
   const sending = markSyncing(item)
-  await record(sending)
+  await storeStatus(sending)
   emitOutboxPhase('syncing', sending)
   sendingKeys.add(idempotencyKey)
   try {
@@ -135,8 +135,8 @@ export async function sendOutboxItem<T>(
       quiet,
     })
     const acked = markAcked(sending, data)
-    await record(acked)
-    await dropOvertaken(acked, acked.scope).catch(() => undefined)
+    await storeStatus(acked)
+    await removeReplacedChanges(acked, acked.scope).catch(() => undefined)
     scheduleRetry(acked)
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
@@ -169,7 +169,7 @@ async function recordFailure(
     : phase === 'rejected'
       ? markRejected(sending, failure.message)
       : markFailed(sending, failure.message, !isHeldUp && !unsure && !isBusy(failure))
-  await record(outboxItem)
+  await storeStatus(outboxItem)
   scheduleRetry(outboxItem, !unsure)
   const pause = pauseQueue(failure.response?.headers)
   if (pause) setTimeout(() => void flushOutbox().catch(() => undefined), pause)
@@ -304,7 +304,7 @@ interface ResendOptions extends SendOptions {
 /** Sends a stored write as it is now, if `maySend` allows it: it may have changed since it was listed. */
 function sendHeld(item: OutboxItem, { http, maySend, unsure }: ResendOptions) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
-    const held = await heldItem(item)
+    const held = await storedItem(item)
     if (!held || !maySend(held)) return { item, data: null }
     await needSameFactory(held, unsure)
     const fresh = held.status === 'dead' || held.conflict
@@ -344,7 +344,7 @@ async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unkn
     await resend(later, again).catch((failure: ApiError) => {
       if (isUnfinished(failure.outboxItem)) throw failure
     })
-    const held = await heldItem(later)
+    const held = await storedItem(later)
     if (isUnfinished(held)) return { item, data: null }
   }
   return sendHeld(item, again)
@@ -364,7 +364,7 @@ export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<
 
 /** Discards a refused or conflicting write. Returns false if the write may not be discarded. */
 export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
-  const held = await heldItem(item)
+  const held = await storedItem(item)
   if (!held || !isDiscardable(held)) return false
   await remove(held)
   emitOutboxPhase('discarded', held)
@@ -476,7 +476,7 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
   const logError = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
     if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
-      await dropOvertaken(change, scope).catch(logError)
+      await removeReplacedChanges(change, scope).catch(logError)
     if (isRetryDue()) flushOutbox({ renewing: true }).catch(logError)
   }
 }

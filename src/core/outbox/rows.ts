@@ -57,7 +57,7 @@ export async function listOutboxItems() {
 }
 
 /** The stored version of a write; undefined if it has been settled. */
-export async function heldItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
+export async function storedItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
   const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
   return held && readItem(held, scope)
 }
@@ -102,9 +102,9 @@ async function moveOtherScopes() {
  * Stores the new status of a write, unless it was settled elsewhere meanwhile or replaced by a newer entry. A
  * storage error is only logged, so that it doesn't make the request fail.
  */
-export async function record(item: OutboxItem) {
+export async function storeStatus(item: OutboxItem) {
   try {
-    const held = await heldItem(item)
+    const held = await storedItem(item)
     if (held ? held.createdAt !== item.createdAt : item.status !== 'syncing') return
     await (item.status === 'acked' ? remove(item) : store(item))
   } catch (error) {
@@ -113,7 +113,7 @@ export async function record(item: OutboxItem) {
 }
 
 /** Removes what an accepted write has changed from older waiting ones, which would undo it. */
-export async function dropOvertaken(accepted: Change, scope: StoreScope) {
+export async function removeReplacedChanges(accepted: Change, scope: StoreScope) {
   if (!subjectsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
     const overtaken = withoutOvertaken(item, accepted)

@@ -6,7 +6,9 @@ import { listOutboxItems } from './outbox'
 const PATIENCE_MS = 6000
 const isConfirmed = (db?: LocalRows) =>
   Promise.race([
-    import('@/core/mirror/snapshots').then(({ confirmCopy }) => confirmCopy({ db })).catch(() => false),
+    import('@/core/mirror/snapshots')
+      .then(({ ensureMirrorConfirmed }) => ensureMirrorConfirmed({ db }))
+      .catch(() => false),
     new Promise<false>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS)),
   ])
 

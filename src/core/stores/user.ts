@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
-import { forgetServiceAnswers } from '@/platform/page/pageCache'
+import { deleteCachedResponses } from '@/platform/page/pageCache'
 import { localStore } from '@/platform/device/storage'
 import { httpClient } from '../http/client'
 import { isDegraded } from '../http/degraded'
@@ -191,7 +191,7 @@ export const useUserStore = defineStore(() => {
     for (const key of ['userInfo', 'context', 'token']) keep(key)
     token.value = ''
     userInfo.value = {}
-    void forgetServiceAnswers()
+    void deleteCachedResponses()
   }
 
   return {

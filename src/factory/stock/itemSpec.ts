@@ -1,5 +1,5 @@
 import type { InventoryRow } from '@/core/model/stock/stock'
 
 /** Specification of an item; empty if the item's name already contains it. */
-export const specOf = ({ item_spec, item_name }: Pick<InventoryRow, 'item_spec' | 'item_name'>) =>
+export const specNotInName = ({ item_spec, item_name }: Pick<InventoryRow, 'item_spec' | 'item_name'>) =>
   item_spec && !item_name?.includes(item_spec) ? item_spec : ''

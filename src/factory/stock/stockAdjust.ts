@@ -55,7 +55,7 @@ const roundFloatError = (quantity: number) => Number(quantity.toFixed(9))
 /**
  * Summary of a stock change for the list of queued entries, so that the user can enter a rejected one again.
  */
-export const goodsText = (
+export const stockChangeSummary = (
   way: string,
   quantity: number,
   item?: { name?: string | null; unit?: string | null } | null,

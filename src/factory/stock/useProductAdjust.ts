@@ -6,7 +6,7 @@ import {
   DIRECTION_NAMES,
   type Direction,
   emptyAdjust,
-  goodsText,
+  stockChangeSummary,
   wrongInAdjust,
 } from './stockAdjust'
 import type { StockRow } from './useStock'
@@ -33,7 +33,12 @@ export function useProductAdjust(reload: () => unknown) {
         { in: 'product_in', out: 'sales_out' },
       ),
     send(body, options, { row: { item_name: name, item_unit: unit, warehouse_name }, direction }) {
-      const summary = goodsText(DIRECTION_NAMES[direction], body.quantity, { name, unit }, warehouse_name)
+      const summary = stockChangeSummary(
+        DIRECTION_NAMES[direction],
+        body.quantity,
+        { name, unit },
+        warehouse_name,
+      )
       return factoryApi.inventoryAdjust(body, { ...options, summary })
     },
     catchUp(now, adjust) {

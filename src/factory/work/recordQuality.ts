@@ -1,7 +1,7 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { FactoryProduct } from '@/core/model/products/products'
 import type { Option } from '@/ui/fields/PickerField.vue'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 
 /** How good the reported output was. */
 export type RecordQuality = 'good' | 'defective' | 'returned'
@@ -54,7 +54,7 @@ export function wrongInMeasure(
   typed: Measure,
   product?: Pick<FactoryProduct, 'price_mode'>,
   missing: Measure = { quantity: '请填写有效数量', gross: '请填写毛重（千克）', tare: '请填写皮重（千克）' },
-): Faults<Measure> {
+): ValidationErrors<Measure> {
   if (!isWeighed(product)) return { quantity: isMissing(typed.quantity) && missing.quantity }
   return {
     gross: isMissing(typed.gross) ? missing.gross : wrongInNet(typed),

@@ -112,7 +112,7 @@ export const TUTORIAL_VIDEO_CATALOG: { roles: TutorialVideoRole[] } = {
 }
 
 /** Pages with pictures for a role. Other roles use the picture guide, which shows the personal ledger. */
-export const PICTURES: Record<string, string> = {
+export const PICTURE_PAGES: Record<string, string> = {
   boss: '/help?role=boss',
   worker: '/help?role=worker',
   supplier: '/tutorials',

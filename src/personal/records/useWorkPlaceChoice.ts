@@ -12,14 +12,14 @@ export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂'
 /** Forgotten records can still be added for this many days after a place is archived. */
 const DAYS_AFTER_ARCHIVING = 7
 /** Whether records can be added to the place. */
-export const takesEntries = ({ status, archived_at }: WorkPlace) =>
+export const acceptsRecords = ({ status, archived_at }: WorkPlace) =>
   status !== 'ended' ||
   Boolean(archived_at && factoryToday() <= dayAfter(archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING))
 
 /** The place of a record: a saved site or factory, or free text for a one-day job. */
 export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const places = useOnDemand(async () =>
-    readList<WorkPlace>(await independentApi.getWorkPlaces()).filter(takesEntries),
+    readList<WorkPlace>(await independentApi.getWorkPlaces()).filter(acceptsRecords),
   )
   const chosen = shallowRef<WorkPlace>()
   const temporaryText = ref('')

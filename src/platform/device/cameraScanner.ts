@@ -1,4 +1,4 @@
-import { holdBackStep } from '../page/backSteps'
+import { addBackStep } from '../page/backSteps'
 import './cameraScanner.css'
 
 interface CodeDetector {
@@ -36,7 +36,7 @@ function openViewfinder(prompt: string, stream: MediaStream) {
   finder.append(video, document.createElement('i'), hint, button)
   document.body.append(finder)
   button.focus()
-  const releaseStep = holdBackStep(leave, 'cover')
+  const releaseStep = addBackStep(leave, 'cover')
   const close = () => {
     releaseStep()
     finder.remove()

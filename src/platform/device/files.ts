@@ -7,7 +7,7 @@ const LARGEST_FILE = 18 * 1024 * 1024
 const UNREADABLE = '读取导出文件失败'
 
 /** An error of an export, with a message for the user. */
-export class NotSaved extends Error {}
+export class SaveError extends Error {}
 
 /**
  * Whether the page runs in WeChat on a phone, which silently ignores downloads. On a computer WeChat accepts
@@ -17,9 +17,9 @@ export const isInWechat = () =>
   /MicroMessenger/i.test(navigator.userAgent) && !/WindowsWechat|MacWechat/i.test(navigator.userAgent)
 
 function refuseInWechat({ type }: Blob) {
-  if (type.startsWith('image/')) throw new NotSaved('微信里请长按图片保存')
-  if (isInMpWebView()) throw new NotSaved('小程序里不能保存文件，请在 APP 或电脑上打开')
-  throw new NotSaved('微信里不能保存文件，请点右上角「…」，选「在浏览器打开」后再试')
+  if (type.startsWith('image/')) throw new SaveError('微信里请长按图片保存')
+  if (isInMpWebView()) throw new SaveError('小程序里不能保存文件，请在 APP 或电脑上打开')
+  throw new SaveError('微信里不能保存文件，请点右上角「…」，选「在浏览器打开」后再试')
 }
 
 /** Returns the content as a data URL: its type, then its bytes as base64. */
@@ -27,7 +27,7 @@ export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<stri
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(new NotSaved(failure))
+    reader.onerror = () => reject(new SaveError(failure))
     reader.readAsDataURL(content)
   })
 }
@@ -37,8 +37,8 @@ export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<stri
  * the user.
  */
 export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
-  if (!content) throw new NotSaved('没有可保存的内容')
-  if (content.size > LARGEST_FILE) throw new NotSaved('文件过大，请缩小导出范围后重试')
+  if (!content) throw new SaveError('没有可保存的内容')
+  if (content.size > LARGEST_FILE) throw new SaveError('文件过大，请缩小导出范围后重试')
   const base64 = (await readAsDataUrl(content)).split(',', 2)[1] ?? ''
 
   const saved = await harmonySaveBinaryFile(fileName, base64)

@@ -14,13 +14,13 @@ export interface SafeStorage {
 /**
  * Key prefix of cached responses in `localStorage`, used where there is neither a page cache nor a database.
  */
-export const STORED_ANSWERS = 'tlx-answers-v1'
+export const RESPONSE_KEY_PREFIX = 'tlx-answers-v1'
 
 /** Deletes cached responses to make room for other values. Returns whether there were any. */
-export function forgetStoredAnswers(): boolean {
+export function deleteStoredResponses(): boolean {
   try {
     const { localStorage: store } = window
-    const places = Object.keys(store).filter((place) => place.startsWith(STORED_ANSWERS))
+    const places = Object.keys(store).filter((place) => place.startsWith(RESPONSE_KEY_PREFIX))
     for (const place of places) store.removeItem(place)
     return places.length > 0
   } catch {
@@ -43,7 +43,7 @@ export function safeStorage(open: () => Storage): SafeStorage {
       storage.setItem(key, value)
       return true
     }, false) ||
-    (forgetStoredAnswers() && set(key, value))
+    (deleteStoredResponses() && set(key, value))
   return {
     get,
     set,

@@ -118,7 +118,7 @@ window.addEventListener(
 )
 
 /** Registers an open overlay that "back" closes. Returns a function that unregisters it. */
-export function holdBackStep(...overlay: Parameters<typeof registerOverlay>): () => void {
+export function addBackStep(...overlay: Parameters<typeof registerOverlay>): () => void {
   let isHeld = true
   const lift = registerOverlay(...overlay)
   // Added at once if possible, because the user may go back as soon as the overlay is visible.
@@ -139,7 +139,7 @@ let returnTimer: ReturnType<typeof setTimeout> | undefined
 /**
  * Removes the overlays' history entries before the router opens another page. Undefined if there are none.
  */
-export function leaveBackSteps() {
+export function removeBackSteps() {
   clearTimeout(returnTimer)
   isLeaving = true
   return settled()
@@ -149,13 +149,13 @@ export function leaveBackSteps() {
  * Removes the overlays' history entries, then opens another page. A later step would cancel that navigation.
  */
 export function withoutBackSteps(leave: () => void) {
-  const left = leaveBackSteps()
+  const left = removeBackSteps()
   if (left) void left.then(leave)
   else leave()
 }
 
 /** Restores the history entries of open overlays after a navigation has ended or was cancelled. */
-export function returnToBackSteps() {
+export function restoreBackSteps() {
   isLeaving = false
   void settled()
 }
@@ -168,7 +168,7 @@ export function connectBackSteps(router: PageHistory) {
     withoutBackSteps(() => {
       go(...move)
       // The history may have no such page.
-      returnTimer = setTimeout(returnToBackSteps, STEP_TIMEOUT_MS)
+      returnTimer = setTimeout(restoreBackSteps, STEP_TIMEOUT_MS)
     })
   void settled()
 }

@@ -22,7 +22,7 @@ export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<
 let pageRequests = 0
 
 /** Delays all background loading (`loadAhead`) until this request has ended. */
-export async function withLine<Answer>(work: Promise<Answer>): Promise<Answer> {
+export async function delayBackgroundLoads<Answer>(work: Promise<Answer>): Promise<Answer> {
   pageRequests++
   try {
     return await work

@@ -1,4 +1,4 @@
-import { forgetStoredAnswers } from '../device/storage'
+import { deleteStoredResponses } from '../device/storage'
 
 /** Names the files that this page loads without the service worker, so that the worker caches them too. */
 function reportLoadedFiles() {
@@ -35,8 +35,8 @@ export async function registerPageCache() {
 }
 
 /** Deletes all cached responses of the service. Called at every sign-out. */
-export async function forgetServiceAnswers() {
-  forgetStoredAnswers()
+export async function deleteCachedResponses() {
+  deleteStoredResponses()
   try {
     const names = (await caches.keys()).filter((name) => name.startsWith('tlx-api-'))
     await Promise.all(names.map((name) => caches.delete(name)))

@@ -127,7 +127,7 @@ const TONES = {
 } satisfies Record<string, Tone>
 
 /** Labels and colours for the status of a write. */
-export const STATES: StatusTable = {
+export const WRITE_STATUSES: StatusTable = {
   ...Object.fromEntries(
     Object.entries(TONES).map(([status, tone]) => [status, [outboxStatusLabel(status), tone]]),
   ),

@@ -36,20 +36,23 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
  * Whether a member may open a page. Used for routes and menus. One of the page's rights or one of its roles
  * is enough; the role isn't if the member is known to have none of these rights.
  */
-export function admits({ factoryRole, permissions, own, wholeFactory }: RouteMeta, member: Member): boolean {
+export function mayOpenPage(
+  { factoryRole, permissions, own, wholeFactory }: RouteMeta,
+  member: Member,
+): boolean {
   if ((own && member.lacks(own)) || (wholeFactory === 'people' && member.leadsTeamsOnly)) return false
   const holds = (key: Right) =>
     member.hasPermission(key) && !(wholeFactory && member.teamRights.includes(key))
   if (permissions?.some(holds)) return true
   if (permissions?.every((key) => member.lacks(key))) return false
-  return factoryRole ? isListed(factoryRole, roleOf(member)) : !permissions
+  return factoryRole ? hasListedRole(factoryRole, roleOf(member)) : !permissions
 }
 
 /**
  * Whether the list includes the role. "worker" stands for all positions on the shop floor, such as team
  * leaders.
  */
-export const isListed = (roles: string[] = [], role?: string | null) =>
+export const hasListedRole = (roles: string[] = [], role?: string | null) =>
   roles.includes(role ?? '') || (roles.includes('worker') && isShopFloor(role))
 
 /** Features that are switched off for all users. */
@@ -82,6 +85,6 @@ export function useMayOpen(mode?: () => string) {
   const user = useUserStore()
   return (address: RouteLocationRaw) => {
     const page = router.resolve(address)
-    return admits(page.meta, user) && isPageAvailable(page, mode?.())
+    return mayOpenPage(page.meta, user) && isPageAvailable(page, mode?.())
   }
 }

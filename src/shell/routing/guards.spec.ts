@@ -171,7 +171,9 @@ it('closes a page whose right was taken away only once nothing typed is lost by 
   const { router, store } = enter({ user: member('manager') })
   await router.push('/factory/dashboard')
   let finishTyping = () => {}
-  const afterwards = vi.spyOn(typing, 'afterwards').mockImplementation((act) => void (finishTyping = act))
+  const afterwards = vi
+    .spyOn(typing, 'whenNothingTyped')
+    .mockImplementation((act) => void (finishTyping = act))
   store.setFactoryInfo({ id: 1, role: 'worker' })
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(router.currentRoute.value.path).toBe('/factory/dashboard')

@@ -4,13 +4,13 @@ import { isDegraded } from '@/core/http/degraded'
 import { mustBindPhone, useUserStore } from '@/core/stores/user'
 import { typing } from '@/core/typing'
 import { toast } from '@/ui/overlays/toast'
-import { admits, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
+import { mayOpenPage, dashboardAccess, isSwitchedOffPath, roleOf } from './access'
 import {
   DASHBOARD,
   homePathForUser,
-  OWN_PASSWORD,
+  CHANGE_PASSWORD,
   recordNavigationOrigin,
-  SECURITY,
+  ACCOUNT_SECURITY,
   WORKER_HOME,
 } from './navigation'
 import { isPageChange, resetScrollPositions, resetScrollSoon } from './scroll'
@@ -45,15 +45,15 @@ const LEADING_ROLES = ['boss', 'admin', 'manager', 'director']
 export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Redirect> {
   if (!user.token) return
   // Tabs and menus need the rights too. Not awaited, so that a slow connection doesn't delay the page.
-  if (user.hasFactory && admits(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
+  if (user.hasFactory && mayOpenPage(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
     void user.fetchPermissions()
   if (meta.role !== 'factory') return
   // Right after signing in, the factory may not be known here yet.
   if (!user.hasFactory && !query._init) return '/home'
-  if (!admits(meta, user)) await user.fetchPermissions()
-  if (admits(meta, user)) return
+  if (!mayOpenPage(meta, user)) await user.fetchPermissions()
+  if (mayOpenPage(meta, user)) return
   const leads = meta.factoryRole && LEADING_ROLES.includes(roleOf(user) ?? '')
-  return leads && admits(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
+  return leads && mayOpenPage(dashboardAccess, user) ? DASHBOARD : homePathForUser(user)
 }
 
 /**
@@ -76,16 +76,16 @@ export function bossBillGuard({ name }: Target, user: UserStore): Redirect {
  */
 function firstPasswordGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !user.userInfo?.need_change_password) return
-  if (!meta.public && !path.startsWith(SECURITY)) return OWN_PASSWORD
+  if (!meta.public && !path.startsWith(ACCOUNT_SECURITY)) return CHANGE_PASSWORD
 }
 
-const OPEN_WITHOUT_PHONE = [SECURITY, '/wechat-bind', '/devices']
+const OPEN_WITHOUT_PHONE = [ACCOUNT_SECURITY, '/wechat-bind', '/devices']
 
 /** Sends users to bind a phone number if their account requires one. */
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
-  return `${SECURITY}?from=login&action=bind-phone`
+  return `${ACCOUNT_SECURITY}?from=login&action=bind-phone`
 }
 
 /** Redirects from pages that don't belong to the factory's production mode. */
@@ -169,7 +169,7 @@ export function guardNavigation(router: Router) {
 /** Redirects from the current page if the user may no longer open it. */
 async function leaveClosedPage(router: Router, user: UserStore) {
   const open = router.currentRoute.value
-  if (admits(open.meta, user)) return
+  if (mayOpenPage(open.meta, user)) return
   const instead = await factoryGuard(open, user)
   if (instead && router.currentRoute.value === open) await router.replace(instead)
 }
@@ -180,7 +180,7 @@ function recheckOnChanges(router: Router) {
   watch(
     () => `${roleOf(user)} ${user.permissions.join()}`,
     // An open form stays: what was typed would be lost.
-    () => typing.afterwards(() => void leaveClosedPage(router, user)),
+    () => typing.whenNothingTyped(() => void leaveClosedPage(router, user)),
     // The rights may have changed while the page was loading.
     { immediate: true },
   )

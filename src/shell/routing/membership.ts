@@ -9,8 +9,8 @@ import { hardNavigate } from '@/platform/page/address'
 import { ask } from '@/ui/forms/ask'
 import { toast } from '@/ui/overlays/toast'
 import { roleOf } from './access'
-import { OWN_PASSWORD, SECURITY, storedHomePath } from './navigation'
-import { isEntering } from '../start/joining'
+import { CHANGE_PASSWORD, ACCOUNT_SECURITY, storedHomePath } from './navigation'
+import { isOpeningFactory } from '../start/joining'
 
 /**
  * Tells the user that their factory has changed, then reloads the application, so that no data of the former
@@ -45,7 +45,7 @@ async function review(router: Router) {
   const { token } = store
   const answer = await accountApi.getAuthStatus().catch(() => undefined)
   const user = answer?.user
-  if (!user || isDegraded(answer) || store.token !== token || isEntering) return
+  if (!user || isDegraded(answer) || store.token !== token || isOpeningFactory) return
   const { factoryInfo } = store
   const former = sessionPort.factory!()
   if (former !== String(user.factory_id ?? 0)) {
@@ -53,7 +53,7 @@ async function review(router: Router) {
     await announceMove(former !== '0' && (factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂'), user)
   } else if (user.need_change_password) {
     store.setUserInfo(user)
-    if (router.currentRoute.value.path !== SECURITY) await router.push(OWN_PASSWORD)
+    if (router.currentRoute.value.path !== ACCOUNT_SECURITY) await router.push(CHANGE_PASSWORD)
   } else if (user.factory_role && user.factory_role !== roleOf(store)) {
     const formerRole = roleOf(store)
     await store.fetchPermissions()

@@ -2,13 +2,13 @@ import type { RouteLocationNormalized, Router } from 'vue-router'
 import type { UserInfo, FactoryInfo } from '@/core/model/user'
 import { localStore, sessionStore } from '@/platform/device/storage'
 import type { IconName } from '@/ui/page/AppIcon.vue'
-import { admits, dashboardAccess, type Member, workerHomeAccess } from './access'
+import { mayOpenPage, dashboardAccess, type Member, workerHomeAccess } from './access'
 
 export const DASHBOARD = '/factory/dashboard'
 export const WORKER_HOME = '/factory/worker-home'
-export const SECURITY = '/account-security'
+export const ACCOUNT_SECURITY = '/account-security'
 /** Where users replace a password that another person has set. */
-export const OWN_PASSWORD = `${SECURITY}?from=login&action=change-pwd`
+export const CHANGE_PASSWORD = `${ACCOUNT_SECURITY}?from=login&action=change-pwd`
 
 /**
  * The user's home page, for tabs and back arrows. Always a page that the user may open, so that no guard
@@ -17,8 +17,8 @@ export const OWN_PASSWORD = `${SECURITY}?from=login&action=change-pwd`
 export function homePathForUser(user?: Member): string {
   if (user?.isBoss) return DASHBOARD
   if (!user?.hasFactory) return '/home'
-  if (admits(workerHomeAccess, user)) return WORKER_HOME
-  return admits(dashboardAccess, user) ? DASHBOARD : '/factory/work'
+  if (mayOpenPage(workerHomeAccess, user)) return WORKER_HOME
+  return mayOpenPage(dashboardAccess, user) ? DASHBOARD : '/factory/work'
 }
 
 /**
@@ -131,7 +131,7 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
 /** Pages outside the factory that open a factory page for a single task, after which users return. */
 const TASK_PAGES = ['/tutorials', '/notifications', '/help']
 /** Whether a page such as a tutorial has opened the current one for a single task. */
-export const isSentByPage = (router: Router) =>
+export const isOpenedForTask = (router: Router) =>
   TASK_PAGES.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
 
 /**
@@ -140,6 +140,6 @@ export const isSentByPage = (router: Router) =>
  */
 export function leaveFactoryPage(router: Router, home: string) {
   const origin = popNavigationOrigin(router.currentRoute.value.fullPath, home)
-  if (router.options.history.state.back === origin || isSentByPage(router)) router.back()
+  if (router.options.history.state.back === origin || isOpenedForTask(router)) router.back()
   else void router.replace(origin)
 }

@@ -6,9 +6,9 @@ import {
   NavigationFailureType,
 } from 'vue-router'
 import { watch } from 'vue'
-import { connectBackSteps, leaveBackSteps, returnToBackSteps } from '@/platform/page/backSteps'
+import { connectBackSteps, removeBackSteps, restoreBackSteps } from '@/platform/page/backSteps'
 import { isHarmonyBuild } from '@/platform/page/build'
-import { connectPageTurns } from '@/ui/lists/useDataChanged'
+import { connectNavigation } from '@/ui/lists/useDataChanged'
 import { useUserStore } from '@/core/stores/user'
 import { startupState } from '../start/startupState'
 import { privacyConsent } from '../start/consent'
@@ -29,7 +29,7 @@ export const appRouter = createRouter({
   scrollBehavior: (to, from) => isPageChange(to, from) && { left: 0, top: 0 },
 })
 
-appRouter.beforeEach(leaveBackSteps)
+appRouter.beforeEach(removeBackSteps)
 appRouter.beforeEach(async () => {
   startupState.screen = 'underway'
   // The guards send requests for the user's rights, which needs the user's consent.
@@ -37,18 +37,18 @@ appRouter.beforeEach(async () => {
 })
 appRouter.afterEach((_to, _from, failure) => {
   const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
-  if (!isOvertaken) returnToBackSteps()
+  if (!isOvertaken) restoreBackSteps()
   startupState.screen = isOvertaken ? 'underway' : 'here'
 })
 appRouter.onError((error) => {
-  returnToBackSteps()
+  restoreBackSteps()
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
   const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
   startupState.screen = hasPageToStayOn ? 'here' : 'missing'
 })
 
-connectPageTurns(async () => {
+connectNavigation(async () => {
   while (startupState.screen === 'underway')
     await new Promise((resolve) => watch(() => startupState.screen, resolve, { once: true }))
 })

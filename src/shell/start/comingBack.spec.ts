@@ -1,7 +1,7 @@
 import { createApp, h } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { renewAfterAbsence } from './comingBack'
+import { reloadAfterAbsence } from './comingBack'
 
 it('reloads the visible data when the user returns after hours, but not after seconds', async () => {
   // Not at midnight, when everything is reloaded anyway.
@@ -10,7 +10,7 @@ it('reloads the visible data when the user returns after hours, but not after se
   const reload = vi.fn()
   const app = createApp({ setup: () => (useDataChanged(['record'], reload), () => h('div')) })
   app.mount(document.createElement('div'))
-  renewAfterAbsence()
+  reloadAfterAbsence()
   async function awayFor(ms: number) {
     isHidden.mockReturnValue(true)
     document.dispatchEvent(new Event('visibilitychange'))

@@ -10,10 +10,10 @@ const isJoining = ({ domain, payload }: OutboxItem) =>
   (domain === 'employment-invite.respond' && (payload.data as { decision?: string }).decision === 'accept')
 
 /** Whether this page is already opening the new factory, so that no other code reports the change. */
-export let isEntering = false
+export let isOpeningFactory = false
 
 async function enterFactory({ factory_id, factory_name, role = 'worker' }: JoinedFactory) {
-  isEntering = true
+  isOpeningFactory = true
   // Earlier entries belong to the former ledger and are sent before the change.
   await flushOutboxWhole()
   useUserStore().setFactoryInfo({ id: factory_id, name: factory_name, role })
@@ -25,7 +25,7 @@ async function enterFactory({ factory_id, factory_name, role = 'worker' }: Joine
  * Reloads the application in the new factory as soon as the service has accepted that the user joins it. On a
  * bad connection that may be long after the tap, and later entries would go to the wrong ledger.
  */
-export const followJoining = () =>
+export const openFactoryAfterJoining = () =>
   subscribeOutbox(({ phase, item, answer }) => {
     const joined = answer as JoinedFactory | null | undefined
     if (phase === 'acked' && item && joined?.factory_id && isJoining(item)) void enterFactory(joined)

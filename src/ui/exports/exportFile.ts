@@ -1,4 +1,4 @@
-import { NotSaved } from '@/platform/device/files'
+import { SaveError } from '@/platform/device/files'
 import { toast } from '../overlays/toast'
 
 let busy = false
@@ -27,7 +27,7 @@ export async function exportFile(save: () => Promise<boolean>, making: string, d
     else toast.clear()
   } catch (failure) {
     if (failure instanceof NoFile) return toast[failure.kind](failure.message)
-    if (failure instanceof NotSaved) return toast.info(failure.message)
+    if (failure instanceof SaveError) return toast.info(failure.message)
     console.warn('导出失败', failure)
     toast.fail('导出失败，请重试')
   } finally {

@@ -4,7 +4,7 @@ import { formatMoney } from '@/core/format/money'
 import type { DataChangedType } from '@/core/events'
 import type { WriteOptions } from '@/core/http/client'
 import type { Rows } from '@/core/api/types'
-import type { FormerPay, FormerPayAsked, FormerPayReplaced, PayRuleKind } from '@/core/model/pay/wages'
+import type { FormerPay, FormerPayQuery, FormerPayReplacement, PayRuleKind } from '@/core/model/pay/wages'
 import { useSubmit } from '../forms/useSubmit'
 import { useWriteKey } from '../forms/useWriteKey'
 import { useRows } from '../lists/useLatest'
@@ -29,9 +29,9 @@ interface Source {
   of: PayRuleKind
   kinds: DataChangedType[]
   /** The person or price to check; undefined if there is nothing to check yet. */
-  asked: () => FormerPayAsked | undefined
-  load: (query: FormerPayAsked & { of: PayRuleKind }) => Promise<Rows<FormerPay>>
-  send: (body: FormerPayReplaced, options: WriteOptions) => Promise<unknown>
+  asked: () => FormerPayQuery | undefined
+  load: (query: FormerPayQuery & { of: PayRuleKind }) => Promise<Rows<FormerPay>>
+  send: (body: FormerPayReplacement, options: WriteOptions) => Promise<unknown>
   /** Adds details that the page itself doesn't show. */
   about?: (row: FormerPay) => string
 }
@@ -44,7 +44,7 @@ export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }:
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
   const rows = useRows(() => asked() && { of, ...asked() }, load, kinds)
-  const replace = (body: FormerPayReplaced) =>
+  const replace = (body: FormerPayReplacement) =>
     submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' })
   const lines = computed(() =>
     (rows.data ?? []).map((row) => {

@@ -80,7 +80,7 @@ it('keeps each fault with its line when a line above is removed', async () => {
   const app = createApp(() =>
     h(
       EntryLines<(typeof lines)[number]>,
-      { noun: '货物', blank: () => lines[0]!, modelValue: lines, faults: faults.value.lines },
+      { noun: '货物', createLine: () => lines[0]!, modelValue: lines, faults: faults.value.lines },
       {
         default: ({ line, faults }: { line: (typeof lines)[number]; faults: FieldFaults<typeof line> }) =>
           h(TextField, { label: '数量', modelValue: line.quantity, fault: faults.quantity }),

@@ -21,15 +21,18 @@ export interface Fault {
  *       items: items.map(({ quantity }) => ({ quantity: !readDecimal(quantity) && '请输入数量' })),
  *     })
  */
-export type Faults<Fields> = {
+export type ValidationErrors<Fields> = {
   [Name in keyof Fields]?:
-    Text | (Fields[Name] extends (infer Line extends object)[] ? Faults<Line>[] : Faults<Fields[Name]>)
+    | Text
+    | (Fields[Name] extends (infer Line extends object)[]
+        ? ValidationErrors<Line>[]
+        : ValidationErrors<Fields[Name]>)
 }
 /**
  * The result of a validation: errors by field, or a text that concerns no single field. Empty if all is
  * valid.
  */
-export type Wrong<Fields = unknown> = Text | Faults<Fields>
+export type ValidationResult<Fields = unknown> = Text | ValidationErrors<Fields>
 
 /** Type check: a validation may only name fields that the form has. Other errors would be shown nowhere. */
 export type OnlyFaultsOf<Fields, Result> = Result extends readonly (infer Line)[]
@@ -54,11 +57,11 @@ export type FieldFaults<Fields> = {
 
 /** Returns the first error of a validation, as a text and (`marks`) as the fault of its field. */
 export function faultIn<Fields>(
-  wrong: Wrong<Fields>,
+  wrong: ValidationResult<Fields>,
 ): { text: string; marks: FieldFaults<Fields> } | undefined {
   if (typeof wrong === 'string') return wrong ? { text: wrong, marks: {} } : undefined
   for (const [name, value] of Object.entries(wrong || {})) {
-    const fault = faultIn(value as Wrong)
+    const fault = faultIn(value as ValidationResult)
     if (!fault) continue
     const mark = typeof value === 'string' ? { text: fault.text } : fault.marks
     return { text: fault.text, marks: { [name]: mark } as FieldFaults<Fields> }
@@ -70,7 +73,7 @@ export function faultIn<Fields>(
 export function useFaults<Fields>() {
   const faults = shallowRef<FieldFaults<Fields>>({})
   /** Returns whether there was an error. */
-  function refuse<Result extends Wrong<Fields>>(
+  function refuse<Result extends ValidationResult<Fields>>(
     wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>,
   ): boolean {
     const fault = faultIn<Fields>(wrong)

@@ -115,7 +115,7 @@ function productForm(answer: () => Promise<void> = async () => {}) {
       sent.push(edit)
       return answer()
     },
-    keptAs: 'products.update',
+    outboxDomain: 'products.update',
   })
   return { form, sent }
 }
@@ -146,7 +146,11 @@ it('keeps typed values after a conflict, and sends them with the latest former v
   form.open(table)
   form.fields.price = '2.6'
   expect(await form.submit()).toBe('refused')
-  expect(form).toMatchObject({ overtaken: true, isOpen: true, fields: { name: '大圆桌', price: '2.6' } })
+  expect(form).toMatchObject({
+    changedElsewhere: true,
+    isOpen: true,
+    fields: { name: '大圆桌', price: '2.6' },
+  })
   expect([form.faults, form.subject]).toEqual([{ price: { text: '', now: '2.4' } }, now])
   await form.submit()
   expect(sent[1]).toEqual({ name: '大圆桌', price: 2.6, reason: '', expected_snapshot: { price: 2.4 } })

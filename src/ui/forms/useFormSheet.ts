@@ -5,8 +5,8 @@ import { ApiError } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { hasOpenLayer } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
-import { type Fault, faultIn, type FieldFaults, type OnlyFaultsOf, type Wrong } from './faults'
-import { useSubmit, type Only, type SubmitEnd } from './useSubmit'
+import { type Fault, faultIn, type FieldFaults, type OnlyFaultsOf, type ValidationResult } from './faults'
+import { useSubmit, type OnlyKnownFields, type SubmitEnd } from './useSubmit'
 import { useWriteKey } from './useWriteKey'
 
 interface FormRules<
@@ -16,7 +16,7 @@ interface FormRules<
   Answer,
   Sent = Body,
   Changes = Edit<Body>,
-  Result = Wrong<Fields>,
+  Result = ValidationResult<Fields>,
 > {
   /**
    * Unique name of the form. By this name and its content, an entry whose response was lost is recognised
@@ -30,7 +30,7 @@ interface FormRules<
   /** Asks for confirmation before sending. */
   confirm?: (fields: Fields, subject: Subject) => Promise<boolean>
   /** The whole request body, built from the fields. */
-  body: (fields: Fields, subject: Subject) => Only<Body, Sent> & Only<Body, Changes>
+  body: (fields: Fields, subject: Subject) => OnlyKnownFields<Body, Sent> & OnlyKnownFields<Body, Changes>
   /** Sends a new entry. */
   send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
   /**
@@ -40,7 +40,7 @@ interface FormRules<
    */
   change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
   /** Outbox domain of these edits. The form shows edits that still wait there as if they were saved. */
-  keptAs?: string
+  outboxDomain?: string
   /**
    * For a new entry that is based on existing data: updates the fields when that data has changed, but not
    * what was typed.
@@ -50,7 +50,7 @@ interface FormRules<
    * Fields of which only one is filled, such as the ways of being paid. Once the user has changed one of
    * them, newer data from the service changes none.
    */
-  together?: (keyof Fields)[]
+  exclusiveFields?: (keyof Fields)[]
   saved?: (answer: Answer, body: Body, subject: Subject) => void
   /** Called once the entry is saved, or queued on this device. */
   closed?: (subject: Subject) => void
@@ -72,7 +72,7 @@ export interface OpenForm {
    * Another user has changed the same data meanwhile. The fields show the new values; where the user has
    * typed, the new value is shown next to the field.
    */
-  overtaken?: boolean
+  changedElsewhere?: boolean
   submit: () => unknown
 }
 
@@ -101,7 +101,7 @@ export function useFormSheet<
   Subject = void,
   Sent = Body,
   Changes = Edit<Body>,
-  Result extends Wrong<Fields> = Wrong<Fields>,
+  Result extends ValidationResult<Fields> = ValidationResult<Fields>,
 >(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Result>) {
   const isOpen = ref(false)
   let isScreenLeft = false
@@ -121,7 +121,7 @@ export function useFormSheet<
      */
     function show(subject: Subject) {
       const typed = changedFields(before, fields)
-      const group = rules.together ?? []
+      const group = rules.exclusiveFields ?? []
       if (group.some((name) => name in typed)) Object.assign(typed, pick(fields, group as string[]))
       const former = before
       before = rules.fields(subject)
@@ -131,9 +131,9 @@ export function useFormSheet<
         Object.keys(changedFields(before, fields)),
       ) as Partial<Fields>
     }
-    const { keptAs } = rules
-    if (isEdit && keptAs)
-      void waitingChanges(keptAs, idOf(opened)).then(
+    const { outboxDomain } = rules
+    if (isEdit && outboxDomain)
+      void waitingChanges(outboxDomain, idOf(opened)).then(
         (waiting) => Object.keys(waiting).length && show({ ...opened, ...waiting }),
         (failure) => console.warn('[form] waiting edits not read:', String(failure)),
       )
@@ -187,7 +187,7 @@ export function useFormSheet<
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
       body() {
         whole = rules.body(fields, subject)
-        return (mine.isEdit ? mine.edit() : whole) as Only<Body, Body>
+        return (mine.isEdit ? mine.edit() : whole) as OnlyKnownFields<Body, Body>
       },
       key: mine.key,
       async send(body, options) {
@@ -239,15 +239,16 @@ export function useFormSheet<
     subject: computed(() => opening.value?.stored.value as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
     unanswered: computed(() => opening.value?.unanswered.value ?? false),
-    overtaken: computed(() => Boolean(opening.value?.newerValues.value)),
+    changedElsewhere: computed(() => Boolean(opening.value?.newerValues.value)),
     /** Shows newly loaded data of the subject, except where the user has typed. */
     follow: (now: object) => opening.value?.follow(now),
     /**
      * Shows errors that prevent a step other than submitting, such as requesting a code. Returns whether
      * there are any.
      */
-    refuse: <Result extends Wrong<Fields>>(wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>) =>
-      Boolean(opening.value?.refuse(wrong as never)),
+    refuse: <Result extends ValidationResult<Fields>>(
+      wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>,
+    ) => Boolean(opening.value?.refuse(wrong as never)),
     open,
     submit,
   })

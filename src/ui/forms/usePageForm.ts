@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { onBeforeRouteLeave, useRouter } from 'vue-router'
-import { holdBackStep } from '@/platform/page/backSteps'
+import { addBackStep } from '@/platform/page/backSteps'
 import { isLoadingPage } from '@/platform/page/address'
 import { askBeforeLeaving } from '@/platform/page/leaving'
 import { useTypedContent } from '../overlays/typedContent'
@@ -38,7 +38,7 @@ export function usePageForm() {
   /** Once something is typed, "back" and the arrow in the app bar ask too. */
   function hold() {
     if (release || !typing.exists()) return
-    release = holdBackStep(() => void leaveBy(() => router.back()), 'form')
+    release = addBackStep(() => void leaveBy(() => router.back()), 'form')
     bar.leave = leaveBy
   }
 

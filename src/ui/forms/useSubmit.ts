@@ -4,26 +4,26 @@ import { errorText, isNotFactoryUserMessage, isRejection, SIGN_IN_EXPIRED } from
 import { momentText } from '@/core/format/dates'
 import { dropRefused, showIfKept } from './keptWrite'
 import { toast } from '../overlays/toast'
-import { sendTyped } from '../overlays/typedContent'
+import { trackSubmit } from '../overlays/typedContent'
 import { ask } from './ask'
-import { type OnlyFaultsOf, useFaults, type Wrong } from './faults'
+import { type OnlyFaultsOf, useFaults, type ValidationResult } from './faults'
 import { useWriteKey, type WriteKey } from './useWriteKey'
 
 type NamesOf<Known> = Known extends unknown ? keyof Known : never
 /**
  * Type check: a body may only have fields that its receiver knows. A misspelt one would be ignored silently.
  */
-export type Only<Body, Known> = Body & {
+export type OnlyKnownFields<Body, Known> = Body & {
   [Name in keyof Body as string extends Name ? never : Exclude<Name, NamesOf<Known>>]: never
 }
 
 /** One entry to submit: how to validate, build and send it, and what to do afterwards. */
-export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result = Wrong<Fields>> {
+export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result = ValidationResult<Fields>> {
   /** Validation errors by field; nothing if the entry may be sent. */
   wrong?: () => Result & NoInfer<OnlyFaultsOf<Fields, Result>>
   /** Asks for confirmation; false ends the attempt silently. */
   confirm?: () => Promise<boolean>
-  body: () => Only<Body, Sent>
+  body: () => OnlyKnownFields<Body, Sent>
   /**
    * Makes repeated submits of the same body use the same idempotency key. Leave it out for writes that only
    * set a state, such as a role: repeated later, they have to take effect again.
@@ -79,9 +79,12 @@ export function useSubmit<Fields = unknown>() {
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
 
-  async function submit<Body extends Sent, Answer, Sent = Body, Result extends Wrong<Fields> = Wrong<Fields>>(
-    entry: Submission<Body, Answer, Sent, Fields, Result>,
-  ): Promise<SubmitEnd> {
+  async function submit<
+    Body extends Sent,
+    Answer,
+    Sent = Body,
+    Result extends ValidationResult<Fields> = ValidationResult<Fields>,
+  >(entry: Submission<Body, Answer, Sent, Fields, Result>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.wrong && refuse(entry.wrong() as never)) return 'stopped'
     const { key = useWriteKey(), failed, tell = toast.fail } = entry
@@ -91,7 +94,7 @@ export function useSubmit<Fields = unknown>() {
     busy.value = true
     // Removes the last attempt's error message, which would be wrong once this one is saved.
     toast.clear()
-    const typed = sendTyped()
+    const typed = trackSubmit()
     let idempotencyKey = ''
 
     function close() {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import { ApiError } from '@/core/http/errors'
-import { renewCopies, untoldFailure, useToldInPlace } from './oldCopies'
+import { reloadOutdated, unreportedFailure, useFailureShownInPlace } from './oldCopies'
 import { useLatest } from './useLatest'
 
 const NO_LINE = new ApiError('网络错误', { isTransportError: true })
@@ -16,21 +16,21 @@ it.each([
   const scope = effectScope()
   const loaded = scope.run(() => {
     const loaded = useLatest(() => answer())
-    if (isTold) useToldInPlace(() => [loaded.error])
+    if (isTold) useFailureShownInPlace(() => [loaded.error])
     return loaded
   })!
   await new Promise((resolve) => setTimeout(resolve))
-  expect([loaded.error, untoldFailure.value]).toEqual([failure, isMissing ? failure : undefined])
+  expect([loaded.error, unreportedFailure.value]).toEqual([failure, isMissing ? failure : undefined])
 
   if (isMissing) {
     answer = async () => '账本'
-    await renewCopies()
-    expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
+    await reloadOutdated()
+    expect([loaded.data, unreportedFailure.value]).toEqual(['账本', undefined])
     answer = () => Promise.reject(failure)
     await loaded.reload()
     // The loaded data stays.
-    expect([loaded.data, untoldFailure.value]).toEqual(['账本', undefined])
+    expect([loaded.data, unreportedFailure.value]).toEqual(['账本', undefined])
   }
   scope.stop()
-  expect(untoldFailure.value).toBeUndefined()
+  expect(unreportedFailure.value).toBeUndefined()
 })

@@ -7,7 +7,7 @@ import {
   shallowReactive,
   watch,
 } from 'vue'
-import { followCopies, type OldCopy, worseOf } from '@/core/http/copies'
+import { followCopies, type OldCopy, mergeCopies } from '@/core/http/copies'
 import { isRejection } from '@/core/http/errors'
 
 interface Shown {
@@ -21,7 +21,7 @@ const shown = shallowReactive(new Map<object, Shown & { reload: () => unknown }>
 /** How outdated the data on the visible pages is; undefined if all of it is current. */
 export const shownCopies = computed(() =>
   [...shown.values()].reduce<OldCopy | undefined>(
-    (worst, { copy }) => (copy ? worseOf(worst, copy) : worst),
+    (worst, { copy }) => (copy ? mergeCopies(worst, copy) : worst),
     undefined,
   ),
 )
@@ -31,27 +31,27 @@ const shownInPlace = shallowReactive(new Map<object, unknown[]>())
 /**
  * Registers failures that a component shows in place of its content, so that the frame doesn't show them too.
  */
-export function useToldInPlace(failures: () => unknown[]) {
+export function useFailureShownInPlace(failures: () => unknown[]) {
   const key = {}
   watch(failures, (told) => shownInPlace.set(key, told), { immediate: true, flush: 'sync' })
   onScopeDispose(() => shownInPlace.delete(key))
 }
 
 /** A failure on the visible pages; undefined if a component already shows one in place of its content. */
-export const untoldFailure = computed(() => {
+export const unreportedFailure = computed(() => {
   const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
   const told = [...shownInPlace.values()].flat()
   return failures.some((failure) => told.includes(failure)) ? undefined : failures[0]
 })
 
 /** Reloads everything on the visible pages that is outdated or missing, and nothing else. */
-export const renewCopies = () => Promise.all([...shown.values()].map(({ reload }) => reload()))
+export const reloadOutdated = () => Promise.all([...shown.values()].map(({ reload }) => reload()))
 
 /**
  * Reports to the frame's status sign whether a list or page shows outdated data, or could not be loaded
- * (`failed`). `during` runs the request; call the returned `isShown` once its response is shown.
+ * (`failed`). `earningsIn` runs the request; call the returned `isShown` once its response is shown.
  */
-export function useCopySign(reload: () => unknown) {
+export function useDataStatus(reload: () => unknown) {
   const key = {}
   let held: Shown = {}
   function show(found: Shown) {
@@ -75,9 +75,9 @@ export function useCopySign(reload: () => unknown) {
       let found: OldCopy | undefined
       let isAnswered = false
       const showFound = () =>
-        show({ copy: found && remaining ? worseOf(remaining, found) : (found ?? remaining) })
+        show({ copy: found && remaining ? mergeCopies(remaining, found) : (found ?? remaining) })
       const asked = followCopies((copy) => {
-        found = copy && worseOf(found, copy)
+        found = copy && mergeCopies(found, copy)
         if (isAnswered && mine === newest) showFound()
       }, ask)
       return {

@@ -1,7 +1,7 @@
 import { createApp, h, KeepAlive, nextTick, ref } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { emitDataChanged } from '@/core/events'
-import { connectPageTurns, useDataChanged } from './useDataChanged'
+import { connectNavigation, useDataChanged } from './useDataChanged'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -19,7 +19,7 @@ it('reloads a screen once for several changes, and not while it is being left', 
   const [staying, leaving] = [screen(stays), screen(leaves)]
   let arrive: (value?: unknown) => void = () => undefined
   const slowLine = new Promise((resolve) => (arrive = resolve))
-  connectPageTurns(() => slowLine)
+  connectNavigation(() => slowLine)
   for (const type of ['purchase', 'inventory', 'staff'] as const) emitDataChanged(type)
   await vi.advanceTimersByTimeAsync(3500)
   expect(stays).not.toHaveBeenCalled()
@@ -35,7 +35,7 @@ it('reloads a screen once for several changes, and not while it is being left', 
 })
 
 it('reloads an inactive tab when it is opened again, but only after a change', async () => {
-  connectPageTurns(async () => undefined)
+  connectNavigation(async () => undefined)
   const reload = vi.fn()
   const tab = { setup: () => (useDataChanged(['purchase'], reload), () => h('div')) }
   const isOpen = ref(true)

@@ -4,7 +4,7 @@ import { type DataChangedType, onDataChanged } from '@/core/events'
 let waitForNavigation = async () => undefined as unknown
 
 /** Connects the shell's function that waits until no page navigation is under way. */
-export const connectPageTurns = (wait: typeof waitForNavigation) => void (waitForNavigation = wait)
+export const connectNavigation = (wait: typeof waitForNavigation) => void (waitForNavigation = wait)
 
 /** Long enough for a user to start leaving after saving, and to handle several changes with one reload. */
 const SETTLE_MS = 50

@@ -2,7 +2,7 @@ import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, shallow
 import type { DataChangedType } from '@/core/events'
 import { readList, type RowOf } from '@/core/http/readList'
 import { readLoaderArguments } from './loaderArguments'
-import { useCopySign } from './oldCopies'
+import { useDataStatus } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
 /** Data that is loaded, and the state of its request. */
@@ -82,7 +82,7 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const loading = ref(false)
   /** When the data was current. */
   const time = shallowRef(new Date())
-  const sign = useCopySign(reload)
+  const sign = useDataStatus(reload)
   let newest = 0
 
   async function reload() {

@@ -3,7 +3,7 @@ import type { DataChangedType } from '@/core/events'
 import { readList, readTotal, type RowOf } from '@/core/http/readList'
 import { readLoaderArguments } from './loaderArguments'
 import type { TableSort } from './table'
-import { useCopySign } from './oldCopies'
+import { useDataStatus } from './oldCopies'
 import { useDataChanged } from './useDataChanged'
 
 /** The page to request. `sort` and `order` are only set if the user has sorted the table. */
@@ -150,7 +150,7 @@ function pagedList<Row extends object>(
       ? turnTo(page.value)
       : request((asked) => loadRowsAfter(asked, [], data.value?.length ?? 0, 1))
 
-  const sign = useCopySign(reload)
+  const sign = useDataStatus(reload)
 
   const words = computed(() => JSON.stringify(query()))
   watch(

@@ -43,7 +43,7 @@ const holdsTyped = ({ fields }: Opening) =>
 typing.isUnderWay = () => openings.some(holdsTyped)
 
 let putOff: (() => void) | undefined
-typing.afterwards = (act) => {
+typing.whenNothingTyped = (act) => {
   if (typing.isUnderWay()) putOff ??= act
   else act()
 }
@@ -58,7 +58,7 @@ function catchUp() {
  * Marks the typed content of the topmost sheet as being submitted, until `end` is called. Call `isSafe` once
  * it is saved or queued: then only text that was typed since can still be lost.
  */
-export function sendTyped() {
+export function trackSubmit() {
   const opening = openings.at(-1) ?? begin()
   opening.sending++
   opening.isUnclear = false

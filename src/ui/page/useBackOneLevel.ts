@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { holdBackStep } from '@/platform/page/backSteps'
+import { addBackStep } from '@/platform/page/backSteps'
 
 /**
  * Makes "back" lead one level up as long as `up` returns a function, before it leaves the page or closes the
@@ -15,7 +15,7 @@ export function useBackOneLevel(
   }
   watch(
     () => Boolean(up()),
-    (leadsUp, _, onCleanup) => leadsUp && onCleanup(holdBackStep(go, height)),
+    (leadsUp, _, onCleanup) => leadsUp && onCleanup(addBackStep(go, height)),
     { immediate: true },
   )
 }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
-import { renewCopies } from '@/ui/lists/oldCopies'
+import { reloadOutdated } from '@/ui/lists/oldCopies'
 import { useYearExport } from './useYearReport'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
@@ -14,7 +14,7 @@ it('saves a file only on request, and hides the error after the year was changed
   await exported.save()
   expect(exported.error).toEqual(new Error('没有可导出的数据'))
   // When the connection returns, only the data of visible pages is loaded again.
-  await renewCopies()
+  await reloadOutdated()
   expect(describe).toHaveBeenCalledOnce()
   year.value = 2025
   await settled()

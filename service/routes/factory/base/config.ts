@@ -73,7 +73,7 @@ const allowanceIn = ({ name, start_time, end_time, amount, enabled }: Allowance)
  * Stores the terms of an allowance after each change. Omit `before` for a new allowance, `after` for a
  * deleted one.
  */
-export function agreeOnAllowance(
+export function changeAllowanceTerms(
   ask: Ask,
   rule_id: number,
   { before, after }: { before?: Allowance; after?: Allowance },

@@ -33,10 +33,10 @@ const peopleFilter = (ids?: number[]) => {
 }
 
 /** The people whom the asker manages: himself and the members of his teams, or everyone. */
-export const managedPeople = (ask: Ask) => peopleIn(ask, managedTeams(ask))
+export const managedPeople = (ask: Ask) => membersOfTeams(ask, managedTeams(ask))
 
 /** The asker and the members of the given teams; without teams, everyone. */
-export function peopleIn(ask: Ask, teams?: Set<number>) {
+export function membersOfTeams(ask: Ask, teams?: Set<number>) {
   if (!teams) return peopleFilter()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
   return peopleFilter([ask.user.id, ...members.map(({ id }) => id)])
@@ -49,7 +49,7 @@ export function teamsWithin(ask: Ask, right: Right) {
 /** The people whose data the asker may read by this right. Without the right, only himself. */
 export function visiblePeople(ask: Ask, right: Right) {
   if (!ask.may(right)) return peopleFilter([ask.user.id])
-  return peopleIn(ask, teamsWithin(ask, right) ?? managedTeams(ask))
+  return membersOfTeams(ask, teamsWithin(ask, right) ?? managedTeams(ask))
 }
 /** Refuses access to factory-wide data if the asker lacks the right or has it for some teams only. */
 export function needFactoryWideRight(ask: Ask, right: Right) {
@@ -79,7 +79,7 @@ export function needManagedTeam(ask: Ask, groupId: unknown, right?: Right) {
 
 /** Returns a team if the asker may see it: its members, its leader, managers and the boss. */
 export function visibleTeam(ask: Ask, id: unknown) {
-  const group = ask.rowThen('group', Number(id))
+  const group = ask.rowAtEntry('group', Number(id))
   if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
   if (!belongsTo(group, ask.user) && !isBoss(ask) && ask.user.factory_role !== 'manager')
     refuse('只能查看自己的班组', 403)
@@ -95,7 +95,7 @@ export function needSuperior(ask: Ask, userId: number, what: string) {
  * Returns a member whom the asker may manage, because he belongs to one of the asker's teams. Only the boss
  * may manage a boss.
  */
-export function subordinate(ask: Ask, id: unknown) {
+export function managedMember(ask: Ask, id: unknown) {
   const member = memberOf(ask, id)
   if (member.factory_role === 'boss' && !isBoss(ask)) refuse('不能修改老板的资料', 403)
   const teams = managedTeams(ask)
@@ -108,7 +108,7 @@ export function subordinate(ask: Ask, id: unknown) {
  * own.
  */
 export function memberWithEditableRights(ask: Ask, id: unknown) {
-  const member = subordinate(ask, id)
+  const member = managedMember(ask, id)
   if (isBoss(ask)) return member
   if (member.id === ask.user.id) refuse('不能修改自己的权限', 403)
   needNoFewerRights(ask, member)

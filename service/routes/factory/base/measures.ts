@@ -36,7 +36,7 @@ export const rounded = (quantity: Decimal.Value, decimals = 4) =>
   new Decimal(quantity).toDecimalPlaces(decimals).toNumber()
 
 /** Rounds a stock quantity. Nine decimals keep milligrams of an item that is stocked in tons. */
-export const inStock = (quantity: Decimal.Value) => rounded(quantity, 9)
+export const roundStock = (quantity: Decimal.Value) => rounded(quantity, 9)
 
 /** A stocked product or material. */
 interface StockedItem {
@@ -51,16 +51,16 @@ interface StockedItem {
  * Converts a quantity to the item's stock unit, by its weight per unit if necessary; undefined if that is
  * impossible.
  */
-export function inItsUnit(item: StockedItem, quantity: Decimal.Value, unit: string) {
-  if (!item.unit || !unit) return inStock(quantity)
+export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: string) {
+  if (!item.unit || !unit) return roundStock(quantity)
   const weight = Number(item.default_weight_per_unit ?? item.weight_per_unit)
   const units = unitsIn(unit, item.unit) ?? (weight > 0 ? unitsIn(unit, KILOGRAM)?.div(weight) : undefined)
-  return units && inStock(units.times(quantity))
+  return units && roundStock(units.times(quantity))
 }
 
 /** Refuses fractions of counted items, unless the fraction empties the stock or leaves a whole number. */
 export function needWholePieces({ name, unit }: StockedItem, quantity: number, held: number) {
-  const isPart = (count: number) => !Number.isInteger(inStock(count))
+  const isPart = (count: number) => !Number.isInteger(roundStock(count))
   if (
     measureOf(unit)?.kind === 'count' &&
     isPart(quantity) &&
@@ -69,6 +69,7 @@ export function needWholePieces({ name, unit }: StockedItem, quantity: number, h
     refuse(`「${name}」按${unit}计，数量要填整数`)
 }
 
-/** Like `inItsUnit`, but refuses units that can't be converted. */
-export const needItsUnit = (item: StockedItem, quantity: Decimal.Value, unit: string) =>
-  inItsUnit(item, quantity, unit) ?? refuse(`「${item.name}」按「${item.unit}」管库存，不能用「${unit}」填写`)
+/** Like `toStockUnit`, but refuses units that can't be converted. */
+export const needStockUnit = (item: StockedItem, quantity: Decimal.Value, unit: string) =>
+  toStockUnit(item, quantity, unit) ??
+  refuse(`「${item.name}」按「${item.unit}」管库存，不能用「${unit}」填写`)

@@ -5,7 +5,7 @@ import { today } from '../../../clock'
 import type { StoredForm } from '../../../database'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
 import { refuse } from '../../../refusal'
-import { type Books, own, ownRows } from './shared'
+import { type Books, ownRow, ownRows } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -43,14 +43,14 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
 
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
 /** Returns a member of the factory, or refuses the request. */
-export const memberOf = (ask: Ask, id: unknown) => own(ask, 'account', id, '员工不存在或已离职')
+export const memberOf = (ask: Ask, id: unknown) => ownRow(ask, 'account', id, '员工不存在或已离职')
 
 /** The bosses to notify of the asker's action: all but the asker. */
 export const bossesOf = (ask: Ask) =>
   membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
 
 /** Returns a person who was a member when the request was entered, even if he has left since. */
-export function memberThen(ask: Ask, id: unknown) {
-  const person = ask.rowThen('account', Number(id))
+export function memberAtEntry(ask: Ask, id: unknown) {
+  const person = ask.rowAtEntry('account', Number(id))
   return person?.factory_id === ask.factoryId ? person : refuse('员工不存在或已离职', 404)
 }

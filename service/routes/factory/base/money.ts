@@ -1,7 +1,7 @@
 import { lastDayOf, today } from '../../../clock'
 import type { ResultSource } from '../../../../src/core/model/reports/sources'
 import type { Kinds, Row, AllFields } from '../../../database'
-import { fenOf, plain, sum } from '../../../fields'
+import { fenOf, plainText, sum } from '../../../fields'
 import { groupBy } from './shared'
 
 /** Accounts between which documents move money. */
@@ -71,7 +71,12 @@ interface Wage {
 /** The money movements of each kind of document. */
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
-    const sale = { document: 'sale' as const, id: row.id, day: plain(row.sale_date), title: row.product_name }
+    const sale = {
+      document: 'sale' as const,
+      id: row.id,
+      day: plainText(row.sale_date),
+      title: row.product_name,
+    }
     return transferBetween(
       sale,
       'revenue',
@@ -92,7 +97,7 @@ export const moneyOf = {
   },
   purchase(row: Row<Kinds['purchase']>) {
     const { id, product_name: title } = row
-    const purchase = { document: 'purchase' as const, id, day: plain(row.purchase_date), title }
+    const purchase = { document: 'purchase' as const, id, day: plainText(row.purchase_date), title }
     return transferBetween(
       purchase,
       row.payment_mode === 'credit' ? 'payable' : 'cash',
@@ -101,11 +106,11 @@ export const moneyOf = {
     )
   },
   receipt({ id, receipt_date, party, amount }: Row<Kinds['receipt']>) {
-    const receipt = { document: 'receipt' as const, id, day: plain(receipt_date), title: party || '收款' }
+    const receipt = { document: 'receipt' as const, id, day: plainText(receipt_date), title: party || '收款' }
     return transferBetween(receipt, 'receivable', 'cash', fenOf(amount))
   },
   payment({ id, payment_date, party, amount }: Row<Kinds['payment']>) {
-    const payment = { document: 'payment' as const, id, day: plain(payment_date), title: party || '付款' }
+    const payment = { document: 'payment' as const, id, day: plainText(payment_date), title: party || '付款' }
     return transferBetween(payment, 'cash', 'payable', fenOf(amount))
   },
   /** Debts that were entered by hand have no document, so they count when they are paid. */
@@ -118,7 +123,7 @@ export const moneyOf = {
   /** Counts from the day of approval, when the money is paid out. */
   advance({ id, status, decided_at, created_at, amount }: Row<Kinds['advance']>) {
     if (!PAID_OUT_ADVANCES.includes(status)) return []
-    const day = plain(decided_at ?? created_at).slice(0, 10)
+    const day = plainText(decided_at ?? created_at).slice(0, 10)
     return transferBetween(
       { document: 'advance' as const, id, day, title: '借支' },
       'cash',
@@ -138,7 +143,7 @@ export const moneyOf = {
     ]
   },
   wages_paid({ user_id: id, name, salary_month, net_amount, paid_at }: Kinds['salary']) {
-    const paid = { document: 'wages_paid' as const, id, day: plain(paid_at).slice(0, 10) }
+    const paid = { document: 'wages_paid' as const, id, day: plainText(paid_at).slice(0, 10) }
     return transferBetween(
       { ...paid, title: `${name} ${salary_month}` },
       'cash',

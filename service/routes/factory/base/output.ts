@@ -80,7 +80,7 @@ export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
 }
 
 /** The most frequent unit. Quantities in different units can't be added or drawn as one line. */
-export function usualUnit(counted: { unit: string }[]): string | undefined {
+export function mostFrequentUnit(counted: { unit: string }[]): string | undefined {
   const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
   return usual?.[0]
 }

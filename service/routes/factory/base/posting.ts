@@ -100,7 +100,7 @@ function openMonth(books: Books, period: string) {
 }
 
 /** Adds a voucher to the totals of its month, from which the statements are computed. */
-export function enterVoucher(books: Books, { period, lines }: Voucher) {
+export function postVoucher(books: Books, { period, lines }: Voucher) {
   const month = openMonth(books, period)
   const sums = { ...month.sums }
   for (const { account_id, debit, credit } of lines) {
@@ -126,7 +126,7 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
     document_id: null,
     ...voucher,
   })
-  if (row.status === 'posted') enterVoucher(books, row)
+  if (row.status === 'posted') postVoucher(books, row)
   return row
 }
 

@@ -3,7 +3,7 @@ import type { FactoryProduct, NewProduct, PriceMode } from '../../../../src/core
 import type { Ask } from '../../../api'
 import type { StoredForm } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
-import { own } from './shared'
+import { ownRow } from './shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -32,12 +32,12 @@ export type Product = {
 
 /** Returns a product of the factory as it was when the request was entered. */
 export const ownProduct = (ask: Ask, id: unknown) =>
-  ask.asEntered('product', own(ask, 'product', id, '产品不存在或已停用'))
+  ask.asEntered('product', ownRow(ask, 'product', id, '产品不存在或已停用'))
 
 export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
 
 /** The unit in which output of the product is reported. */
-export const unitTold = (product: Product) => (isWeighed(product) ? '千克' : product.unit)
+export const outputUnit = (product: Product) => (isWeighed(product) ? '千克' : product.unit)
 
 /** How many of the product's units one kilogram makes, by unit conversion or by the weight of one piece. */
 export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
@@ -45,5 +45,5 @@ export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Prod
 }
 
 /** Converts reported output to the product's own unit. */
-export const unitsMade = (product: Product, quantity: number) =>
+export const toProductUnits = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)

@@ -2,7 +2,7 @@ export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { AuditLogEntry } from '../../../../src/core/model/office/audit'
 import type { Ask } from '../../../api'
-import type { Fields, Filter, Kind, Kinds, PageAsked, Question, Row, Where } from '../../../database'
+import type { Fields, Filter, Kind, Kinds, PageQuery, QueryArguments, Row, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { pageAsked } from '../../../resource'
@@ -43,28 +43,31 @@ export function notNegative(value: unknown, demand = '请填写有效金额') {
 }
 
 /** Parses an optional number of at least 0. Undefined stays undefined, and an empty value becomes null. */
-export const figure = (value: unknown) =>
+export const optionalNumber = (value: unknown) =>
   value === undefined ? undefined : text(value) ? notNegative(value, '请填写有效数字') : null
 
 /** What is needed to read a factory's data without a request. */
 export type Books = Pick<Ask, 'db' | 'factoryId'>
 
 /** Returns a row of the factory, or refuses with 404. */
-export const own = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = '记录不存在或已删除') => {
+export const ownRow = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = '记录不存在或已删除') => {
   const row = ask.db.get(kind, Number(id))
   return row && (row as Fields).factory_id === ask.factoryId ? row : refuse(missing, 404)
 }
 
 /** The factory's rows that match the condition, oldest first. */
-export const ownRows = <K extends Kind, W = Where<K>>(ask: Books, kind: K, ...[where]: Question<K, W>) =>
-  ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as Question<K>))
+export const ownRows = <K extends Kind, W = Where<K>>(
+  ask: Books,
+  kind: K,
+  ...[where]: QueryArguments<K, W>
+) => ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as QueryArguments<K>))
 
 /** One page of the factory's rows by the paging parameters of the request, newest first. */
 export const ownPage = <K extends Kind, W = Where<K>>(
   ask: Ask,
   kind: K,
   where: Filter<K, W>,
-  how: PageAsked<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
+  how: PageQuery<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
 ) =>
   ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
 
@@ -75,7 +78,7 @@ export const idsOf = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(Number).filter(Number.isInteger))] : []
 
 /** Returns a callback that logs each change to a simple record type in the audit log. */
-export const audited =
+export const auditChanges =
   (module: string) =>
   (done: string, { name }: { name: string }, ask: Ask) =>
     audit(ask, module, `${done}${name}`)

@@ -6,7 +6,7 @@ import { text } from '../../../fields'
 import { rightsTo } from '../../../permissions'
 import { conflict, refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
-import { audit, needBoss, own } from './shared'
+import { audit, needBoss, ownRow } from './shared'
 
 /** Whether a right covers this address. Without one, only the boss may take the step. */
 const hasRightFor = (method: string, address: string) => rightsTo(method.toUpperCase(), address).length > 0
@@ -35,7 +35,7 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
     const isShared = hasRightFor(method, address)
     api[method](address, (ask) => {
       if (!isShared) needBoss(ask)
-      const row = own(ask, kind, ask.id)
+      const row = ownRow(ask, kind, ask.id)
       const { status } = row as Fields
       if (status === to) return view(ask)(row)
       if (!from.includes(String(status))) refuse('单据状态已变化，请刷新后重试', 409)
@@ -68,7 +68,7 @@ export function decisions<K extends Kind>(
   const isShared = hasRightFor('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (ask) => {
     if (!isShared) needBoss(ask)
-    const row = own(ask, kind, ask.id)
+    const row = ownRow(ask, kind, ask.id)
     const { status, reason } = parseDecision(ask)
     const before = (row as Fields).status
     if (before === status) return row

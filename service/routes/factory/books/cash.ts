@@ -12,8 +12,8 @@ import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
-import { categoryAsked } from '../../bookCategories'
-import { needBoss, own, ownPage, ownRows } from '../base/shared'
+import { requestedCategory } from '../../bookCategories'
+import { needBoss, ownRow, ownPage, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -128,7 +128,7 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
         idempotency_key: '',
       })
   ensureDefaultAccount(ask, flag(is_default) ? id : undefined)
-  return accountView(own(ask, 'boss_account', id))
+  return accountView(ownRow(ask, 'boss_account', id))
 }
 
 /**
@@ -136,7 +136,7 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
  * made, even if it has been archived or deleted since.
  */
 function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
-  const account = ask.rowThen('boss_account', number(id) || refuse(demand))
+  const account = ask.rowAtEntry('boss_account', number(id) || refuse(demand))
   if (account?.factory_id !== ask.factoryId) return refuse('账户已删除，请重新选择')
   return isActive(account) ? account : refuse(`账户「${account.name}」已归档，请先取消归档`)
 }
@@ -152,7 +152,7 @@ function transfer(ask: Ask) {
   const { from_account_id, to_account_id, amount, note } = ask.body
   // Both accounts must still exist, or the money would disappear.
   const purse = (id: unknown, demand: string) =>
-    own(ask, 'boss_account', openAccount(ask, id, demand).id, '账户已删除，请重新选择')
+    ownRow(ask, 'boss_account', openAccount(ask, id, demand).id, '账户已删除，请重新选择')
   const from = purse(from_account_id, '请选择转出账户')
   const to = purse(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
@@ -175,7 +175,7 @@ function transfer(ask: Ask) {
 function answerAccounts(api: Api) {
   const asked = (ask: Ask) => {
     needBoss(ask)
-    return own(ask, 'boss_account', ask.id, '账户不存在或已删除')
+    return ownRow(ask, 'boss_account', ask.id, '账户不存在或已删除')
   }
   api.get('/bookkeeping/accounts', (ask) => {
     needBoss(ask)
@@ -217,7 +217,7 @@ export function bookedCategory(
     const { category_id, category_name, category_icon } = before
     return { category_id, category_name, category_icon }
   }
-  const category = categoryAsked(ask, type, id)
+  const category = requestedCategory(ask, type, id)
   return { category_id: category.id, category_name: category.name, category_icon: category.icon }
 }
 
@@ -242,7 +242,7 @@ function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idemp
 function answerEntries(api: Api) {
   const asked = (ask: Ask) => {
     needBoss(ask)
-    return own(ask, 'boss_entry', ask.id, '流水不存在或已删除')
+    return ownRow(ask, 'boss_entry', ask.id, '流水不存在或已删除')
   }
   api.get('/bookkeeping/transactions', (ask) => {
     needBoss(ask)
@@ -276,7 +276,7 @@ function answerEntries(api: Api) {
   })
   api.delete('/bookkeeping/transactions/:id', (ask) => {
     const entry = asked(ask)
-    ask.needSeen(entry, entryView(entry))
+    ask.needUnchangedForDeletion(entry, entryView(entry))
     ask.db.remove('boss_entry', entry.id)
     changeBalance(ask, entry.account_id, -effectOf(entry))
     return { id: entry.id }

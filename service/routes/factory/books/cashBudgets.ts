@@ -5,7 +5,7 @@ import type { BookkeepingBudget, BudgetFields } from '../../../../src/core/model
 import type { StoredForm, Row, AllFields } from '../../../database'
 import { refuse } from '../../../refusal'
 import { categoriesOf } from '../../bookCategories'
-import { needBoss, own, ownRows } from '../base/shared'
+import { needBoss, ownRow, ownRows } from '../base/shared'
 import { amountAsked, bookedCategory, type CategoryAsBooked } from './cash'
 
 declare module '../../../database' {
@@ -73,7 +73,7 @@ function checkedBudget(ask: Ask, before?: Row<BossBudget>): BossBudget {
 export function answerCashBudgets(api: Api) {
   const asked = (ask: Ask) => {
     needBoss(ask)
-    return own(ask, 'boss_budget', ask.id, '预算不存在或已删除')
+    return ownRow(ask, 'boss_budget', ask.id, '预算不存在或已删除')
   }
   api.get('/bookkeeping/budgets', (ask) => {
     needBoss(ask)
@@ -91,7 +91,7 @@ export function answerCashBudgets(api: Api) {
   })
   api.delete('/bookkeeping/budgets/:id', (ask) => {
     const budget = asked(ask)
-    ask.needSeen(budget)
+    ask.needUnchangedForDeletion(budget)
     ask.db.remove('boss_budget', budget.id)
     return { id: budget.id }
   })

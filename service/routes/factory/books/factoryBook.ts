@@ -47,7 +47,7 @@ export function factoryBook(
  * Wage costs of a month by person, including advances, which pay a part early. In the current month, salaries
  * count up to today.
  */
-export function labourOf(books: Books, month: string) {
+export function wageCostsOf(books: Books, month: string) {
   if (month > monthOf(today())) return []
   const payOf = wagesOf(books, month)
   return peopleToPay(books, month).map((person) => {
@@ -58,7 +58,7 @@ export function labourOf(books: Books, month: string) {
 }
 
 /** The money movements of a month's wages. */
-export const labourMoney = (salary_month: string, labour: ReturnType<typeof labourOf>) =>
+export const labourMoney = (salary_month: string, labour: ReturnType<typeof wageCostsOf>) =>
   labour.flatMap(({ person, pay, ahead }) => {
     const net_amount = yuanOf(fenOf(pay.net_amount) - ahead)
     return moneyOf.wages({ ...pay, net_amount, user_id: person.id, name: person.nickname, salary_month })
@@ -67,7 +67,7 @@ export const labourMoney = (salary_month: string, labour: ReturnType<typeof labo
 /** The wage movements whose date lies in this period. */
 const wages = (books: Books, from: string, until: string) =>
   monthsBetween(from, until)
-    .flatMap((month) => labourMoney(month, labourOf(books, month)))
+    .flatMap((month) => labourMoney(month, wageCostsOf(books, month)))
     .filter(({ day }) => from <= day && day <= until)
 
 const CASH = /^10/

@@ -15,7 +15,7 @@ import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
 import { isSettled } from '../pay/payMonths'
 import { openDebts } from '../trade/debts'
-import { notedFen } from '../trade/notedDebts'
+import { openManualFen } from '../trade/notedDebts'
 import type { Side } from '../trade/sides'
 import { PAID_OUT_ADVANCES } from '../base/money'
 import { ledgerOf } from './ledger'
@@ -26,9 +26,9 @@ const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
 /** Codes of income accounts. */
-export const EARNED = /^6[0-3]/
-export const SOLD = /^64/
-export const SPENT = /^66/
+export const INCOME_ACCOUNTS = /^6[0-3]/
+export const COST_OF_SALES_ACCOUNTS = /^64/
+export const EXPENSE_ACCOUNTS = /^66/
 const CASH = /^10/
 const RUNNING_PROFIT = '4103'
 const FLOWS = { investing: /^1[67]/, financing: /^(2001|2501|4)/, operating: /^/ }
@@ -60,10 +60,14 @@ function trialBalance(ledger: LedgerRow[]): AllFields<TrialBalance> {
 
 function incomeStatement(ledger: LedgerRow[]): AllFields<IncomeStatement> {
   const amountOf = ({ code, debit, credit }: LedgerRow) =>
-    EARNED.test(code) ? credit - debit : debit - credit
+    INCOME_ACCOUNTS.test(code) ? credit - debit : debit - credit
   const rows = among(ledger, PROFIT).filter(({ debit, credit }) => debit || credit)
   const total = (part: RegExp) => sum(among(rows, part), amountOf)
-  const [revenueCents, cogsCents, periodExpenseCents] = [total(EARNED), total(SOLD), total(SPENT)]
+  const [revenueCents, cogsCents, periodExpenseCents] = [
+    total(INCOME_ACCOUNTS),
+    total(COST_OF_SALES_ACCOUNTS),
+    total(EXPENSE_ACCOUNTS),
+  ]
   return {
     rows: rows.map((row) => ({ code: row.code, label: row.name, amountCents: amountOf(row) })),
     revenueCents,
@@ -195,7 +199,7 @@ export function answerFinancialStatements(api: Api) {
     const compared = openAgainstAccount(ask, kind, monthAsked({ month: ask.query.period ?? '' }))
     const { detailCents } = compared
     if (detailCents === undefined) return compared
-    const notedCents = notedFen(ask, kind as DebtDirection)
+    const notedCents = openManualFen(ask, kind as DebtDirection)
     return { ...compared, detailCents, notedCents } satisfies ReconciliationResult
   })
 }

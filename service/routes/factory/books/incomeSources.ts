@@ -3,7 +3,7 @@ import type { Api, Ask } from '../../../api'
 import { oneOf } from '../../../conditions'
 import { monthAsked, sum } from '../../../fields'
 import { byId, ownRows } from '../base/shared'
-import { EARNED, SOLD, SPENT } from './financialStatements'
+import { INCOME_ACCOUNTS, COST_OF_SALES_ACCOUNTS, EXPENSE_ACCOUNTS } from './financialStatements'
 import type { Movement, Source } from '../base/money'
 import type { Voucher } from '../base/posting'
 
@@ -12,9 +12,9 @@ import type { Voucher } from '../base/posting'
  */
 const LINES = { revenue: '收入', cost: '成本', labor: '人工', expense: '期间费用' }
 function lineOf(code: string, document: Voucher['document']) {
-  if (EARNED.test(code)) return 'revenue'
-  if (SOLD.test(code)) return document === 'wages' ? 'labor' : 'cost'
-  return SPENT.test(code) ? 'expense' : undefined
+  if (INCOME_ACCOUNTS.test(code)) return 'revenue'
+  if (COST_OF_SALES_ACCOUNTS.test(code)) return document === 'wages' ? 'labor' : 'cost'
+  return EXPENSE_ACCOUNTS.test(code) ? 'expense' : undefined
 }
 
 /** The page that shows the document of a voucher, with the document selected if the page supports it. */

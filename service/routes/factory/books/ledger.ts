@@ -1,5 +1,5 @@
 import { monthsOfYear } from '../../../clock'
-import { plain, sum } from '../../../fields'
+import { plainText, sum } from '../../../fields'
 import {
   bookkeeper,
   type DocumentKind,
@@ -32,7 +32,7 @@ export function openAccounts(books: Books) {
   const every = { factory_id: factoryId }
   const standing = { ...every, status: 'active' }
   const entry = <K extends DocumentKind>(kind: K, row: DocumentOf<K>, day: unknown) => ({
-    day: plain(day),
+    day: plainText(day),
     write: () => book(kind, [row]),
   })
   const wages = [...db.each('salary', every)].filter(isSettled)

@@ -10,11 +10,11 @@ import { definedOnly } from '../../../conditions'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { isDay, listOf, number, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { audit, own, ownRows } from '../base/shared'
+import { audit, ownRow, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
-import { takeBackPayment } from '../trade/debts'
+import { deletePayment } from '../trade/debts'
 import {
-  enterVoucher,
+  postVoucher,
   type LedgerAccount,
   type Voucher,
   type VoucherLine,
@@ -45,7 +45,7 @@ const showMonth = ({ period, status }: AllFields<FinancePeriod>): AllFields<Fina
 })
 
 function lineAsked(ask: Ask, line: Fields): VoucherLine {
-  const account = own(ask, 'ledger_account', line.accountId, '科目不存在')
+  const account = ownRow(ask, 'ledger_account', line.accountId, '科目不存在')
   if (!account.is_postable) refuse(`${account.code} ${account.name} 不能直接记账`)
   const [debit, credit] = [line.debitCents, line.creditCents].map((cents) => number(cents ?? 0)) as [
     number,
@@ -78,8 +78,8 @@ const PAGES_FOR_DELETION: Partial<Record<string, string>> = {
 }
 /** Documents that can only be deleted by reversing their voucher. */
 const DELETED_WITH_VOUCHER: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
-  receipt: (ask, id) => takeBackPayment(ask, 'sale', id),
-  payment: (ask, id) => takeBackPayment(ask, 'purchase', id),
+  receipt: (ask, id) => deletePayment(ask, 'sale', id),
+  payment: (ask, id) => deletePayment(ask, 'purchase', id),
   // Earlier versions created vouchers for repairs.
   maintenance: (ask, id) => ask.db.change('maintenance', id, { cost: 0 }),
 }
@@ -148,7 +148,7 @@ export function answerVouchers(api: Api) {
       from: ['reviewed'],
       to: 'posted',
       take(voucher, ask) {
-        enterVoucher(ask, voucher)
+        postVoucher(ask, voucher)
         audit(ask, '财务', `过账凭证 ${voucher.voucher_no}`)
         return {}
       },

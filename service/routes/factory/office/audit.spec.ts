@@ -1,26 +1,28 @@
 import { beforeAll, expect, it } from 'vitest'
 import { today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { ok, serveTests } from '../../../testService'
+import { dataOf, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeAll)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
 
 it('logs everything that moves money or changes pay, with the person who did it', async () => {
-  const rows = async (path: string) => (await ok(boss('GET', path))).list as (Fields & { id: number })[]
+  const rows = async (path: string) => (await dataOf(boss('GET', path))).list as (Fields & { id: number })[]
   const newest = async () => (await rows('/factory/audit-logs'))[0]!
   const [product] = await rows('/factory/products')
   const [, tier] = await rows('/salary-rate/tiers')
   const me = (await rows('/factory/staff?pageSize=100')).find(({ phone }) => phone === '13800000003')!
   const deal = { quantity: 2, unit_price: 5, payment_mode: 'credit', payment_days: 30 }
-  const bought = await ok(boss('POST', '/factory/purchases', { ...deal, product_name: '机油' }))
+  const bought = await dataOf(boss('POST', '/factory/purchases', { ...deal, product_name: '机油' }))
   expect(await newest()).toMatchObject({ action: '采购 机油 ¥10.00元', user_name: '周建国' })
-  const sold = await ok(boss('POST', '/factory/sales', { ...deal, product_name: '旧货架' }))
+  const sold = await dataOf(boss('POST', '/factory/sales', { ...deal, product_name: '旧货架' }))
   expect((await newest()).action).toBe('销售 旧货架 ¥10.00元')
-  const lent = await ok(worker('POST', '/factory/borrowing-requests', { amount: 300 }))
+  const lent = await dataOf(worker('POST', '/factory/borrowing-requests', { amount: 300 }))
   const leave = { type: '事假', start_date: today(), end_date: today() }
-  const off = await ok(worker('POST', '/attendance/leave', leave))
-  const { id: made } = await ok(worker('POST', '/factory/records', { product_id: product!.id, quantity: 3 }))
+  const off = await dataOf(worker('POST', '/attendance/leave', leave))
+  const { id: made } = await dataOf(
+    worker('POST', '/factory/records', { product_id: product!.id, quantity: 3 }),
+  )
 
   for (const [method, path, body, said] of [
     ['POST', `/factory/purchase-payables/${bought.id}/pay`, { amount: 4 }, /^付款 .*4\.00元$/],
@@ -40,7 +42,7 @@ it('logs everything that moves money or changes pay, with the person who did it'
     ['PUT', '/factory/backfill-switch', { enabled: true }, /^允许全员补记产量$/],
     ['PUT', `/factory/records/${made}/quality`, { quality: 'defective' }, /判为次品$/],
   ] as const) {
-    await ok(boss(method, path, body))
+    await dataOf(boss(method, path, body))
     expect((await rows('/factory/audit-logs?pageSize=3')).map(({ action }) => action)).toContainEqual(
       expect.stringMatching(said),
     )

@@ -12,9 +12,9 @@ import { leaveToDecide } from '../people/leave'
 import { rulesOf } from '../base/attendanceRules'
 import { visiblePeople, teamsWithin } from '../base/managedPeople'
 import { membersOf, memberTerms } from '../base/members'
-import { reportsToAnswer } from '../people/workReports'
+import { reportsToHandle } from '../people/workReports'
 import { unpaidOutputFilter } from '../pay/reprice'
-import { withoutTeamDuplicates, type OutputRecord, quantitiesOf, usualUnit } from '../base/output'
+import { withoutTeamDuplicates, type OutputRecord, quantitiesOf, mostFrequentUnit } from '../base/output'
 import { configOf } from '../base/config'
 import { groupBy, isBoss, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/inventory'
@@ -62,7 +62,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
 
   const { quantity, unit, quantities } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
-  const usual = usualUnit(recent)
+  const usual = mostFrequentUnit(recent)
   return {
     factory_name: ask.db.get('factory', ask.factoryId)?.name,
     today_workers: members.filter(({ id }) => reported.has(id)).length,
@@ -89,7 +89,7 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
     unpriced_work_count: recent.filter(unpaidOutputFilter(ask)).length,
     pending_advance_count: isBoss(ask) ? ownRows(ask, 'advance', { status: 'pending' }).length : 0,
     pending_leave_count: leaveToDecide(ask).length,
-    pending_report_count: reportsToAnswer(ask).length,
+    pending_report_count: reportsToHandle(ask).length,
     low_stock_items: lowStock(ask),
     overdue_receivable: overdue('receivable'),
     overdue_payable: overdue('payable'),

@@ -17,12 +17,12 @@ import {
   type Where,
   type AllFields,
 } from '../../../database'
-import { plain, text } from '../../../fields'
+import { plainText, text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { payUnpriced } from '../pay/reprice'
 import { checkProduct, keepCategory } from '../products/products'
 import { partnerAsked } from '../trade/sides'
-import { audit, needBoss, own, ownRows } from '../base/shared'
+import { audit, needBoss, ownRow, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -142,7 +142,7 @@ function checkLines<T extends Type>(
     const errors = Object.keys(fields)
       .filter((field) => !Object.hasOwn(known, field))
       .map((field) => `没有「${field}」这个字段`)
-    const name = plain(fields.name)
+    const name = plainText(fields.name)
     const before = existing.get(name)
     const twin = lines.get(name)
     if (!name) errors.push('缺少名称')
@@ -212,7 +212,7 @@ function hasPaid(ask: Ask, { before, after }: ImportRun['entries'][number]) {
 function rollBack(ask: Ask) {
   needBoss(ask)
   const { db } = ask
-  const run = own(ask, 'import_run', ask.body.batchId, '没有这个批次')
+  const run = ownRow(ask, 'import_run', ask.body.batchId, '没有这个批次')
   if (run.status !== 'completed') refuse('该批次已回滚')
   const { label, usedBy } = TYPES[run.type]
   const used = new Set(

@@ -1,7 +1,7 @@
 import type { SearchResult } from '../../../../src/core/model/office/factory'
 import type { Api, Ask } from '../../../api'
 import { anyKind, type Fields, type Kind } from '../../../database'
-import { mentions, plain } from '../../../fields'
+import { mentions, plainText } from '../../../fields'
 import { applyIndustry } from '../products/industries'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
@@ -20,7 +20,7 @@ function search(ask: Ask) {
           .slice(0, 10)
           .map((row): SearchResult => {
             const subtitle = more.map((field) => row[field]).filter(Boolean)
-            const title = plain(row.name)
+            const title = plainText(row.name)
             const url = page.replace('{name}', encodeURIComponent(title))
             return { type, id: Number(row.id), title, subtitle: subtitle.join(' · '), url }
           })

@@ -3,15 +3,19 @@ import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import { definedOnly } from '../../../conditions'
 import type { AllFields } from '../../../database'
-import { flag, plain, text } from '../../../fields'
-import { decidesPay, SETS_PAY, SWITCH_SECTIONS } from '../../../../src/core/model/office/switchSections'
+import { flag, plainText, text } from '../../../fields'
+import {
+  changesWages,
+  WAGE_SETTINGS_RIGHT,
+  SWITCH_SECTIONS,
+} from '../../../../src/core/model/office/switchSections'
 import { conflict, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { audit, audited, notNegative, own, ownRows, positive } from '../base/shared'
-import { agreeOnAllowance, changeConfig, configOf } from '../base/config'
+import { audit, auditChanges, notNegative, ownRow, ownRows, positive } from '../base/shared'
+import { changeAllowanceTerms, changeConfig, configOf } from '../base/config'
 import { needSuperior } from '../base/managedPeople'
 import { memberTerms } from '../base/members'
-import { reportsWork } from '../pay/prices'
+import { mayEarnByPiece } from '../pay/prices'
 
 declare module '../../../database' {
   interface Kinds {
@@ -34,7 +38,7 @@ function needOthersSalary(ask: Ask) {
 }
 /** Refuses changes to shift allowances by a person who can receive them, unless he is the boss. */
 function needOthersShifts(ask: Ask) {
-  if (reportsWork(ask, ask.user)) needSuperior(ask, ask.user.id, '津贴')
+  if (mayEarnByPiece(ask, ask.user)) needSuperior(ask, ask.user.id, '津贴')
 }
 
 function timeOfDay(value: unknown) {
@@ -89,7 +93,7 @@ const SETTING_NAMES: Record<string, string> = {
 function changeText(ask: Ask, key: string, value: string) {
   if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
   const name = key.startsWith('allowance_')
-    ? plain(ask.db.get('allowance', Number(key.slice(10)))?.name)
+    ? plainText(ask.db.get('allowance', Number(key.slice(10)))?.name)
     : (SETTING_NAMES[key] ?? key)
   if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
   return `${value === '1' ? '开启' : '关闭'}${name}`
@@ -111,7 +115,7 @@ export function answerSettings(api: Api) {
   api.put('/factory/config', (ask) => {
     const { updates, expectedConfigRevision: expected } = ask.body
     if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
-    if (Object.keys(updates).some(decidesPay)) ask.demand(SETS_PAY)
+    if (Object.keys(updates).some(changesWages)) ask.demand(WAGE_SETTINGS_RIGHT)
     const current = configOf(ask)
     if (expected != null && String(expected) !== String(current.revision))
       conflict(
@@ -127,10 +131,10 @@ export function answerSettings(api: Api) {
       if (key.startsWith('full_attendance') && wanted !== current.values[key]) needOthersSalary(ask)
       if (!key.startsWith('allowance_')) values[key] = wanted
       else {
-        const allowance = own(ask, 'allowance', key.slice(10))
+        const allowance = ownRow(ask, 'allowance', key.slice(10))
         needOthersShifts(ask)
         const after = ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
-        agreeOnAllowance(ask, allowance.id, { before: allowance, after })
+        changeAllowanceTerms(ask, allowance.id, { before: allowance, after })
       }
     }
     changeConfig(ask, values)
@@ -149,8 +153,8 @@ export function answerSettings(api: Api) {
   })
   resource(api, '/factory/allowances', 'allowance', {
     after(done, rule, ask) {
-      if (done === '新增') agreeOnAllowance(ask, rule.id, { after: rule })
-      audited('津贴')(done, rule, ask)
+      if (done === '新增') changeAllowanceTerms(ask, rule.id, { after: rule })
+      auditChanges('津贴')(done, rule, ask)
     },
     check({ name, start_time, end_time, amount, enabled }, ask, before) {
       needOthersShifts(ask)
@@ -161,12 +165,12 @@ export function answerSettings(api: Api) {
         amount: positive(amount, '请填写津贴金额'),
         enabled: enabled === undefined ? 1 : Number(flag(enabled)),
       }
-      if (before) agreeOnAllowance(ask, before.id, { before, after })
+      if (before) changeAllowanceTerms(ask, before.id, { before, after })
       return after
     },
     beforeDelete(before, ask) {
       needOthersShifts(ask)
-      agreeOnAllowance(ask, before.id, { before })
+      changeAllowanceTerms(ask, before.id, { before })
     },
   })
 }

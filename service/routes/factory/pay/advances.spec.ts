@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
-import { takeUpInvitation, serveTests } from '../../../testService'
+import { acceptInvitation, serveTests } from '../../../testService'
 
 const { as } = serveTests(beforeEach)
 const [boss, worker] = [as('13800000002'), as('13800000003')]
@@ -79,7 +79,7 @@ it('deducts an advance from the last wages if the worker leaves before its month
   const last = await statement()
   expect(last.borrow_deduct).toBeCloseTo(before + 10.5)
   await boss('PUT', `/exits/${me}/reemploy`)
-  await takeUpInvitation(worker)
+  await acceptInvitation(worker)
   expect((await statement()).borrow_deduct).toBe(before)
 })
 

@@ -14,7 +14,7 @@ import { bookDocument } from '../base/posting'
 import { peopleWithVisibleWages } from '../base/managedPeople'
 import { fenIn } from './lines'
 import { payLines, personOf } from './payLines'
-import { nextPaying } from './payMonths'
+import { nextUnsettledMonth } from './payMonths'
 import { updateWages } from './statements'
 
 /**
@@ -55,7 +55,7 @@ export function advanceView(books: Books) {
       (fen, month) => fen + taken(month),
       owed,
     )
-    const next = nextPaying(books, user_id, [deduct_month, monthOf(today())].sort()[1]!)
+    const next = nextUnsettledMonth(books, user_id, [deduct_month, monthOf(today())].sort()[1]!)
     return { ...advance, left_amount: yuanOf(left), deduct_month: !left ? deduct_month : exit ? null : next }
   }
 
@@ -123,7 +123,7 @@ export function answerAdvances(api: Api) {
     decided(advance, ask) {
       const { user_id, user_name, deduct_month } = advance
       if (isOutOfReach(advanceView(ask)(advance))) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
-      updateWages(ask, user_id, nextPaying(ask, user_id, deduct_month))
+      updateWages(ask, user_id, nextUnsettledMonth(ask, user_id, deduct_month))
       bookDocument(ask, 'advance', advance)
     },
   })

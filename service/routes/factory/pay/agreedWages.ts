@@ -33,7 +33,7 @@ const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
  * member to it; if several were entered, the last one applies. Clearing the current wage switches him to
  * piecework.
  */
-export function wagesAsked(ask: Ask, member: Account): Partial<AccountFields> {
+export function changedPayFields(ask: Ask, member: Account): Partial<AccountFields> {
   const { body } = ask
   const present = wageOf(member)
   const typed = Object.keys(body)
@@ -83,7 +83,7 @@ export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier'
 }
 
 /** Applies a changed daily wage to the members of a tier. `formerWage` is the previous one. */
-export function payPeopleOf(ask: Ask, tier: Row<Kinds['tier']>, formerWage: number) {
+export function applyChangedTierWage(ask: Ask, tier: Row<Kinds['tier']>, formerWage: number) {
   if (dayWageOf(ask, tier) === formerWage) return
   const bound = tiersOn(ask)
   for (const member of membersOf(ask))

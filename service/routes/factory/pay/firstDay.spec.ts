@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { type TestRequest, useTestFactory, ok, settleMonth } from '../../../testService'
+import { type TestRequest, useTestFactory, dataOf, settleMonth } from '../../../testService'
 
 /** A factory that has approved November. On January 2, December is still open. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-10-01 07:00')
@@ -11,10 +11,10 @@ let product_id: number
 let tier_id: number
 let allowance: number
 
-const put = (path: string, body: Fields) => ok(boss('PUT', path, body))
-const post = (path: string, body: Fields) => ok(boss('POST', path, body))
+const put = (path: string, body: Fields) => dataOf(boss('PUT', path, body))
+const post = (path: string, body: Fields) => dataOf(boss('POST', path, body))
 const report = async (month: string) => {
-  const { list } = await ok(boss('GET', `/salary/report?month=${month}`))
+  const { list } = await dataOf(boss('GET', `/salary/report?month=${month}`))
   return Object.fromEntries(list.map((row: Fields) => [row.name, row.actual])) as Record<string, number>
 }
 const months = async () => [await report('2027-11'), await report('2027-12')]
@@ -40,10 +40,10 @@ beforeEach(async () => {
   await put(`/factory/staff/${guard.id}`, { monthly_salary: 0 })
   for (const day of ['2027-11-08', '2027-12-03', '2027-12-04']) {
     at(`${day} 09:00`)
-    await ok(packer.ask('POST', '/attendance/punch-in'))
-    await ok(cutter.ask('POST', '/attendance/punch-in'))
+    await dataOf(packer.ask('POST', '/attendance/punch-in'))
+    await dataOf(cutter.ask('POST', '/attendance/punch-in'))
     at(`${day} 21:00`)
-    await ok(cutter.ask('POST', '/factory/records', { product_id, quantity: 301 }))
+    await dataOf(cutter.ask('POST', '/factory/records', { product_id, quantity: 301 }))
   }
   at('2027-12-05 09:00')
   await settleMonth(boss, '2027-11')
@@ -82,7 +82,7 @@ const TYPED: [name: string, type: () => Promise<unknown>][] = [
   ],
   ['a tier with a wage', () => put(`/salary-rate/tiers/${tier_id}`, { daily_wage: 400 })],
   ['another tier', () => post('/salary-rate/bindings', { user_id: packer!.id, tier_id })],
-  ['an allowance taken away', () => ok(boss('DELETE', `/factory/allowances/${allowance}`))],
+  ['an allowance taken away', () => dataOf(boss('DELETE', `/factory/allowances/${allowance}`))],
 ]
 
 it('keeps the wages of past months after changes on the first days of a month, until a correction is requested', async () => {
@@ -93,7 +93,7 @@ it('keeps the wages of past months after changes on the first days of a month, u
     expect([name, await months()]).toEqual([name, before])
   }
   for (const of of ['prices', 'wages', 'allowances', 'attendance', 'fines']) {
-    const former = async () => (await ok(boss('GET', `/factory/former-pay?of=${of}`))).list as Fields[]
+    const former = async () => (await dataOf(boss('GET', `/factory/former-pay?of=${of}`))).list as Fields[]
     const [slip] = await former()
     expect([of, slip]).toEqual([of, expect.objectContaining({ until: expect.stringMatching(/^202/) })])
     const sums = async () => total(await report('2027-12')) + total(await report('2028-01'))
@@ -109,7 +109,7 @@ it('pays a returning worker’s wage from that day, and for open months only whe
   await put(`/factory/wages/${guard!.id}`, { monthly_salary: 6200 })
   const wage = async () => [(await report('2027-12'))['老马'], (await report('2028-01'))['老马']]
   expect(await wage()).toEqual([undefined, 6000])
-  const { list } = await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${guard!.id}`))
+  const { list } = await dataOf(boss('GET', `/factory/former-pay?of=wages&user_id=${guard!.id}`))
   expect(list).toMatchObject([{ from: '2027-12-01', until: '2028-01-01', was: '计件', difference: 6350 }])
   await post('/factory/former-pay/replace', { of: 'wages', ...list[0] })
   expect(await wage()).toEqual([6150, 6200])
@@ -117,10 +117,10 @@ it('pays a returning worker’s wage from that day, and for open months only whe
 
 it('judges an absence on the last day of a month by the rules of that day', async () => {
   at('2027-12-31 09:00')
-  for (const { ask } of [packer!, cutter!]) await ok(ask('POST', '/attendance/punch-in'))
+  for (const { ask } of [packer!, cutter!]) await dataOf(ask('POST', '/attendance/punch-in'))
   at('2028-01-02 08:00')
   await put('/attendance/rules', { absent_fine: 500, work_days: '1' })
-  await ok(packer!.ask('POST', '/attendance/punch-in'))
+  await dataOf(packer!.ask('POST', '/attendance/punch-in'))
   expect((await report('2027-12'))['小陈']).toBe(6100)
 })
 
@@ -128,14 +128,14 @@ it('keeps the day’s percentage for defective output after an edit, until a cor
   at('2027-12-04 22:00')
   await put(`/factory/products/${product_id}`, { defective_settle_pct: 50 })
   const told = { product_id, quantity: 100, quality: 'defective' }
-  const { id } = await ok(cutter!.ask('POST', '/factory/records', told))
+  const { id } = await dataOf(cutter!.ask('POST', '/factory/records', told))
   at('2028-01-02 09:00')
   const wage = async () => (await report('2027-12'))['阿强']
   expect(await wage()).toBe(411.2)
   await put(`/factory/products/${product_id}`, { defective_settle_pct: 100 })
   await put(`/factory/records/${id}`, { quantity: 200 })
   expect(await wage()).toBe(441.2)
-  const { list } = await ok(boss('GET', '/factory/former-pay?of=prices'))
+  const { list } = await dataOf(boss('GET', '/factory/former-pay?of=prices'))
   expect(list).toMatchObject([{ was: '¥0.60/个，次品 50%', now: '¥0.60/个，次品 100%', difference: 60 }])
   await post('/factory/former-pay/replace', { of: 'prices', ...list[0] })
   await put(`/factory/records/${id}`, { quantity: 100 })
@@ -153,7 +153,7 @@ it('refuses changes to general terms that raise the asker’s own wages', async 
   const own: TestRequest = admin!.ask
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })
-  await ok(own('PUT', '/factory/config', { updates: { quality_enabled: '1' } }))
+  await dataOf(own('PUT', '/factory/config', { updates: { quality_enabled: '1' } }))
   expect(await own('GET', '/factory/former-pay?of=attendance')).toMatchObject({ status: 403 })
 
   await post('/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price: 6 }] })
@@ -169,8 +169,8 @@ it('refuses changes to general terms that raise the asker’s own wages', async 
     status: 403,
     message: '自己的计件单价要由上级决定',
   })
-  await ok(cutter!.ask('POST', '/factory/products', { ...priced, unit_price: 0 }))
-  const { list } = await ok(cutter!.ask('GET', '/factory/former-pay?of=prices'))
+  await dataOf(cutter!.ask('POST', '/factory/products', { ...priced, unit_price: 0 }))
+  const { list } = await dataOf(cutter!.ask('GET', '/factory/former-pay?of=prices'))
   const tap = { of: 'prices', ...list[0] }
   expect(await cutter!.ask('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })
   expect((await report('2027-12'))['阿强']).toBe(381.2)

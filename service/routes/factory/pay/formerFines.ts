@@ -8,7 +8,7 @@ import { fenOf } from '../../../fields'
 import { rulesOf } from '../base/attendanceRules'
 import type { Attendance } from '../base/rows'
 import { groupBy, ownRows, yuanOf } from '../base/shared'
-import type { Replaceable } from './replaceable'
+import type { FormerPayCorrection } from './replaceable'
 import { firstOpenMonth, isMonthSettled } from './payMonths'
 import { updateWages } from './statements'
 
@@ -19,7 +19,7 @@ type Fine = keyof typeof FINES
  * Fines of open months that exceed the current rules, and absences on days off. A correction never raises a
  * fine.
  */
-export function formerFines(ask: Ask): Replaceable[] {
+export function formerFines(ask: Ask): FormerPayCorrection[] {
   const rules = rulesOf(ask)
   const now: Record<Fine, number> = {
     late: Number(rules.late_fine),

@@ -1,4 +1,4 @@
-import type { FormerPay, FormerPayAsked, PayRuleKind } from '../../../../src/core/model/pay/wages'
+import type { FormerPay, FormerPayQuery, PayRuleKind } from '../../../../src/core/model/pay/wages'
 import type { Api, Ask } from '../../../api'
 import { monthsBetween } from '../../../clock'
 import { number, sum, text, without } from '../../../fields'
@@ -9,10 +9,10 @@ import { formerPrices } from './formerPrices'
 import { formerAllowances, formerSalaryRules } from './formerRules'
 import { formerWages } from './formerWages'
 import { payLines, peopleToPay, personOf } from './payLines'
-import type { Replaceable } from './replaceable'
+import type { FormerPayCorrection } from './replaceable'
 import { updateWages } from './statements'
 
-type Source = (ask: Ask, asked: FormerPayAsked) => Replaceable[]
+type Source = (ask: Ask, asked: FormerPayQuery) => FormerPayCorrection[]
 /** Only the boss may correct terms that apply to everyone. */
 const byBoss =
   (source: Source): Source =>
@@ -35,7 +35,7 @@ function findReplaceable(ask: Ask, { of, user_id, product_id, tier_id }: Record<
 }
 
 /** Wages of one person or everyone for the months of the correction, without deducted advances. */
-function wagesFen(ask: Ask, { from, until }: Replaceable, userId?: number) {
+function wagesFen(ask: Ask, { from, until }: FormerPayCorrection, userId?: number) {
   const linesOf = payLines(ask, userId)
   return sum(monthsBetween(from, until), (month) =>
     sum(userId ? [personOf(ask, userId)] : peopleToPay(ask, month), (person) =>
@@ -44,11 +44,11 @@ function wagesFen(ask: Ask, { from, until }: Replaceable, userId?: number) {
   )
 }
 
-function differenceOf(ask: Ask, former: Replaceable) {
+function differenceOf(ask: Ask, former: FormerPayCorrection) {
   if (former.difference !== undefined) return former.difference
   const wages = () => wagesFen(ask, former, former.user_id)
   const before = wages()
-  const after = ask.db.tentatively(() => {
+  const after = ask.db.dryRun(() => {
     former.replace()
     return wages()
   })
@@ -56,7 +56,7 @@ function differenceOf(ask: Ask, former: Replaceable) {
 }
 
 /** Applies the current terms. Refuses if this raises the asker's own wages, unless he is the boss. */
-function replace(ask: Ask, former: Replaceable) {
+function replace(ask: Ask, former: FormerPayCorrection) {
   const own = () => (isBoss(ask) ? 0 : wagesFen(ask, former, ask.user.id))
   const before = own()
   former.replace()

@@ -1,16 +1,16 @@
 import { formatPrice } from '../../../../src/core/format/money'
 import { formatQuantity } from '../../../../src/core/format/quantity'
-import type { FormerPayAsked } from '../../../../src/core/model/pay/wages'
+import type { FormerPayQuery } from '../../../../src/core/model/pay/wages'
 import type { Ask } from '../../../api'
 import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum, roundQuantity } from '../../../fields'
 import { tiersOn } from '../base/members'
 import type { OutputRecord } from '../base/output'
-import { isWeighed, ownProduct, unitTold } from '../base/products'
+import { isWeighed, ownProduct, outputUnit } from '../base/products'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
-import type { Replaceable } from './replaceable'
-import { firstOpenMonth, isClosed } from './payMonths'
+import type { FormerPayCorrection } from './replaceable'
+import { firstOpenMonth, isMonthClosed } from './payMonths'
 import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
 import { updateWages } from './statements'
 
@@ -55,11 +55,11 @@ function payByPresentPrice(
  */
 export function formerPrices(
   ask: Ask,
-  { product_id: productId, tier_id: tierId }: FormerPayAsked,
-): Replaceable[] {
+  { product_id: productId, tier_id: tierId }: FormerPayQuery,
+): FormerPayCorrection[] {
   const salary_month = since(firstOpenMonth(ask))
   const hasOwnPrice = memoize((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
-  const isPaid = memoize((key: string) => isClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
+  const isPaid = memoize((key: string) => isMonthClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
   const open = ownRows(ask, 'output', { salary_month, ...(productId && { product_id: productId }) }).filter(
     (record) =>
       record.unit_price &&
@@ -94,7 +94,7 @@ export function formerPrices(
     const share = formerShare(records[0]!)
     const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
     // There is no current price if the unit has changed or the weight is missing.
-    const isPriced = unit === unitTold(product) && (!isWeighed(product) || present.weight_factor > 0)
+    const isPriced = unit === outputUnit(product) && (!isWeighed(product) || present.weight_factor > 0)
     if (isSame || !isPriced || !present.unit_price) return []
     const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
     if (!fen) return []

@@ -4,7 +4,7 @@ import { monthsBetween } from '../../../clock'
 import { type Former, formerTerms, replaceFormer } from '../../../datedTerms'
 import type { Allowance, SalaryRules } from '../base/config'
 import { groupBy, ownRows } from '../base/shared'
-import type { Replaceable } from './replaceable'
+import type { FormerPayCorrection } from './replaceable'
 import { peopleToPay } from './payLines'
 import { firstOpenMonth } from './payMonths'
 
@@ -22,7 +22,7 @@ function allowanceText({ enabled, amount, start_time, end_time }: Allowance, oth
 }
 
 /** Shifts of open months that are paid by former terms of an allowance. */
-export function formerAllowances(ask: Ask): Replaceable[] {
+export function formerAllowances(ask: Ask): FormerPayCorrection[] {
   const rules = groupBy(ownRows(ask, 'allowance_terms'), ({ rule_id }) => rule_id)
   return [...rules].flatMap(([rule_id, written]) =>
     formerTerms(
@@ -49,7 +49,7 @@ const rulesText = ({ fullDays, bonus }: SalaryRules) =>
   `${fullDays ? `${fullDays} 天` : '自然月'}、满勤奖 ${formatMoney(centsToYuan(bonus))}`
 
 /** Open months whose salaries are calculated by former full-attendance rules. */
-export const formerSalaryRules = (ask: Ask): Replaceable[] =>
+export const formerSalaryRules = (ask: Ask): FormerPayCorrection[] =>
   formerTerms(
     ownRows(ask, 'salary_rules'),
     openSince(ask),

@@ -1,16 +1,16 @@
 import { wageText } from '../../../../src/core/model/pay/agreedWage'
-import type { FormerPayAsked } from '../../../../src/core/model/pay/wages'
+import type { FormerPayQuery } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { lastMonths, monthAfter, monthOf, monthsBetween, today } from '../../../clock'
 import { between } from '../../../conditions'
 import { text } from '../../../fields'
 import * as terms from '../../../payTerms'
-import { managedPeople, subordinate } from '../base/managedPeople'
+import { managedPeople, managedMember } from '../base/managedPeople'
 import { membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
-import type { Replaceable } from './replaceable'
-import { isClosed, MONTHS_BACK } from './payMonths'
+import type { FormerPayCorrection } from './replaceable'
+import { isMonthClosed, MONTHS_BACK } from './payMonths'
 import { reprice } from './reprice'
 import { updateWages } from './statements'
 
@@ -18,12 +18,12 @@ import { updateWages } from './statements'
 function openSince(ask: Ask, { id, joined_at }: Account) {
   const joined = text(joined_at).slice(0, 10)
   const months = lastMonths(MONTHS_BACK).filter((month) => month >= monthOf(joined))
-  const last = months.findLast((month) => isClosed(ask, id, month))
+  const last = months.findLast((month) => isMonthClosed(ask, id, month))
   const open = `${last ? monthAfter(last) : (months[0] ?? monthOf(today()))}-01`
   return open > joined ? open : joined
 }
 
-function ofPerson(ask: Ask, person: Account): Replaceable[] {
+function ofPerson(ask: Ask, person: Account): FormerPayCorrection[] {
   const parties = { user_id: person.id, factory_id: ask.factoryId }
   return terms.formerWages(ask.db, parties, openSince(ask, person)).map((former) => {
     const { from, until } = former
@@ -47,8 +47,8 @@ function ofPerson(ask: Ask, person: Account): Replaceable[] {
 }
 
 /** Days of open months that are paid by a former wage. */
-export function formerWages(ask: Ask, { user_id }: FormerPayAsked) {
+export function formerWages(ask: Ask, { user_id }: FormerPayQuery) {
   const people = managedPeople(ask)
-  const asked = user_id ? [subordinate(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))
+  const asked = user_id ? [managedMember(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))
   return asked.flatMap((person) => ofPerson(ask, person))
 }

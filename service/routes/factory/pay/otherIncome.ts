@@ -4,9 +4,9 @@ import type { Api, Ask } from '../../../api'
 import { fenOf, monthAsked, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { audit, groupBy, idsOf, needBoss, ownRows, positive, yuanOf } from '../base/shared'
-import { memberThen } from '../base/members'
+import { memberAtEntry } from '../base/members'
 import { personOf } from './payLines'
-import { isClosed } from './payMonths'
+import { isMonthClosed } from './payMonths'
 import { needMonth, updateWages } from './statements'
 
 /** Adds the same extra income for each selected person, to be paid with a month's wages. */
@@ -14,7 +14,7 @@ function bookOtherIncome(ask: Ask) {
   needBoss(ask)
   const { amount, year, month, description, user_ids } = ask.body
   const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
-  const people = idsOf(user_ids).map((id) => memberThen(ask, id))
+  const people = idsOf(user_ids).map((id) => memberAtEntry(ask, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
   const income = {
@@ -24,7 +24,7 @@ function bookOtherIncome(ask: Ask) {
     idempotency_key: ask.writeKey,
   }
   for (const { id, nickname } of people) {
-    if (isClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
+    if (isMonthClosed(ask, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     ask.db.insert('other_income', { factory_id: ask.factoryId, user_id: id, ...income })
     updateWages(ask, id, due)
   }
@@ -46,7 +46,7 @@ function bookedIncome(ask: Ask) {
     amount: entry[0]!.amount,
     description: entry[0]!.description,
     created_at: entry[0]!.created_at,
-    is_open: entry.every(({ user_id }) => !isClosed(ask, user_id, month)),
+    is_open: entry.every(({ user_id }) => !isMonthClosed(ask, user_id, month)),
     idempotency_key: entry[0]!.idempotency_key,
   }))
   return { list, total: list.length }
@@ -58,7 +58,7 @@ function withdrawIncome(ask: Ask) {
   // A repeated request finds no rows.
   const rows = idsOf(ask.body.ids).flatMap((id) => ownRows(ask, 'other_income', { id }))
   for (const { id, user_id, month } of rows) {
-    if (isClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
+    if (isMonthClosed(ask, user_id, month)) refuse('这个月的工资已批准，不能再撤回')
     ask.db.remove('other_income', id)
     updateWages(ask, user_id, month)
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { useTestFactory, ok, settleMonth } from '../../../testService'
+import { useTestFactory, dataOf, settleMonth } from '../../../testService'
 
 /** The boss and the worker must see the same amounts owed. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
@@ -11,18 +11,18 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   const packer = await hire({ daily_salary: 100 })
   const work = async (day: string) => {
     at(`${day} 18:00`)
-    await ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+    await dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
   }
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const lend = async (amount: number, deduct_month: string) => {
-    const { id } = await ok(packer.ask('POST', ADVANCES, { amount, deduct_month }))
+    const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount, deduct_month }))
     return { id, answer: await boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }) }
   }
   await work('2027-03-02')
   const { id } = await lend(250, '2027-03')
   /** The remaining amount and its month, as the boss and the worker see them. */
   const told = async (asker = [boss, packer.ask]) => {
-    const lists = await Promise.all(asker.map((ask) => ok(ask('GET', ADVANCES))))
+    const lists = await Promise.all(asker.map((ask) => dataOf(ask('GET', ADVANCES))))
     const rows = lists.map(({ list }) => list.find((row: Fields) => row.id === id))
     return rows.map(({ left_amount, deduct_month }) => [left_amount, deduct_month])
   }
@@ -32,8 +32,8 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   await settleMonth(boss, '2027-03')
   expect(await told()).toEqual(Array(2).fill([150, '2027-04']))
   await work('2027-04-02')
-  const asked = await ok(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }))
-  await ok(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
+  const asked = await dataOf(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }))
+  await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
   expect(await told([boss])).toEqual([[50, null]])
   await settleMonth(boss, '2027-04')
   expect(await told([boss])).toEqual([[50, null]])
@@ -42,14 +42,14 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
 })
 
 it('shows the boss before approval whether any wages are left to repay the advance', async () => {
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const answers = []
   for (const days of [0, 1]) {
     const packer = await hire({ daily_salary: 100 })
-    if (days) await ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
-    const { id } = await ok(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-04' }))
-    await ok(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
-    const { list } = await ok(boss('GET', ADVANCES))
+    if (days) await dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+    const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-04' }))
+    await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
+    const { list } = await dataOf(boss('GET', ADVANCES))
     const { deduct_month } = list.find((row: Fields) => row.id === id)
     const { status } = await boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' })
     answers.push([deduct_month, status])
@@ -62,12 +62,12 @@ it('shows the boss before approval whether any wages are left to repay the advan
 
 it('names the month that pays for work reported after the approval', async () => {
   const packer = await hire({ daily_salary: 100 })
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  const work = () => ok(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const work = () => dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
   const later = async () => {
     const [own, home] = await Promise.all(
       ['/salary/my-salary?month=2027-03', `/factory/salaries/preview?user_id=${packer.id}&month=2027-03`].map(
-        (path) => ok(packer.ask('GET', path)),
+        (path) => dataOf(packer.ask('GET', path)),
       ),
     )
     expect(own.told_later).toEqual(home.told_later)
@@ -81,26 +81,26 @@ it('names the month that pays for work reported after the approval', async () =>
   at('2027-03-22 18:00')
   await work()
   expect(await later()).toEqual({ month: '2027-04', amount: 100 })
-  const { id } = await ok(packer.ask('POST', ADVANCES, { amount: 50 }))
-  await ok(boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }))
-  const [told] = (await ok(packer.ask('GET', '/notifications'))).list
-  const granted = await ok(packer.ask('GET', `/notifications/${told.id}`))
+  const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount: 50 }))
+  await dataOf(boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }))
+  const [told] = (await dataOf(packer.ask('GET', '/notifications'))).list
+  const granted = await dataOf(packer.ask('GET', `/notifications/${told.id}`))
   expect(granted.content).toContain('2027年4月工资扣还')
-  const { income } = await ok(packer.ask('GET', '/worker/annual?year=2027'))
+  const { income } = await dataOf(packer.ask('GET', '/worker/annual?year=2027'))
   expect([income.earned, income.unpaid]).toEqual([200, 150])
 })
 
 it('shows the boss and the worker the same salary up to today, and counts it as unpaid until it is paid', async () => {
   const clerk = await hire({ monthly_salary: 3100 })
   const owed = async () => {
-    const get = (path: string) => ok(clerk.ask('GET', path))
+    const get = (path: string) => dataOf(clerk.ask('GET', path))
     const month = '2027-04'
     const [own, book, home, { income }, { list, summary }] = await Promise.all([
       get(`/salary/my-salary?month=${month}`),
       get(`/bookkeeping/list?month=${month}`),
       get(`/factory/salaries/preview?user_id=${clerk.id}&month=${month}`),
       get('/worker/annual?year=2027'),
-      ok(boss('GET', `/salary/report?month=${month}`)),
+      dataOf(boss('GET', `/salary/report?month=${month}`)),
     ])
     const told = [book.month_income, home.month_amount, list[0].by_today, summary.total_by_today]
     expect(told).toEqual(Array(4).fill(own.actual))
@@ -112,26 +112,26 @@ it('shows the boss and the worker the same salary up to today, and counts it as 
   expect(await owed()).toEqual([310, 3410])
   await settleMonth(boss, '2027-03')
   expect(await owed()).toEqual([310, 3410])
-  await ok(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
+  await dataOf(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
   expect(await owed()).toEqual([310, 310])
   at('2028-01-02 09:00')
-  const { income } = await ok(clerk.ask('GET', '/worker/annual?year=2028'))
+  const { income } = await dataOf(clerk.ask('GET', '/worker/annual?year=2028'))
   expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])
 })
 
 it('shows a former worker at once what the next month pays for work after the approval', async () => {
   const packer = await hire()
-  const { id: product_id } = await ok(
+  const { id: product_id } = await dataOf(
     boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 2 }),
   )
-  const work = (quantity: number) => ok(packer.ask('POST', '/factory/records', { product_id, quantity }))
+  const work = (quantity: number) => dataOf(packer.ask('POST', '/factory/records', { product_id, quantity }))
   at('2027-03-29 18:00')
   await work(100)
   await settleMonth(boss, '2027-03')
   at('2027-03-30 18:00')
   await work(30)
-  await ok(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
-  const { list } = await ok(packer.ask('GET', '/salary/past'))
+  await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
+  const { list } = await dataOf(packer.ask('GET', '/salary/past'))
   expect(list.map(({ month, net_amount }: Fields) => [month, net_amount])).toEqual([
     ['2027-04', 60],
     ['2027-03', 200],

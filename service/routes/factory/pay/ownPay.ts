@@ -17,7 +17,7 @@ import { EARNED } from './monthPay'
 import type { PayLine } from './lines'
 import { hoursWorked } from './payForTime'
 import { peopleToPay } from './payLines'
-import { isSettled, nextPaying } from './payMonths'
+import { isSettled, nextUnsettledMonth } from './payMonths'
 import { payslip } from './payslip'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import {
@@ -86,7 +86,7 @@ function ownSummary(
  * work.
  */
 function monthsEarned(ask: Ask, year: string) {
-  const last = nextPaying(ask, ask.user.id, monthOf(today()))
+  const last = nextUnsettledMonth(ask, ask.user.id, monthOf(today()))
   return monthsOfYear(year)
     .filter((month) => month <= last)
     .map((month) => {

@@ -3,7 +3,7 @@ import type { MySalaryHistory, OwnMonth } from '../../../../src/core/model/pay/w
 import type { Api, Ask } from '../../../api'
 import type { Database, AllFields } from '../../../database'
 import { monthsInFactories } from '../../../employments'
-import { fenOf, number, plain, sum } from '../../../fields'
+import { fenOf, number, plainText, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, ownRows } from '../base/shared'
 import { ownMonth } from './ownPay'
@@ -38,7 +38,7 @@ function pastWages(ask: Ask): MySalaryHistory {
   const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): AllFields<OwnMonth> => ({
     month,
     factory_id: factoryId,
-    factory_name: plain(ask.db.get('factory', factoryId)?.name),
+    factory_name: plainText(ask.db.get('factory', factoryId)?.name),
     ...ownMonth(pay),
     paid: statement?.status === 'paid',
   }))

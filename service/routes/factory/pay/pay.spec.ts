@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { type TestRequest, takeUpInvitation, serveTests } from '../../../testService'
+import { type TestRequest, acceptInvitation, serveTests } from '../../../testService'
 
 // During the day, because work at night also pays an allowance.
 const { as: signedIn, hire, service } = serveTests(beforeAll, `${today()} 10:00`)
@@ -149,7 +149,7 @@ it('pays a former worker, and restores his terms when he is rehired', async () =
   const others = `/salary/past/payslip-pdf?month=${thisMonth}&factory_id=${past[0].factory_id}`
   expect((await service().request('GET', others)).status).toBe(401)
   expect((await as.other('GET', others)).status).toBe(404)
-  await takeUpInvitation(packer)
+  await acceptInvitation(packer)
   const { list } = (await as.boss('GET', '/factory/staff?pageSize=100')).data
   expect(list.find((each: Fields) => each.id === id)).toMatchObject({
     salary_type: 'daily',

@@ -34,7 +34,7 @@ import { ownMonth } from './ownPay'
 import { paidForText } from './lines'
 import { peopleToPay } from './payLines'
 import { isSettled, sealOf, UNSETTLED } from './payMonths'
-import { audit, groupBy, idsOf, isBoss, own, ownPage, ownRows, yuanOf } from '../base/shared'
+import { audit, groupBy, idsOf, isBoss, ownRow, ownPage, ownRows, yuanOf } from '../base/shared'
 import {
   linesPaid,
   makeStatements,
@@ -202,7 +202,7 @@ function dailyReport(ask: Ask): AllFields<SalaryDailyDetail> {
 }
 
 function statement(ask: Ask, id: unknown) {
-  const found = own(ask, 'salary', id, '工资单不存在')
+  const found = ownRow(ask, 'salary', id, '工资单不存在')
   needManagedPerson(ask, found.user_id)
   return found
 }

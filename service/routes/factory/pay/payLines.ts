@@ -10,7 +10,7 @@ import { payFacts } from './facts'
 import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { paidForTime, timeLines } from './payForTime'
 import { isMonthSettled, lateChangesFor, paidSince } from './payMonths'
-import { leftFor, settledLines } from './settledMonths'
+import { remainingFor, settledLines } from './settledMonths'
 import { allowanceLines } from './shiftAllowances'
 
 const priceIn = ({ unit_price, weight_factor, rate_unit, quality }: OutputRecord) => ({
@@ -52,7 +52,7 @@ export function payLines(books: Books, userId?: number, granted?: number) {
   const advanceLines = (person: Account, month: string): PayLine[] =>
     advancesDue(facts, person, month).map(({ id, from, fen }) => {
       const isIt = ({ kind, source }: PayLine) => kind === 'advance' && source === id
-      const left = leftFor(facts, linesOf, { person, month, from }, -fen, isIt)
+      const left = remainingFor(facts, linesOf, { person, month, from }, -fen, isIt)
       return { kind: 'advance', day: `${month}-01`, fen: left, source: id, name: '借支扣款' }
     })
 

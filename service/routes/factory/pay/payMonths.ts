@@ -63,16 +63,16 @@ export function firstOpenMonth(books: Books) {
 }
 
 /** Whether the month accepts no more pay for this person, because it is settled or sealed for him. */
-export const isClosed = (books: Books, userId: number, month: string) =>
+export const isMonthClosed = (books: Books, userId: number, month: string) =>
   Boolean(sealOf(books, userId, month)) || isMonthSettled(books, userId, month)
 
 /** The first month, from the given one on, whose statements aren't settled. Ignores seals. */
-export const nextPaying = (books: Books, userId: number, month: string): string =>
-  isMonthSettled(books, userId, month) ? nextPaying(books, userId, monthAfter(month)) : month
+export const nextUnsettledMonth = (books: Books, userId: number, month: string): string =>
+  isMonthSettled(books, userId, month) ? nextUnsettledMonth(books, userId, monthAfter(month)) : month
 
 /** The month that pays for work of the given one: the next open month if that one is closed. */
 export const payingMonth = (books: Books, userId: number, month: string): string =>
-  isClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
+  isMonthClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
 
 /** Marks a settled month as changed, for example by leave that was entered late. */
 export function noteLateChange(books: Books, user_id: number, salary_month: string) {

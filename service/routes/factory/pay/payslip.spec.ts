@@ -3,7 +3,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { lastMonths } from '../../../clock'
 import { anyKind, type Fields, type Kinds, openDatabase, type Row } from '../../../database'
 import { demoPassword } from '../../../settings'
-import { ok, serveTests, createTestService } from '../../../testService'
+import { dataOf, serveTests, createTestService } from '../../../testService'
 
 const MONTH = lastMonths(2)[0]!
 
@@ -80,14 +80,14 @@ it('shows unpaid leave that reduced a salary', async () => {
   at('2035-05-01 08:00')
   const { id, ask } = await hire(boss, { monthly_salary: 6200 })
   const leave = { type: '事假', start_date: '2035-05-07', end_date: '2035-05-08' }
-  const { id: asked } = await ok(ask('POST', '/attendance/leave', leave))
-  await ok(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
+  const { id: asked } = await dataOf(ask('POST', '/attendance/leave', leave))
+  await dataOf(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
   const paidFor = '月薪（请假 2 天已扣）'
   expect(await readSlip(id, '2035-05')).toContain(`${paidFor}|1 个月|¥5,800.00`)
-  await ok(boss('POST', '/factory/salaries/generate', { month: '2035-05' }))
-  const { list } = await ok(ask('GET', '/factory/salaries?month=2035-05'))
+  await dataOf(boss('POST', '/factory/salaries/generate', { month: '2035-05' }))
+  const { list } = await dataOf(ask('GET', '/factory/salaries?month=2035-05'))
   expect(list).toMatchObject([{ leave_days: 2, total_amount: 5800 }])
-  const { daily } = await ok(ask('GET', '/salary/report/daily?month=2035-05'))
+  const { daily } = await dataOf(ask('GET', '/salary/report/daily?month=2035-05'))
   expect(daily).toMatchObject([{ beside: [paidFor], salary: 5800 }])
 })
 
@@ -95,15 +95,15 @@ it('shows rejected pieces separately, so that the amount can be verified', async
   at('2035-04-20 08:00')
   const { id, ask } = await hire(boss)
   const product = { name: '门板', unit: '张', unit_price: 12 }
-  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
-  const made = await ok(ask('POST', '/factory/records', { product_id, quantity: 32 }))
-  await ok(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
+  const made = await dataOf(ask('POST', '/factory/records', { product_id, quantity: 32 }))
+  await dataOf(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
   expect(await readSlip(id, '2035-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
 })
 
 it('gives detailed payslips of a former factory, or says that only the total was kept', async () => {
   const [phone, worker] = ['13800000001', as('13800000001')]
-  const [last] = (await ok(worker('GET', '/salary/past'))).list
+  const [last] = (await dataOf(worker('GET', '/salary/past'))).list
   expect([last.work_days > 20, last.piece_amount]).toEqual([true, last.actual])
   const path = `/salary/past/payslip-pdf?month=${last.month}&factory_id=${last.factory_id}`
   expect(await readPdf(phone, path)).toContain('冲压垫片')
@@ -116,7 +116,7 @@ it('gives detailed payslips of a former factory, or says that only the total was
   const old = createTestService(db.copy())
   db.close()
   expect(await readPdf(phone, path, old)).toMatch(/只留下了总额.*实发\|¥/)
-  const { list } = await ok((await old.as(phone))('GET', '/salary/past'))
+  const { list } = await dataOf((await old.as(phone))('GET', '/salary/past'))
   expect(list[0]).toMatchObject({ only_total: true, actual: last.actual, net_amount: last.net_amount })
   old.close()
 })

@@ -7,7 +7,7 @@ import type { Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { StoredForm, Row } from '../../../database'
-import { MOST_FEN } from '../../../fields'
+import { MAX_FEN } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { KILOGRAM, measureOf, PIECE, type Unit, unitsIn } from '../base/measures'
 import { memberTerms, tiersOn } from '../base/members'
@@ -115,7 +115,7 @@ export function listedPrices(books: Books, tier_id?: number | null, moment = Num
  * request was entered before that.
  */
 const momentOf = (ask: Ask, day: string) =>
-  Math.min(ask.hasWaited ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
+  Math.min(ask.wasQueued ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
 
 /** Returns a function that gives the price of a product for a person on a day: 0 if he is paid by time. */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
@@ -173,7 +173,7 @@ export function payAt(
 ) {
   const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? price.weight_factor : 1)
   const amount = timesPrice(units, price.unit_price, sharePaid(product, output.quality))
-  return amount > yuanOf(MOST_FEN) ? refuse('金额过大，请核对数量和单价') : amount
+  return amount > yuanOf(MAX_FEN) ? refuse('金额过大，请核对数量和单价') : amount
 }
 
 /**
@@ -194,13 +194,13 @@ export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
 }
 
 /** Whether the person works on the shop floor or has reported output recently. */
-export const reportsWork = (ask: Ask, { id: user_id, factory_role }: Account) =>
+export const mayEarnByPiece = (ask: Ask, { id: user_id, factory_role }: Account) =>
   isShopFloor(factory_role) ||
   ownRows(ask, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
 
 /** Refuses a price change by a person who is paid by that price, unless he is the boss. */
 export function needOthersPrice(ask: Ask, product: Row<Product>) {
-  if (!reportsWork(ask, ask.user)) return
+  if (!mayEarnByPiece(ask, ask.user)) return
   if (pricesFor(ask, ask.user.id)(product).price_source === 'product')
     needSuperior(ask, ask.user.id, '计件单价')
 }

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { useTestFactory, ok, settleMonth } from '../../../testService'
+import { useTestFactory, dataOf, settleMonth } from '../../../testService'
 
 /**
  * Changes to March that become known after it was settled, and the wages that each month then pays,
@@ -43,21 +43,21 @@ const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 
 async function punch(name: Name, way: 'in' | 'out', moment?: string) {
   const headers = moment && { entered_at: String(Date.parse(moment.replace(' ', 'T'))) }
-  await ok(people[name].ask('POST', `/attendance/punch-${way}`, {}, headers || {}))
+  await dataOf(people[name].ask('POST', `/attendance/punch-${way}`, {}, headers || {}))
 }
 async function takeLeave(name: Name, start_date: string, end_date = start_date) {
-  const { id } = await ok(
+  const { id } = await dataOf(
     people[name].ask('POST', '/attendance/leave', { type: '事假', start_date, end_date }),
   )
-  await ok(boss('POST', `/attendance/leave/${id}/approve`, { status: 'approved' }))
+  await dataOf(boss('POST', `/attendance/leave/${id}/approve`, { status: 'approved' }))
 }
 const statement = async (name: Name, month: string) =>
-  (await ok(boss('GET', `/factory/salaries?month=${month}&user_id=${people[name].id}`))).list[0]
+  (await dataOf(boss('GET', `/factory/salaries?month=${month}&user_id=${people[name].id}`))).list[0]
 
 beforeAll(async () => {
-  await ok(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
+  await dataOf(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
   const hours = { work_start: '8:00', work_end: '17:00', late_threshold: 5, early_threshold: 0 }
-  await ok(boss('PUT', '/attendance/rules', { ...hours, late_fine: LATE_FINE }))
+  await dataOf(boss('PUT', '/attendance/rules', { ...hours, late_fine: LATE_FINE }))
   for (const name of names.slice(0, -1)) people[name] = await hire(PEOPLE[name][1])
   await punch('daily', 'in')
   at('2027-03-30 08:00')
@@ -70,7 +70,7 @@ beforeAll(async () => {
   at('2027-03-31 17:30')
   await punch('hourly', 'out')
   people.late = await hire(PEOPLE.late[1])
-  await ok(boss('POST', '/exits', { user_id: people.leaver.id, date: '2027-03-28' }))
+  await dataOf(boss('POST', '/exits', { user_id: people.leaver.id, date: '2027-03-28' }))
 
   at('2027-04-02 09:00')
   await punch('hourly', 'out', '2027-03-30 18:00')
@@ -98,14 +98,14 @@ it.each(names.map((name) => [PEOPLE[name][0], name] as const))(
 it('refuses to unlock a month whose difference a later month has settled', async () => {
   const name = 'offThree'
   at('2027-06-20 09:00')
-  await ok(boss('POST', '/factory/salaries/generate', { month: '2027-06' }))
+  await dataOf(boss('POST', '/factory/salaries/generate', { month: '2027-06' }))
   const { id } = await statement(name, '2027-06')
-  await ok(boss('PUT', `/factory/salaries/${id}/lock`))
+  await dataOf(boss('PUT', `/factory/salaries/${id}/lock`))
   await takeLeave(name, '2027-06-10')
-  await ok(boss('PUT', `/factory/salaries/${id}/unlock`))
+  await dataOf(boss('PUT', `/factory/salaries/${id}/unlock`))
   expect(await statement(name, '2027-06')).toMatchObject({ net_amount: 8990 })
 
-  await ok(boss('PUT', `/factory/salaries/${id}/lock`))
+  await dataOf(boss('PUT', `/factory/salaries/${id}/lock`))
   await takeLeave(name, '2027-06-11')
   at('2027-07-01 09:00')
   await settleMonth(boss, '2027-07')

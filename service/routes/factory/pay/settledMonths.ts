@@ -7,7 +7,7 @@ import { fineLines } from './deductions'
 import type { PayFacts } from './facts'
 import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { isByPiece, paidForTime } from './payForTime'
-import { isMonthSettled, nextPaying, paidSince } from './payMonths'
+import { isMonthSettled, nextUnsettledMonth, paidSince } from './payMonths'
 import { isWithdrawn } from './shiftAllowances'
 
 /** Kinds of pay that are corrected when changes become known after a month was settled. */
@@ -17,7 +17,7 @@ const CORRECTED_KINDS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine
 export type LinesOf = (person: Account, month: string) => MonthLines
 
 /** The part of an amount that remains for this month after the open months before it. */
-export function leftFor(
+export function remainingFor(
   { books }: PayFacts,
   linesOf: LinesOf,
   { person, month, from }: { person: Account; month: string; from: string },
@@ -25,10 +25,10 @@ export function leftFor(
   isIt: (line: PayLine) => boolean,
 ) {
   let left = fen
-  let taking = nextPaying(books, person.id, from)
+  let taking = nextUnsettledMonth(books, person.id, from)
   while (left && taking < month) {
     left -= fenIn(linesOf(person, taking).lines.filter(isIt))
-    taking = nextPaying(books, person.id, monthAfter(taking))
+    taking = nextUnsettledMonth(books, person.id, monthAfter(taking))
   }
   return left
 }
@@ -66,7 +66,7 @@ export function settledLines(facts: PayFacts, linesOf: LinesOf, person: Account,
       const day = lastDayOf(before)
       const isIt = (line: PayLine) => ['arrears', 'overpaid'].includes(line.kind) && line.day === day
       const difference = differenceOf(facts, person, before)
-      const fen = leftFor(facts, linesOf, { person, month, from: before }, difference, isIt)
+      const fen = remainingFor(facts, linesOf, { person, month, from: before }, difference, isIt)
       const line = { day, fen, source: person.id }
       if (fen > 0) return { ...line, kind: 'arrears', name: `补发${monthText(before)}工资` }
       return fen ? { ...line, kind: 'overpaid', name: `扣回${monthText(before)}多发工资` } : []

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { useTestFactory, ok, settleMonth } from '../../../testService'
+import { useTestFactory, dataOf, settleMonth } from '../../../testService'
 
 /** A new factory in March 2027, which has 31 days. Its boss makes mistakes in prices and wages. */
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
 const pay = async (id: number, month = '2027-03') =>
-  (await ok(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount
+  (await dataOf(boss('GET', `/factory/salaries/preview?user_id=${id}&month=${month}`))).total_amount
 async function settle(month: string) {
   const rows = await settleMonth(boss, month)
   return Object.fromEntries(rows.map((row) => [row.user_id, row.net_amount]))
@@ -16,7 +16,7 @@ it('pays the last wage that was entered, and piecework after it was cleared', as
   const guard = await hire({ monthly_salary: 4800, daily_salary: 0 })
   const daily = await hire({ monthly_salary: 0, daily_salary: 200 })
   const view = async () => {
-    const { list } = await ok(boss('GET', '/factory/staff'))
+    const { list } = await dataOf(boss('GET', '/factory/staff'))
     return list
       .filter(({ id }: Fields) => id === guard.id || id === daily.id)
       .map(({ salary_type, monthly_salary, daily_salary }: Fields) => [
@@ -29,27 +29,27 @@ it('pays the last wage that was entered, and piecework after it was cleared', as
     ['monthly', 4800, null],
     ['daily', null, 200],
   ])
-  const { factory_id } = (await ok(boss('GET', '/factory/staff'))).list[0]
-  const fixed = await ok(boss('GET', `/factory/${factory_id}/fixed-salary-employees`))
+  const { factory_id } = (await dataOf(boss('GET', '/factory/staff'))).list[0]
+  const fixed = await dataOf(boss('GET', `/factory/${factory_id}/fixed-salary-employees`))
   expect(fixed.list.map(({ id }: Fields) => id)).toEqual([guard.id, daily.id])
 
   for (const day of ['01', '02']) {
     at(`2027-03-${day} 18:00`)
     const product = { name: `合页${day}`, unit: '个', unit_price: 0.5 }
-    const { id: product_id } = await ok(boss('POST', '/factory/products', product))
-    await ok(daily.ask('POST', '/factory/records', { product_id, quantity: 100 }))
+    const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
+    await dataOf(daily.ask('POST', '/factory/records', { product_id, quantity: 100 }))
   }
   expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
   // Two of 31 days have been worked.
-  const { cost_labor } = await ok(boss('GET', '/reports-v2/overview?month=2027-03'))
+  const { cost_labor } = await dataOf(boss('GET', '/reports-v2/overview?month=2027-03'))
   expect(cost_labor).toBe(709.68)
 
   // Monthly pay from the 11th on: 6200 × 21 / 31. The days before keep their daily wage.
   at('2027-03-11 09:00')
-  await ok(boss('PUT', `/factory/staff/${daily.id}`, { monthly_salary: 6200, daily_salary: 0 }))
+  await dataOf(boss('PUT', `/factory/staff/${daily.id}`, { monthly_salary: 6200, daily_salary: 0 }))
   expect(await pay(daily.id)).toBe(400 + 4200)
   // Ten of 31 days at 4800 until his wage ended.
-  await ok(boss('PUT', `/factory/staff/${guard.id}`, { monthly_salary: 0, daily_salary: 0 }))
+  await dataOf(boss('PUT', `/factory/staff/${guard.id}`, { monthly_salary: 0, daily_salary: 0 }))
   expect(await pay(guard.id)).toBe(1548.39)
   expect(await view()).toEqual([
     ['piece', null, null],
@@ -58,23 +58,23 @@ it('pays the last wage that was entered, and piecework after it was cleared', as
 })
 
 it('pays a tier’s people by the day if the tier has a daily wage and no price', async () => {
-  const tier = (fields: Fields) => ok(boss('POST', '/salary-rate/tiers', fields))
+  const tier = (fields: Fields) => dataOf(boss('POST', '/salary-rate/tiers', fields))
   // The tier's piece rate pays nothing by itself.
   const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
   const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const price = (tier_id: number, unit_price = 0.5) =>
-    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
+    dataOf(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
   await price(skilled.id)
   const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
   const wages = async () => {
-    const { list } = await ok(boss('GET', '/factory/staff'))
+    const { list } = await dataOf(boss('GET', '/factory/staff'))
     const paid = ({ salary_type, daily_salary }: Fields) => [salary_type, daily_salary]
     return [guard, clerk].map(({ id }) => paid(list.find((person: Fields) => person.id === id)))
   }
   const bind = async (tier_id: number) => {
     for (const { id } of [guard, clerk])
-      await ok(boss('POST', '/salary-rate/bindings', { user_id: id, tier_id }))
+      await dataOf(boss('POST', '/salary-rate/bindings', { user_id: id, tier_id }))
   }
   await bind(guards.id)
   const byDay = [
@@ -95,9 +95,9 @@ it('pays a tier’s people by the day if the tier has a daily wage and no price'
   await price(guards.id, 0)
   expect(await wages()).toEqual(byDay)
   // A raise of the tier applies to its people, and they lose the daily wage when they leave the tier.
-  await ok(boss('PUT', `/salary-rate/tiers/${guards.id}`, { daily_wage: 190 }))
+  await dataOf(boss('PUT', `/salary-rate/tiers/${guards.id}`, { daily_wage: 190 }))
   expect(await wages()).toEqual([['daily', 190], byDay[1]])
-  await ok(
+  await dataOf(
     boss('POST', `/factory/${guards.factory_id}/salary-tiers/${guards.id}/bind-employees`, { user_ids: [] }),
   )
   expect(await wages()).toEqual(byPiece)
@@ -106,14 +106,16 @@ it('pays a tier’s people by the day if the tier has a daily wage and no price'
 it('corrects a mistyped price, also for entries that arrive late, but never in an approved month', async () => {
   const worker = await hire()
   const product = { name: '垫片', unit: '个', unit_price: 0.5 }
-  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
-  const tier = await ok(boss('POST', '/salary-rate/tiers', { tier_name: '普工' }))
-  await ok(boss('POST', '/salary-rate/bindings', { user_id: worker.id, tier_id: tier.id }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
+  const tier = await dataOf(boss('POST', '/salary-rate/tiers', { tier_name: '普工' }))
+  await dataOf(boss('POST', '/salary-rate/bindings', { user_id: worker.id, tier_id: tier.id }))
   const price = (unit_price: number) =>
-    ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id: tier.id, unit_price }] }))
+    dataOf(
+      boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id: tier.id, unit_price }] }),
+    )
   const report = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await ok(worker.ask('POST', '/factory/records', { product_id, quantity }, headers || {}))
+    await dataOf(worker.ask('POST', '/factory/records', { product_id, quantity }, headers || {}))
   }
   await price(3.58)
   at('2027-03-31 18:00')
@@ -126,7 +128,8 @@ it('corrects a mistyped price, also for entries that arrive late, but never in a
   await report(100)
   expect(await pay(worker.id, '2027-04')).toBe(3615.8)
 
-  const former = async () => (await ok(boss('GET', `/factory/former-pay?of=prices&tier_id=${tier.id}`))).list
+  const former = async () =>
+    (await dataOf(boss('GET', `/factory/former-pay?of=prices&tier_id=${tier.id}`))).list
   const [slip, ...others] = await former()
   expect(others).toEqual([])
   expect(slip).toMatchObject({ what: '1,000个', was: '¥3.58/个', now: '¥0.358/个', difference: -3222 })
@@ -134,7 +137,7 @@ it('corrects a mistyped price, also for entries that arrive late, but never in a
   const put = { of: 'prices', ...slip }
   const stale = await boss('POST', '/factory/former-pay/replace', { ...put, now: '¥0.3/个' })
   expect(stale.status).toBe(400)
-  for (let press = 0; press < 2; press++) await ok(boss('POST', '/factory/former-pay/replace', put))
+  for (let press = 0; press < 2; press++) await dataOf(boss('POST', '/factory/former-pay/replace', put))
   expect(await pay(worker.id, '2027-04')).toBe(393.8)
   expect(await former()).toEqual([])
 
@@ -149,20 +152,21 @@ it('corrects a mistyped wage from the day on which it was entered', async () => 
   at('2027-03-31 18:00')
   await settle('2027-03')
   at('2027-04-10 09:00')
-  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 85000 }))
+  await dataOf(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 85000 }))
   at('2027-04-11 09:00')
-  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 8500 }))
+  await dataOf(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 8500 }))
   // 9 days at 8000, one at 85,000 and 20 at 8500, of 30.
   expect(await pay(clerk.id, '2027-04')).toBe(2400 + 2833.33 + 5666.67)
-  const former = async () => (await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))).list
+  const former = async () =>
+    (await dataOf(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))).list
   const list = await former()
   expect(list.map(({ from, until, was }: Fields) => [from, until, was])).toEqual([
     ['2027-04-10', '2027-04-10', '月薪 ¥85,000.00'],
     ['2027-04-01', '2027-04-09', '月薪 ¥8,000.00'],
   ])
-  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[0] }))
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[0] }))
   expect(await pay(clerk.id, '2027-04')).toBe(2400 + 5950)
-  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[1] }))
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[1] }))
   expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
   expect(await former()).toEqual([])
 })
@@ -173,10 +177,10 @@ it('leaves earlier months unchanged by a first wage, and offers to correct the o
   at('2027-04-01 09:00')
   await settle('2027-03')
   at('2027-05-11 09:00')
-  await ok(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 6200 }))
+  await dataOf(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 6200 }))
   const wages = () => Promise.all(['03', '04', '05'].map((month) => pay(clerk.id, `2027-${month}`)))
   const offered = async () => {
-    const { list } = await ok(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))
+    const { list } = await dataOf(boss('GET', `/factory/former-pay?of=wages&user_id=${clerk.id}`))
     return list as Fields[]
   }
   // 21 of 31 days. A correction is offered for April and the ten days before.
@@ -186,55 +190,55 @@ it('leaves earlier months unchanged by a first wage, and offers to correct the o
   expect(await wages()).toEqual([0, 0, 4200])
   const [slip] = await offered()
   expect(slip).toMatchObject({ from: '2027-05-01', difference: 2000 })
-  await ok(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...slip }))
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...slip }))
   expect(await wages()).toEqual([0, 0, 6200])
 })
 
 it('keeps other tiers’ wages when the price of one tier is corrected', async () => {
   const product = { name: '垫片', unit: '个', unit_price: 0.5, defective_settle_pct: 50 }
-  const { id: product_id } = await ok(boss('POST', '/factory/products', product))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
   const [packer, cutter, newcomer] = [await hire(), await hire(), await hire()]
   for (const [{ id: user_id }, unit_price] of [[packer, 0.6] as const, [cutter, 0.8] as const]) {
-    const { id: tier_id } = await ok(boss('POST', '/salary-rate/tiers', { tier_name: `${unit_price}元` }))
-    await ok(boss('POST', '/salary-rate/bindings', { user_id, tier_id }))
-    await ok(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
+    const { id: tier_id } = await dataOf(boss('POST', '/salary-rate/tiers', { tier_name: `${unit_price}元` }))
+    await dataOf(boss('POST', '/salary-rate/bindings', { user_id, tier_id }))
+    await dataOf(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
   }
   at('2027-03-01 18:00')
   const made = { product_id, quantity: 100 }
   for (const { ask } of [packer, cutter])
-    await ok(ask('POST', '/factory/records', { ...made, quality: 'defective' }))
+    await dataOf(ask('POST', '/factory/records', { ...made, quality: 'defective' }))
   const wages = () => Promise.all([packer, cutter, newcomer].map(({ id }) => pay(id)))
   expect(await wages()).toEqual([30, 40, 0])
 
   at('2027-03-02 08:00')
-  await ok(boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.4, defective_settle_pct: 80 }))
-  const offered = async () => (await ok(boss('GET', '/factory/former-pay?of=prices'))).list as Fields[]
+  await dataOf(boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.4, defective_settle_pct: 80 }))
+  const offered = async () => (await dataOf(boss('GET', '/factory/former-pay?of=prices'))).list as Fields[]
   const [ofPacker, ofCutter] = await offered()
   expect([ofPacker!.difference, ofCutter!.difference]).toEqual([18, 24])
-  await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofPacker }))
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofPacker }))
   expect(await wages()).toEqual([48, 40, 0])
   expect(await offered()).toEqual([ofCutter])
   // Made on March 1 by a worker without a tier, when the product still paid ¥0.50.
   const late = { entered_at: String(Date.parse('2027-03-01T18:30')) }
-  await ok(newcomer.ask('POST', '/factory/records', made, late))
-  await ok(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofCutter }))
+  await dataOf(newcomer.ask('POST', '/factory/records', made, late))
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofCutter }))
   expect(await wages()).toEqual([48, 64, 50])
 })
 
 it('corrects the price of an order for all its output', async () => {
   const worker = await hire()
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '支架', unit: '个' }))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '支架', unit: '个' }))
   const plan = { product_id, target_quantity: 150, unit_price: 30, assignee_id: worker.id }
-  const order = await ok(boss('POST', '/factory/dispatch-orders', plan))
+  const order = await dataOf(boss('POST', '/factory/dispatch-orders', plan))
   const path = `/factory/dispatch-orders/${order.id}`
-  await ok(worker.ask('POST', `${path}/accept`))
+  await dataOf(worker.ask('POST', `${path}/accept`))
   const complete = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await ok(worker.ask('POST', `${path}/complete`, { quantity }, headers || {}))
+    await dataOf(worker.ask('POST', `${path}/complete`, { quantity }, headers || {}))
   }
   await complete(100)
   at('2027-03-02 08:00')
-  await ok(boss('PUT', `${path}/price`, { unit_price: 3 }))
+  await dataOf(boss('PUT', `${path}/price`, { unit_price: 3 }))
   await complete(50, '2027-03-01T18:00')
   expect(await pay(worker.id)).toBe(450)
 })
@@ -243,7 +247,7 @@ it('withdraws mistyped extra income until the month is approved', async () => {
   const people = [await hire({ monthly_salary: 4000 }), await hire({ monthly_salary: 4000 })]
   const user_ids = people.map(({ id }) => id)
   const book = (amount: number) =>
-    ok(
+    dataOf(
       boss('POST', '/salary/other-income/batch', {
         amount,
         year: 2027,
@@ -252,13 +256,13 @@ it('withdraws mistyped extra income until the month is approved', async () => {
         user_ids,
       }),
     )
-  const booked = async () => (await ok(boss('GET', '/salary/other-income/booked?month=2027-03'))).list
+  const booked = async () => (await dataOf(boss('GET', '/salary/other-income/booked?month=2027-03'))).list
   await book(5000)
   at('2027-03-02 08:00')
   await book(500)
   const [right, slip] = await booked()
   expect([right.amount, slip.amount, slip.ids.length]).toEqual([500, 5000, 2])
-  for (let press = 0; press < 2; press++) await ok(boss('POST', '/salary/other-income/withdraw', slip))
+  for (let press = 0; press < 2; press++) await dataOf(boss('POST', '/salary/other-income/withdraw', slip))
   expect([await pay(user_ids[0]!), await pay(user_ids[1]!)]).toEqual([4500, 4500])
   at('2027-03-31 18:00')
   await settle('2027-03')
@@ -268,24 +272,24 @@ it('withdraws mistyped extra income until the month is approved', async () => {
 
 it('corrects a mistyped fine and allowance, but never raises a fine afterwards', async () => {
   const worker = await hire({ daily_salary: 200 })
-  await ok(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
-  await ok(boss('PUT', '/attendance/rules', { late_fine: 100 }))
+  await dataOf(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
+  await dataOf(boss('PUT', '/attendance/rules', { late_fine: 100 }))
   const night = { name: '夜班补贴', start_time: '20:00', end_time: '06:00', amount: 300 }
-  const { id } = await ok(boss('POST', '/factory/allowances', night))
-  const { id: product_id } = await ok(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
+  const { id } = await dataOf(boss('POST', '/factory/allowances', night))
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   at('2027-03-02 09:00')
-  await ok(worker.ask('POST', '/attendance/punch-in'))
+  await dataOf(worker.ask('POST', '/attendance/punch-in'))
   at('2027-03-02 21:00')
-  await ok(worker.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+  await dataOf(worker.ask('POST', '/factory/records', { product_id, quantity: 1 }))
   const net = async () =>
-    (await ok(worker.ask('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
+    (await dataOf(worker.ask('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
   expect(await net()).toBe(200 + 300 - 100)
 
   at('2027-03-03 08:00')
-  await ok(boss('PUT', '/attendance/rules', { late_fine: 10 }))
-  await ok(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
+  await dataOf(boss('PUT', '/attendance/rules', { late_fine: 10 }))
+  await dataOf(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
   expect(await net()).toBe(200 + 300 - 100)
-  const former = async (of: string) => (await ok(boss('GET', `/factory/former-pay?of=${of}`))).list
+  const former = async (of: string) => (await dataOf(boss('GET', `/factory/former-pay?of=${of}`))).list
   for (const [of, told] of [
     ['fines', ['罚 ¥100.00', '罚 ¥10.00', 90]],
     ['allowances', ['每班 ¥300.00', '每班 ¥30.00', -270]],
@@ -293,10 +297,10 @@ it('corrects a mistyped fine and allowance, but never raises a fine afterwards',
     const [slip, ...others] = await former(of)
     expect([slip.was, slip.now, slip.difference, others]).toEqual([...told, []])
     for (let press = 0; press < 2; press++)
-      await ok(boss('POST', '/factory/former-pay/replace', { ...slip, of }))
+      await dataOf(boss('POST', '/factory/former-pay/replace', { ...slip, of }))
     expect(await former(of)).toEqual([])
   }
   expect(await net()).toBe(200 + 30 - 10)
-  await ok(boss('PUT', '/attendance/rules', { late_fine: 50 }))
+  await dataOf(boss('PUT', '/attendance/rules', { late_fine: 50 }))
   expect(await former('fines')).toEqual([])
 })

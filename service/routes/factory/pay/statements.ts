@@ -10,9 +10,9 @@ import { type MonthFigures, monthFigures } from './monthPay'
 import type { PayLine } from './lines'
 import { payLines, peopleToPay, personOf } from './payLines'
 import {
-  isClosed,
+  isMonthClosed,
   isSettled,
-  nextPaying,
+  nextUnsettledMonth,
   noteLateChange,
   paidLines,
   paidSince,
@@ -118,7 +118,7 @@ export function wagesOf(books: Books, month: string, userId?: number) {
 
 /** Earnings of a closed month that a later month pays, and that month. */
 export function latePay(books: Books, person: Account, month: string): LatePay | undefined {
-  if (!isClosed(books, person.id, month)) return undefined
+  if (!isMonthClosed(books, person.id, month)) return undefined
   const paying = payingMonth(books, person.id, month)
   const { lines } = payLines(books, person.id)(person, paying)
   const later = lines.filter(({ kind, day, fen }) => kind !== 'income' && fen > 0 && monthOf(day) === month)
@@ -254,7 +254,7 @@ export function makeStatements(
 export function updateWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)
   resyncAdvances(books, userId)
-  const month = nextPaying(books, userId, changed)
+  const month = nextUnsettledMonth(books, userId, changed)
   const [own] = ownRows(books, 'salary', { user_id: userId, salary_month: month })
   if (!own && statementsOf(books, month).length) makeStatements(books, month, userId)
   if (own) books.db.change('salary', own.id, {})

@@ -2,13 +2,13 @@ import { type Account, changeAccount } from '../../../accounts'
 import type { Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { dayAsked } from '../../../fields'
-import { needSuperior, subordinate } from '../base/managedPeople'
+import { needSuperior, managedMember } from '../base/managedPeople'
 import { tiersOn } from '../base/members'
-import { audit, own, ownRows } from '../base/shared'
+import { audit, ownRow, ownRows } from '../base/shared'
 import { dayWageOf, applyTierWage } from './agreedWages'
 import { payUnpriced } from './reprice'
 
-export const ownTier = (ask: Ask, id: unknown) => own(ask, 'tier', id, '工资档位不存在')
+export const ownTier = (ask: Ask, id: unknown) => ownRow(ask, 'tier', id, '工资档位不存在')
 
 /** Refuses changes to the tier that pays the asker, unless he is the boss. */
 export function needOthersTier(ask: Ask, tierId: number) {
@@ -18,7 +18,7 @@ export function needOthersTier(ask: Ask, tierId: number) {
 /** People whose tier changed after a delayed request was entered. The request must not undo those changes. */
 export const peopleWithNewerTier = (ask: Ask) =>
   new Set(
-    ask.hasWaited
+    ask.wasQueued
       ? ownRows(ask, 'tier_binding')
           .filter((binding) => binding.created_at > ask.enteredAt || ask.isOverruled(binding, 'expired_at'))
           .map(({ user_id }) => user_id)
@@ -27,7 +27,7 @@ export const peopleWithNewerTier = (ask: Ask) =>
 
 /** Assigns a person to a tier from the given day on, in place of any other tier. */
 export function bindToTier(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
-  const member = subordinate(ask, userId)
+  const member = managedMember(ask, userId)
   const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
   const isSame = held?.tier_id === Number(tierId) && held.effective_date <= dayAsked(from)
   if (!isSame) needSuperior(ask, member.id, '工资等级')

@@ -3,8 +3,8 @@ import type { Fields } from '../../../database'
 import type { Ask } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
-import { audit, own, notNegative, ownRows } from '../base/shared'
-import { dayWageOf, payPeopleOf } from './agreedWages'
+import { audit, ownRow, notNegative, ownRows } from '../base/shared'
+import { dayWageOf, applyChangedTierWage } from './agreedWages'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
@@ -23,8 +23,8 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
 /** Sets a tier's own price for a product; 0 removes it. */
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
-  const product = own(ask, 'product', productId, '产品不存在')
-  const tier = own(ask, 'tier', price.tier_id, '工资档位不存在')
+  const product = ownRow(ask, 'product', productId, '产品不存在')
+  const tier = ownRow(ask, 'tier', price.tier_id, '工资档位不存在')
   const { id: tier_id, tier_name } = tier
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
@@ -53,7 +53,7 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
   // A tier without prices pays a daily wage, so its first price ends that wage and removing the last one
   // restores it.
-  payPeopleOf(ask, tier, formerWage)
+  applyChangedTierWage(ask, tier, formerWage)
   if (unit_price) payUnpriced(ask, { product_id: productId })
   return set
 }

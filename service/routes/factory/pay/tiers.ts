@@ -16,14 +16,14 @@ import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { dayAsked, listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { membersOf, tiersOn } from '../base/members'
-import { needSuperior, subordinate, peopleWithVisibleWages } from '../base/managedPeople'
+import { needSuperior, managedMember, peopleWithVisibleWages } from '../base/managedPeople'
 import { rosterView } from '../base/roster'
 import { PIECE } from '../base/measures'
 import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
-import { audit, byId, idsOf, notNegative, own, ownRows } from '../base/shared'
-import { changeMember, dayWageOf, applyTierWage, payPeopleOf, wagesAsked } from './agreedWages'
+import { audit, byId, idsOf, notNegative, ownRow, ownRows } from '../base/shared'
+import { changeMember, dayWageOf, applyTierWage, applyChangedTierWage, changedPayFields } from './agreedWages'
 import { bindToTier, peopleWithNewerTier, needOthersTier, ownTier, endTierBindings } from './tierBindings'
 
 declare module '../../../database' {
@@ -134,7 +134,7 @@ function answerSalaryRates(api: Api) {
     audit(ask, '工价', `修改${fields.tier_name}档：日薪 ${yuanText(fields.daily_wage)}`)
     const formerWage = dayWageOf(ask, tier)
     const changed = ask.db.change('tier', tier.id, fields)
-    payPeopleOf(ask, changed, formerWage)
+    applyChangedTierWage(ask, changed, formerWage)
     return tierView(ask)(changed)
   })
   api.delete('/salary-rate/tiers/:id', (ask) => retireTier(ask, ask.id))
@@ -150,7 +150,7 @@ function answerSalaryRates(api: Api) {
     if (!Array.isArray(prices)) refuse('没有要保存的单价')
     return {
       list: listOf(prices).map((price) =>
-        setTierPrice(ask, own(ask, 'product', price.product_id ?? product_id).id, price, process_step_id),
+        setTierPrice(ask, ownRow(ask, 'product', price.product_id ?? product_id).id, price, process_step_id),
       ),
     }
   })
@@ -182,9 +182,9 @@ function answerSalaryRates(api: Api) {
 }
 
 function changeWage(ask: Ask, id: unknown) {
-  const member = subordinate(ask, id)
+  const member = managedMember(ask, id)
   ask.needUnchanged(rosterView(ask)(member))
-  return rosterView(ask)(changeMember(ask, member.id, wagesAsked(ask, member)))
+  return rosterView(ask)(changeMember(ask, member.id, changedPayFields(ask, member)))
 }
 
 /** Wraps handlers of addresses that contain a factory id: refuses any but the asker's factory. */
@@ -219,7 +219,7 @@ function factorAsked(value: unknown) {
 
 const adjustmentAsked = ({ body }: Ask): AllFields<PriceAdjustment> => ({ factor: factorAsked(body.factor) })
 const copyAsked = (ask: Ask): AllFields<PriceCopy> => ({
-  source_tier_id: own(ask, 'tier', ask.body.source_tier_id, '请选择来源档位').id,
+  source_tier_id: ownRow(ask, 'tier', ask.body.source_tier_id, '请选择来源档位').id,
   ratio: factorAsked(ask.body.ratio),
 })
 
@@ -272,7 +272,7 @@ function answerFactoryTiers(api: Api) {
     change((ask) => {
       if (!Array.isArray(ask.body.prices)) refuse('没有要保存的单价')
       return listOf(ask.body.prices).map((price) => [
-        own(ask, 'product', price.id ?? price.product_id).id,
+        ownRow(ask, 'product', price.id ?? price.product_id).id,
         price,
       ])
     }),

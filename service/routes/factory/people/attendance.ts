@@ -9,7 +9,7 @@ import { type Api, type Ask, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
 import type { Fields, Row, AllFields } from '../../../database'
-import { fenOf, flag, monthAsked, number, plain, text } from '../../../fields'
+import { fenOf, flag, monthAsked, number, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/attendanceRules'
@@ -161,7 +161,7 @@ function punchOut(ask: Ask) {
   const rules = punchRules(ask)
   const ending = shiftToEnd(ask, rules, ask.enteredAt)
   // A delayed punch-out may arrive before its punch-in.
-  if (!ending && !ask.hasWaited) refuse('请先打上班卡')
+  if (!ending && !ask.wasQueued) refuse('请先打上班卡')
   const shift = shiftOf(rules, ask.enteredAt)
   const { minutes } = ending ?? shift
   const row = ending?.row ?? rowsOfDays(ask, shift.day, shift.day)[0]
@@ -271,14 +271,14 @@ export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[])
 
 const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   other.punch_date.localeCompare(one.punch_date) ||
-  plain(one.username).localeCompare(plain(other.username), 'zh-CN') ||
+  plainText(one.username).localeCompare(plainText(other.username), 'zh-CN') ||
   one.id - other.id
 
 function monthOfAll(ask: Ask) {
   const people = visiblePeople(ask, 'attendance.read')
   const members = byId(membersOf(ask))
   const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
-    .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? plain(row.username) }))
+    .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? plainText(row.username) }))
     .sort(newestFirst)
   return { ...paged(rows, ask.query, 50), stats: attendanceStats(rows) }
 }
@@ -286,8 +286,8 @@ function monthOfAll(ask: Ask) {
 /** Endpoints for punching in and out, and for attendance rules and records. */
 export function answerAttendance(api: Api) {
   // Hourly pay depends on punches, so they are accepted even if the person has left before they arrive.
-  api.post('/attendance/punch-in', (ask) => punchIn(ask.inTime))
-  api.post('/attendance/punch-out', (ask) => punchOut(ask.inTime))
+  api.post('/attendance/punch-in', (ask) => punchIn(ask.asOfEntry))
+  api.post('/attendance/punch-out', (ask) => punchOut(ask.asOfEntry))
   api.get('/attendance/today', ownToday)
   api.get('/attendance/records', (ask) => {
     const punch_date = within(monthAsked(ask.query))

@@ -8,10 +8,10 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
 import type { StoredForm, Row, AllFields } from '../../../database'
-import { dayAsked, mentions, text, wordAsked } from '../../../fields'
+import { dayAsked, mentions, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { own, ownRows } from '../base/shared'
+import { ownRow, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 import { memberOf } from '../base/members'
 
@@ -86,7 +86,7 @@ function imageAsked(value: unknown) {
 function sign(ask: Ask) {
   return ask.db.insert('contract_signature', {
     factory_id: ask.factoryId,
-    contract_id: own(ask, 'contract', ask.id).id,
+    contract_id: ownRow(ask, 'contract', ask.id).id,
     sign_type: ask.body.sign_type === 'fingerprint' ? 'fingerprint' : 'signature',
     image_url: imageAsked(ask.body.image_url),
     signed_at: now(),
@@ -98,7 +98,7 @@ export function answerContracts(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)
   api.get('/factory/contracts/:id', (ask): AllFields<LabourContract> => {
-    const contract = own(ask, 'contract', ask.id)
+    const contract = ownRow(ask, 'contract', ask.id)
     return {
       ...withCurrentStatus(contract),
       signatures: ownRows(ask, 'contract_signature', { contract_id: contract.id }),
@@ -124,7 +124,7 @@ export function answerContracts(api: Api) {
       return {
         worker_id: worker.id,
         contract_type,
-        status: wordAsked(fields.status, 'active', 'expired', 'terminated'),
+        status: allowedWord(fields.status, 'active', 'expired', 'terminated'),
         start_date,
         end_date,
         remark: text(fields.remark),

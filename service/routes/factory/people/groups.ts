@@ -15,16 +15,16 @@ import { type Group, leads, withSubgroups } from '../base/teams'
 import { memberOf, membersOf } from '../base/members'
 import { endSecondments } from './secondments'
 import { moveMember, placeMember } from './membership'
-import { needManagedTeam, subordinate, visibleTeam, managedTeams } from '../base/managedPeople'
+import { needManagedTeam, managedMember, visibleTeam, managedTeams } from '../base/managedPeople'
 import { rosterView } from '../base/roster'
-import { audited, byId, idsOf, own, ownRows } from '../base/shared'
+import { auditChanges, byId, idsOf, ownRow, ownRows } from '../base/shared'
 
 /**
  * Returns the id of the team to which a person is to be moved, or null for none. The asker must hold all
  * rights that the team's role grants.
  */
 export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
-  const group = groupId ? own(ask, 'group', groupId, '班组不存在') : undefined
+  const group = groupId ? ownRow(ask, 'group', groupId, '班组不存在') : undefined
   const teams = managedTeams(ask)
   if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
   const role = !member.custom_role_id && ask.db.get('role', group?.default_role_id ?? 0)
@@ -87,7 +87,7 @@ function roleAsked(ask: Ask, id: unknown, before?: number | null) {
   // Replacing or removing a role takes its rights away, which requires holding them.
   if (before && before !== Number(id)) needGrantableRights(ask, ask.db.get('role', before)?.permissions ?? [])
   if (!id) return null
-  const role = own(ask, 'role', id, '角色不存在')
+  const role = ownRow(ask, 'role', id, '角色不存在')
   if (role.id !== before) {
     needGrantableRights(ask, role.permissions)
     // The role would let members see other teams, which the asker can't see himself.
@@ -118,7 +118,7 @@ const NEW_GROUP: Partial<Group> = {
   product_ids: [],
 }
 
-const requestedTeam = (ask: Ask) => own(ask, 'group', ask.id, '班组不存在')
+const requestedTeam = (ask: Ask) => ownRow(ask, 'group', ask.id, '班组不存在')
 
 /** The requested team, if the asker manages it. */
 function managedGroup(ask: Ask) {
@@ -156,7 +156,7 @@ function productsOf(ask: Ask) {
 
 function putIntoTeam(ask: Ask, userId: unknown, groupId: number | null) {
   ask.demand('workshop.manage', 'staff.transfer')
-  const member = subordinate(ask, userId)
+  const member = managedMember(ask, userId)
   return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
 }
 
@@ -201,7 +201,7 @@ export function answerGroups(api: Api) {
   api.get('/groups/tree', groupTree)
   api.get('/factory/groups/leader-check', (ask) => {
     const { group_id = null } = ask.user
-    const team = group_id ? own(ask, 'group', group_id) : undefined
+    const team = group_id ? ownRow(ask, 'group', group_id) : undefined
     return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, ask.user)) }
   })
   api.get('/factory/groups/:id/children', teamContents)
@@ -227,9 +227,9 @@ export function answerGroups(api: Api) {
   resource(api, '/factory/groups', 'group', {
     defaults: NEW_GROUP,
     view: groupView,
-    after: audited('组织'),
+    after: auditChanges('组织'),
     check(fields, ask, before) {
-      const parent_id = fields.parent_id ? own(ask, 'group', fields.parent_id, '上级组织不存在').id : null
+      const parent_id = fields.parent_id ? ownRow(ask, 'group', fields.parent_id, '上级组织不存在').id : null
       if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
       if (before) needManagedTeam(ask, before.id)

@@ -5,7 +5,7 @@ import type { AccountFields } from '../../../accounts'
 import type { Api, Ask } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
 import type { Database, Kinds, AllFields } from '../../../database'
-import { number, plain, text } from '../../../fields'
+import { number, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { Secrets } from '../../../secrets'
 import { sendMessage } from '../../messages'
@@ -27,7 +27,7 @@ const CODE_DAYS = 7
 const MIN_DAYS_LEFT = 3
 
 /** Generates a code without characters that look or sound alike. */
-export function codeToRead() {
+export function createReadableCode() {
   const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
@@ -35,7 +35,7 @@ export function codeToRead() {
 /** Creates a code with which anyone can join the factory for some days. Every member may create one. */
 function newInviteCode(ask: Ask, days = CODE_DAYS): AllFields<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
-  const code = { factory_id: ask.factoryId, code: codeToRead(), expires_at: expires }
+  const code = { factory_id: ask.factoryId, code: createReadableCode(), expires_at: expires }
   ask.db.insert('invite_code', code)
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
 }
@@ -94,7 +94,7 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
   const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
   if (db.first('employment_invite', open)) return
   const { id } = db.insert('employment_invite', { ...open, ...back })
-  const factory = plain(db.get('factory', factoryId)?.name)
+  const factory = plainText(db.get('factory', factoryId)?.name)
   const position = positionName(back.terms?.factory_role) ?? '生产工人'
   const summary = `工厂：${factory}，邀请人：${user.nickname}，岗位：${position}`
   const title = `${factory}邀请您加入`

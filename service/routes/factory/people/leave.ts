@@ -13,7 +13,7 @@ import type { Leave } from '../base/rows'
 import { updateWages } from '../pay/statements'
 import { removeAbsences, markRefusedLeaveAbsent } from './attendance'
 import { bossesOf } from '../base/members'
-import { visiblePeople, needSuperior, peopleIn } from '../base/managedPeople'
+import { visiblePeople, needSuperior, membersOfTeams } from '../base/managedPeople'
 import { withSubgroups } from '../base/teams'
 
 declare module '../../../database' {
@@ -66,7 +66,7 @@ function peopleToDecideFor(ask: Ask) {
   const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
   if (isGiven || !isShopFloor(factory_role)) return visiblePeople(ask, 'leave.approve')
   const led = ownRows(ask, 'group', { leader_id: id }).map((group) => group.id)
-  return peopleIn(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
+  return membersOfTeams(ask, withSubgroups(ownRows(ask, 'group'), led.length ? led : [group_id ?? 0]))
 }
 /** Leave requests that the asker may decide: those of others, and for the boss also his own. */
 function decidableLeave(ask: Ask) {
@@ -84,7 +84,7 @@ export function leaveToDecide(ask: Ask) {
 /** Endpoints for leave and overtime. The pay lines decide whether leave reduces the pay. */
 export function answerLeave(api: Api) {
   api.post('/attendance/leave', askForLeave)
-  api.post('/attendance/overtime', (ask) => reportOvertime(ask.inTime))
+  api.post('/attendance/overtime', (ask) => reportOvertime(ask.asOfEntry))
   api.get('/attendance/leave/list', (ask) => {
     const { status = 'all' } = ask.query
     const rows = decidableLeave(ask).reverse()

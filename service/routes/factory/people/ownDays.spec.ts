@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { useTestFactory, ok } from '../../../testService'
+import { useTestFactory, dataOf } from '../../../testService'
 
 /**
  * Six people of a new factory in March 2027, whose 1st is a Monday. An absence costs 50, full attendance pays
@@ -10,23 +10,24 @@ const { boss, at, hire } = useTestFactory(beforeAll, '2027-02-20 07:00')
 type Name = 'first' | 'second' | 'third' | 'away' | 'leaver' | 'late'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 const comes = async (...names: Name[]) => {
-  for (const name of names) await ok(people[name].ask('POST', '/attendance/punch-in'))
+  for (const name of names) await dataOf(people[name].ask('POST', '/attendance/punch-in'))
 }
 const absences = async (name: Name) => {
-  const { list } = await ok(boss('GET', '/attendance/all-records?month=2027-03&pageSize=1000'))
+  const { list } = await dataOf(boss('GET', '/attendance/all-records?month=2027-03&pageSize=1000'))
   return list
     .filter((row: Fields) => row.user_id === people[name].id && row.status === 'absent')
     .map(({ punch_date }: Fields) => Number(String(punch_date).slice(8)))
     .sort((one: number, other: number) => one - other)
 }
 const pay = async (name: Name, month = '2027-03') =>
-  (await ok(boss('GET', `/factory/salaries/preview?user_id=${people[name].id}&month=${month}`))).total_amount
+  (await dataOf(boss('GET', `/factory/salaries/preview?user_id=${people[name].id}&month=${month}`)))
+    .total_amount
 
 beforeAll(async () => {
-  await ok(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
-  await ok(boss('PUT', '/attendance/rules', { absent_fine: 50 }))
+  await dataOf(boss('PUT', '/attendance/settings/enabled', { enabled: true }))
+  await dataOf(boss('PUT', '/attendance/rules', { absent_fine: 50 }))
   const updates = { full_attendance_enabled: '1', full_attendance_days: '26', full_attendance_bonus: '300' }
-  await ok(boss('PUT', '/factory/config', { updates }))
+  await dataOf(boss('PUT', '/factory/config', { updates }))
   people.first = await hire({ monthly_salary: 5200 })
   people.second = await hire()
   people.third = await hire()
@@ -51,7 +52,7 @@ it('counts absences on working days, from the first full day', async () => {
 
 it('removes absences after the last day when an exit is entered late', async () => {
   expect(await absences('leaver')).toEqual([9, 10, 11, 12])
-  await ok(boss('POST', '/exits', { user_id: people.leaver.id, date: '2027-03-09' }))
+  await dataOf(boss('POST', '/exits', { user_id: people.leaver.id, date: '2027-03-09' }))
   expect(await absences('leaver')).toEqual([9])
 })
 
@@ -63,9 +64,9 @@ it('pays the full-attendance bonus after the month has ended, but not after abse
 
 it('pays the full-attendance bonus with the next month if the month was approved before its end', async () => {
   at('2027-03-31 18:00')
-  await ok(boss('POST', '/factory/salaries/generate', { month: '2027-03' }))
-  const { list } = await ok(boss('GET', '/factory/salaries?month=2027-03'))
-  await ok(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
+  await dataOf(boss('POST', '/factory/salaries/generate', { month: '2027-03' }))
+  const { list } = await dataOf(boss('GET', '/factory/salaries?month=2027-03'))
+  await dataOf(boss('POST', '/salary/report/approve', { ids: list.map(({ id }: Fields) => id) }))
   at('2027-04-10 09:00')
   expect([await pay('first'), await pay('away')]).toEqual([5200, 5200])
   expect([await pay('first', '2027-04'), await pay('away', '2027-04')]).toEqual([5500, 5200])

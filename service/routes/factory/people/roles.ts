@@ -20,7 +20,7 @@ import {
   needManagedTeam,
   managedTeams,
 } from '../base/managedPeople'
-import { idsOf, needBoss, own, ownRows } from '../base/shared'
+import { idsOf, needBoss, ownRow, ownRows } from '../base/shared'
 import { giveRights, KNOWN_RIGHTS } from './rights'
 
 declare module '../../../database' {
@@ -98,7 +98,7 @@ function answerBasicRights(api: Api) {
 function answerHolders(api: Api) {
   api.put('/factory/roles/users/:id', (ask) => {
     const member = memberWithEditableRights(ask, ask.id)
-    const role = ask.body.role_id ? own(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+    const role = ask.body.role_id ? ownRow(ask, 'role', ask.body.role_id, '角色不存在') : undefined
     // Without a role of his own, he gets that of his team.
     const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
     const next = role ?? ask.db.get('role', ofTeam ?? 0)
@@ -116,7 +116,7 @@ function answerHolders(api: Api) {
     return scopes(ask, memberWithReadableRights(ask, ask.id).scope_group_ids ?? [])
   })
   api.put('/factory/roles/users/:id/scopes', (ask) => {
-    const scope_group_ids = idsOf(ask.body.group_ids).map((id) => own(ask, 'group', id, '班组不存在').id)
+    const scope_group_ids = idsOf(ask.body.group_ids).map((id) => ownRow(ask, 'group', id, '班组不存在').id)
     const member = memberWithEditableRights(ask, ask.id)
     // No teams means the whole factory, which only those who manage all of it may assign.
     const teams = managedTeams(ask)
@@ -126,7 +126,7 @@ function answerHolders(api: Api) {
     return scopes(ask, scope_group_ids)
   })
   api.put('/factory/roles/groups/:id/scope-members', (ask) => {
-    const { id } = own(ask, 'group', ask.id, '班组不存在')
+    const { id } = ownRow(ask, 'group', ask.id, '班组不存在')
     needManagedTeam(ask, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
     needGrantableRights(ask, within)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
-import { useTestFactory, ok } from '../../../testService'
+import { useTestFactory, dataOf } from '../../../testService'
 
 /**
  * Two teams of a new factory in March 2027, each with a leader. A member of the first is seconded to the
@@ -14,12 +14,12 @@ let product_id: number
 
 beforeEach(async () => {
   const product = { name: '垫片', unit: '个', unit_price: 0.5 }
-  product_id = (await ok(boss('POST', '/factory/products', product))).id
+  product_id = (await dataOf(boss('POST', '/factory/products', product))).id
   for (const name of ['stamper', 'packer', 'lent'] as const) people[name] = await hire({ name })
   const team = async (name: string, leader: Name, ...members: Name[]) => {
-    const { id } = await ok(boss('POST', '/factory/groups', { name, leader_id: people[leader].id }))
+    const { id } = await dataOf(boss('POST', '/factory/groups', { name, leader_id: people[leader].id }))
     for (const member of [leader, ...members])
-      await ok(boss('POST', `/factory/groups/${id}/members`, { user_id: people[member].id }))
+      await dataOf(boss('POST', `/factory/groups/${id}/members`, { user_id: people[member].id }))
     return Number(id)
   }
   teams.stamping = await team('冲压组', 'stamper', 'lent')
@@ -28,9 +28,11 @@ beforeEach(async () => {
 
 it('moves a seconded worker to the other team for his days, and charges his wages to it', async () => {
   const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'target' }
-  await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-02', end_date: '2027-03-04' }))
+  await dataOf(boss('POST', '/secondments', { ...lend, start_date: '2027-03-02', end_date: '2027-03-04' }))
   const roster = async (name: Name, team: number) =>
-    (await ok(people[name].ask('GET', `/factory/group-roster/${team}`))).roster.map(({ id }: Fields) => id)
+    (await dataOf(people[name].ask('GET', `/factory/group-roster/${team}`))).roster.map(
+      ({ id }: Fields) => id,
+    )
   const standing = async () => [
     await roster('stamper', teams.stamping),
     await roster('packer', teams.packing),
@@ -45,7 +47,7 @@ it('moves a seconded worker to the other team for his days, and charges his wage
     at(`2027-03-${day} 17:00`)
     expect(await standing()).toEqual(away)
     const report = { group_id: teams.packing, product_id, total_quantity: 1000 }
-    await ok(people.packer.ask('POST', '/factory/records/group-report', report))
+    await dataOf(people.packer.ask('POST', '/factory/records/group-report', report))
   }
   at('2027-03-05 17:00')
   expect(await standing()).toEqual(home)
@@ -54,8 +56,8 @@ it('moves a seconded worker to the other team for his days, and charges his wage
     ['2027-03-04', 200],
     ['2027-03-05', 100],
   ])
-    await ok(people.lent.ask('POST', '/factory/records', { product_id, quantity, work_date }))
-  const { list } = await ok(boss('GET', `/factory/records?user_id=${people.lent.id}&month=2027-03`))
+    await dataOf(people.lent.ask('POST', '/factory/records', { product_id, quantity, work_date }))
+  const { list } = await dataOf(boss('GET', `/factory/records?user_id=${people.lent.id}&month=2027-03`))
   expect(list.map(({ group_id }: Fields) => group_id)).toEqual([
     teams.stamping,
     teams.packing,
@@ -64,14 +66,14 @@ it('moves a seconded worker to the other team for his days, and charges his wage
   ])
 
   const costs = async () =>
-    (await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))).by_group as Fields[]
+    (await dataOf(boss('GET', '/reports-v2/production/salary?month=2027-03'))).by_group as Fields[]
   const byTeam = [
     { group_name: '包装组', total_salary: 2100 },
     { group_name: '冲压组', total_salary: 50 },
   ]
   expect(await costs()).toEqual(byTeam)
   // The costs stay with these teams if he leaves before pay day.
-  await ok(boss('POST', '/exits', { user_id: people.lent.id }))
+  await dataOf(boss('POST', '/exits', { user_id: people.lent.id }))
   expect(await costs()).toEqual(byTeam)
 })
 
@@ -79,27 +81,28 @@ it('returns a worker whose secondment ends early, unless he was moved permanentl
   const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'shared' }
   const days = { start_date: '2027-03-01', end_date: '2027-03-10' }
   const teamOf = async () =>
-    (await ok(boss('GET', '/factory/staff'))).list.find(({ id }: Fields) => id === people.lent.id).group_name
-  const { id } = await ok(boss('POST', '/secondments', { ...lend, ...days }))
+    (await dataOf(boss('GET', '/factory/staff'))).list.find(({ id }: Fields) => id === people.lent.id)
+      .group_name
+  const { id } = await dataOf(boss('POST', '/secondments', { ...lend, ...days }))
   expect(await teamOf()).toBe('包装组')
-  await ok(boss('PUT', `/secondments/${id}/end`))
+  await dataOf(boss('PUT', `/secondments/${id}/end`))
   expect(await teamOf()).toBe('冲压组')
   at('2027-03-02 08:00')
-  await ok(boss('POST', '/secondments', { ...lend, ...days }))
-  await ok(boss('POST', `/factory/staff/${people.lent.id}/transfer`, { toGroupId: null }))
+  await dataOf(boss('POST', '/secondments', { ...lend, ...days }))
+  await dataOf(boss('POST', `/factory/staff/${people.lent.id}/transfer`, { toGroupId: null }))
   at('2027-03-11 08:00')
   expect(await teamOf()).toBeNull()
   // The last secondment has expired, so he can be seconded again.
-  await ok(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
+  await dataOf(boss('POST', '/secondments', { ...lend, start_date: '2027-03-11', end_date: '2027-03-12' }))
   expect(await teamOf()).toBe('包装组')
 })
 
 it('splits a salary that began within the month by the days that it covers', async () => {
   at('2027-03-22 08:00')
   const { id } = await hire({ monthly_salary: 3100 })
-  await ok(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
+  await dataOf(boss('POST', `/factory/groups/${teams.stamping}/members`, { user_id: id }))
   const days = { start_date: '2027-03-23', end_date: '2027-03-26' }
-  await ok(
+  await dataOf(
     boss('POST', '/secondments', {
       user_id: id,
       target_group_id: teams.packing,
@@ -108,7 +111,7 @@ it('splits a salary that began within the month by the days that it covers', asy
     }),
   )
   at('2027-04-01 08:00')
-  const { by_group } = await ok(boss('GET', '/reports-v2/production/salary?month=2027-03'))
+  const { by_group } = await dataOf(boss('GET', '/reports-v2/production/salary?month=2027-03'))
   expect(by_group).toEqual([
     { group_name: '冲压组', total_salary: 600 },
     { group_name: '包装组', total_salary: 400 },
@@ -119,14 +122,14 @@ it('returns seconded workers when the other team is deleted, and cancels later s
   const lend = { target_group_id: teams.packing, cost_bearer: 'target' }
   const loans = { lent: ['2027-03-01', '2027-03-04'], stamper: ['2027-03-02', '2027-03-04'] } as const
   for (const [name, [start_date, end_date]] of Object.entries(loans))
-    await ok(
+    await dataOf(
       boss('POST', '/secondments', { ...lend, user_id: people[name as Name].id, start_date, end_date }),
     )
-  await ok(boss('DELETE', `/factory/groups/${teams.packing}`))
+  await dataOf(boss('DELETE', `/factory/groups/${teams.packing}`))
   const home = [people.stamper.id, people.lent.id]
   for (const day of ['01 18:00', '02 08:00', '05 08:00']) {
     at(`2027-03-${day}`)
-    const { members } = await ok(boss('GET', `/factory/groups/${teams.stamping}/members`))
+    const { members } = await dataOf(boss('GET', `/factory/groups/${teams.stamping}/members`))
     expect(members.map(({ id }: Fields) => id)).toEqual(home)
   }
 })

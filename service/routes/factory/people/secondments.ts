@@ -4,12 +4,12 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { dayAsked, text, wordAsked } from '../../../fields'
+import { dayAsked, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { managedPeople, managedTeams } from '../base/managedPeople'
 import { memberOf, membersOf } from '../base/members'
-import { type Books, byId, needBoss, own, ownRows } from '../base/shared'
+import { type Books, byId, needBoss, ownRow, ownRows } from '../base/shared'
 import { steps } from '../base/steps'
 import { homeTeams, type Secondment, type TeamMember } from '../base/teams'
 
@@ -56,7 +56,7 @@ export function teamOn(books: Books, person: TeamMember, day: string) {
 /**
  * The other team that bears a day's wage, and its share of it; undefined if the person's own team bears all.
  */
-export function borneElsewhere(lent: Row<Secondment>[], day: string) {
+export function otherCostBearer(lent: Row<Secondment>[], day: string) {
   const row = lent.findLast((each) => appliesOn(each, day))
   if (!row || row.cost_bearer === 'original') return undefined
   return { team: row.to_group_id, part: row.cost_bearer === 'shared' ? 0.5 : 1 }
@@ -83,7 +83,7 @@ function secondmentView(ask: Ask) {
  * Returns a function that formats a secondment; undefined if the asker manages neither the person nor one of
  * the teams.
  */
-export function lentInSight(ask: Ask) {
+export function visibleSecondmentView(ask: Ask) {
   const [people, teams] = [managedPeople(ask), managedTeams(ask)]
   const show = secondmentView(ask)
   const isOfTeams = ({ from_group_id, to_group_id }: Secondment) =>
@@ -96,7 +96,7 @@ function createSecondment(ask: Ask) {
   needBoss(ask)
   const { body, db, factoryId } = ask
   const worker = memberOf(ask, body.user_id)
-  const target = own(ask, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
+  const target = ownRow(ask, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
   const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
   const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
   if (end_date < start_date) refuse('结束日期不能早于开始日期')
@@ -116,7 +116,7 @@ function createSecondment(ask: Ask) {
     to_group_id: target.id,
     start_date,
     end_date,
-    cost_bearer: wordAsked(body.cost_bearer ?? body.wage_bearer, 'original', 'target', 'shared'),
+    cost_bearer: allowedWord(body.cost_bearer ?? body.wage_bearer, 'original', 'target', 'shared'),
     reason: text(body.reason),
     status: 'active',
   })
@@ -125,11 +125,11 @@ function createSecondment(ask: Ask) {
 }
 
 /** Endpoints for secondments, which are temporary transfers to another team. */
-export function answerLending(api: Api) {
+export function answerSecondments(api: Api) {
   api.eachDay.push(updateSecondedTeams)
   api.get('/secondments', (ask) => {
     const { status = 'all' } = ask.query
-    const show = lentInSight(ask)
+    const show = visibleSecondmentView(ask)
     const rows = ownRows(ask, 'secondment')
       .filter((row) => status === 'all' || row.status === status)
       .sort((one, other) => other.created_at.localeCompare(one.created_at) || other.id - one.id)

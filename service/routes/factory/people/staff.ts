@@ -22,13 +22,13 @@ import {
   memberWithEditableRights,
   managedPeople,
   needNoFewerRights,
-  subordinate,
+  managedMember,
   managedTeams,
 } from '../base/managedPeople'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { audit, idsOf, isBoss, needBoss, ownRows } from '../base/shared'
-import { changeMember, wagesAsked } from '../pay/agreedWages'
+import { changeMember, changedPayFields } from '../pay/agreedWages'
 import { formerMembers, rehire } from './exits'
 import { teamAsked } from './groups'
 import { endMembership, enterFactory, moveMember, placeMember } from './membership'
@@ -204,7 +204,7 @@ function addStaff(ask: Ask) {
 }
 
 function removeMember(ask: Ask) {
-  const member = subordinate(ask, ask.id)
+  const member = managedMember(ask, ask.id)
   needNoFewerRights(ask, member)
   audit(ask, '人员', `${member.nickname}移出工厂`)
   return endMembership(ask, member, { reason: text(ask.body.reason) })
@@ -218,11 +218,11 @@ function changeStaff(ask: Ask) {
   }
   const left = text(body.status) === 'active' && formerMembers(ask).find(({ id }) => id === ask.id)
   if (left && !rehire(ask, ask.id)) return { ...left, invited: true }
-  const member = subordinate(ask, ask.id)
+  const member = managedMember(ask, ask.id)
   ask.needUnchanged(left || rosterView(ask)(member))
   const { name: nickname, password, role, ...person } = personAsked(ask, member)
   if (role !== member.factory_role) auditPosition(ask, member, role)
-  const fields = { ...person, nickname, ...wagesAsked(ask, member) }
+  const fields = { ...person, nickname, ...changedPayFields(ask, member) }
   if (password) {
     Object.assign(fields, { password: hashPassword(password), need_change_password: true })
     revokeSessions(db, member.id)
@@ -243,7 +243,7 @@ function answerChanges(api: Api) {
   api.delete('/factory/staff/:id', removeMember)
   api.post('/factory/staff/:id/leave', removeMember)
   api.post('/factory/staff/:id/transfer', (ask) => {
-    const member = subordinate(ask, ask.id)
+    const member = managedMember(ask, ask.id)
     return rosterView(ask)(placeMember(ask, member, teamAsked(ask, ask.body.toGroupId, member)))
   })
   api.put('/factory/staff/:id/retro-permission', (ask) => {

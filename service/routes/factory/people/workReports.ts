@@ -15,7 +15,7 @@ import type { StoredForm, Row, Where, AllFields } from '../../../database'
 import { dayAsked, flag, listOf, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
-import { isBoss, needBoss, own, ownPage, ownRows } from '../base/shared'
+import { isBoss, needBoss, ownRow, ownPage, ownRows } from '../base/shared'
 import { visiblePeople } from '../base/managedPeople'
 import { memberOf } from '../base/members'
 
@@ -108,14 +108,14 @@ function viewFilter(ask: Ask): Where<'work_report'> {
 
 /** The requested report, if the asker may see it. */
 function visibleReport(ask: Ask) {
-  const report = own(ask, 'work_report', ask.id)
+  const report = ownRow(ask, 'work_report', ask.id)
   const isSeen =
     report.assignee_user_id === ask.user.id || visiblePeople(ask, 'report.read').has(report.user_id)
   return isSeen ? report : refuse('没有权限查看这份汇报', 403)
 }
 
 /** Reports that the asker has to handle: those assigned to him, and for the boss also unassigned ones. */
-export function reportsToAnswer(ask: Ask) {
+export function reportsToHandle(ask: Ask) {
   const given = ownRows(ask, 'work_report', { assignee_user_id: ask.user.id, status: not('closed') })
   const open = isBoss(ask) ? ownRows(ask, 'work_report', { status: 'submitted' }) : []
   return [...given, ...open]

@@ -8,12 +8,12 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { today } from '../../../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
-import { dayAsked, listOf, mentions, number, sum, text, wordAsked } from '../../../fields'
+import { dayAsked, listOf, mentions, number, sum, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { needItsUnit } from '../base/measures'
+import { needStockUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
-import { homeOf, takeFromStock } from './recipes'
-import { audit, byId, notNegative, own, ownRows, positive } from '../base/shared'
+import { outputWarehouseOf, takeFromStock } from './recipes'
+import { audit, byId, notNegative, ownRow, ownRows, positive } from '../base/shared'
 import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 
 declare module '../../../database' {
@@ -62,7 +62,7 @@ function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
   const items = listOf(body.items).map((line): TemplateLine => {
     const product = ownProduct(ask, line.product_id)
     const output_quantity = positive(line.output_quantity, '请填写产出数量')
-    needItsUnit(product, output_quantity, text(line.unit, 'word'))
+    needStockUnit(product, output_quantity, text(line.unit, 'word'))
     return {
       product_id: product.id,
       product_name: product.name,
@@ -75,11 +75,11 @@ function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
   const material = body.material_id ? itemOf(ask, body.material_id) : undefined
   const unit = text(body.unit, 'word') || material?.unit || '个'
   const material_quantity = notNegative(body.material_quantity, '请填写有效消耗数量')
-  if (material) needItsUnit(material, material_quantity, unit)
+  if (material) needStockUnit(material, material_quantity, unit)
   return {
     name,
-    type: wordAsked(body.type, 'standard', 'custom', 'rework'),
-    bom_mode: wordAsked(body.bom_mode, 'assembly', 'split'),
+    type: allowedWord(body.type, 'standard', 'custom', 'rework'),
+    bom_mode: allowedWord(body.bom_mode, 'assembly', 'split'),
     description: text(body.description, 'note') || null,
     material_id: material?.id ?? null,
     material_quantity,
@@ -111,7 +111,7 @@ function templateView(ask: Ask) {
  */
 function produce(ask: Ask) {
   const { body, db, factoryId } = ask
-  const template = own(ask, 'bom_template', body.bom_id, '配方不存在')
+  const template = ownRow(ask, 'bom_template', body.bom_id, '配方不存在')
   if (template.status !== 'active') refuse('配方已停用')
   const batches = positive(body.quantity, '请输入有效数量')
   const production_date = dayAsked(body.production_date)
@@ -128,7 +128,7 @@ function produce(ask: Ask) {
     total_items: template.items.length,
   })
   const booked = (item: Row<Material>, quantity: number, unit: string) =>
-    needItsUnit(item, new Decimal(quantity).times(batches), unit)
+    needStockUnit(item, new Decimal(quantity).times(batches), unit)
 
   /**
    * Value of the material used. It is divided among the products by the template's ratios, or else by
@@ -152,7 +152,7 @@ function produce(ask: Ask) {
     const product = ownProduct(ask, line.product_id)
     const quantity = booked(product, line.output_quantity, line.unit ?? product.unit)
     moveStock(ask, {
-      warehouse_id: homeOf(ask, product),
+      warehouse_id: outputWarehouseOf(ask, product),
       material_id: product.id,
       quantity,
       unit_cost: (worth * shareOf(line)) / quantity,
@@ -183,19 +183,19 @@ export function answerBomTemplates(api: Api) {
     return templateView(ask)(ask.db.insert('bom_template', template))
   })
   api.put(`${path}/:id`, (ask) => {
-    const template = own(ask, 'bom_template', ask.id, '配方不存在')
+    const template = ownRow(ask, 'bom_template', ask.id, '配方不存在')
     ask.needUnchanged(templateView(ask)(template))
     const { status } = ask.body
     const changes =
       status === undefined
         ? templateFields(ask, { ...template, ...ask.body })
-        : { status: wordAsked(status, 'active', 'inactive') }
+        : { status: allowedWord(status, 'active', 'inactive') }
     audit(ask, '配方', `修改配方「${template.name}」`)
     return templateView(ask)(ask.db.change('bom_template', template.id, changes))
   })
   api.delete(`${path}/:id`, (ask) => {
-    const template = own(ask, 'bom_template', ask.id, '配方不存在')
-    ask.needSeen(template, templateView(ask)(template))
+    const template = ownRow(ask, 'bom_template', ask.id, '配方不存在')
+    ask.needUnchangedForDeletion(template, templateView(ask)(template))
     const { id, name } = template
     ask.db.remove('bom_template', id)
     audit(ask, '配方', `删除配方「${name}」`)
@@ -206,7 +206,7 @@ export function answerBomTemplates(api: Api) {
 
 /** Converts a template to the recipe format of estimates. */
 export function templateRecipe(ask: Ask, id: unknown) {
-  const template = own(ask, 'bom_template', id, '没有这个编号的配方模板')
+  const template = ownRow(ask, 'bom_template', id, '没有这个编号的配方模板')
   const { material_id, material_name, material_quantity, unit, items } = templateView(ask)(template)
   if (!material_id || !number(material_quantity)) refuse('该模板没有消耗料，不能按投料量预估')
   return {

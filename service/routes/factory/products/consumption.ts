@@ -6,10 +6,10 @@ import { lastDayOf, lastMonths, monthAfter } from '../../../clock'
 import type { Row, AllFields } from '../../../database'
 import { listOf, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { converted, inStock, rounded } from '../base/measures'
+import { converted, roundStock, rounded } from '../base/measures'
 import { withoutTeamDuplicates } from '../base/output'
-import { ownProduct, type Product, unitsMade } from '../base/products'
-import { audit, byId, groupBy, own, ownRows, positive } from '../base/shared'
+import { ownProduct, type Product, toProductUnits } from '../base/products'
+import { audit, byId, groupBy, ownRow, ownRows, positive } from '../base/shared'
 import { findItem, type StockLine } from '../stock/stock'
 
 const INTERNAL_MOVES = ['production_consume', 'material_out', 'adjustment_in', 'adjustment_out']
@@ -39,12 +39,12 @@ function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
   const stockAfter = (month: string) => {
     const last = lastDayOf(month)
     const since = moves.filter(({ created_at }) => created_at.slice(0, 10) > last)
-    return inStock(held - sum(since, ({ quantity }) => quantity))
+    return roundStock(held - sum(since, ({ quantity }) => quantity))
   }
   const emptied = new Set<string>()
   let left = held
   for (const { created_at, change_type, quantity } of [...moves].reverse()) {
-    if (change_type === 'production_consume' && inStock(left) <= 0) emptied.add(created_at.slice(0, 7))
+    if (change_type === 'production_consume' && roundStock(left) <= 0) emptied.add(created_at.slice(0, 7))
     left -= quantity
   }
   return months.map((month) => {
@@ -53,13 +53,13 @@ function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
     const inbound = moves.filter(
       (move) => move.created_at.startsWith(month) && (first.has(move) || !isInternalMove(ask, move)),
     )
-    const inboundQty = inStock(sum(inbound, ({ quantity }) => quantity))
+    const inboundQty = roundStock(sum(inbound, ({ quantity }) => quantity))
     return {
       month,
       startQty,
       inboundQty,
       endQty,
-      consumed: inStock(startQty + inboundQty - endQty),
+      consumed: roundStock(startQty + inboundQty - endQty),
       ranOut: emptied.has(month),
     }
   })
@@ -73,7 +73,7 @@ function outputSince(ask: Ask, month: string) {
   const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
   return (of: Row<Product>, month: string) =>
     (made.get(`${of.id} ${month}`) ?? []).reduce(
-      (total, { quantity }) => total.plus(unitsMade(of, quantity)),
+      (total, { quantity }) => total.plus(toProductUnits(of, quantity)),
       new Decimal(0),
     )
 }
@@ -157,7 +157,7 @@ function applyCorrections(ask: Ask) {
   const { product_id, items } = correctionAsked(ask)
   const product = ownProduct(ask, product_id)
   const lines = items.map(({ item_id, material_id, quantity }) => {
-    const line = own(ask, 'bom_item', item_id, '配方里没有这一行用料')
+    const line = ownRow(ask, 'bom_item', item_id, '配方里没有这一行用料')
     const fits = line.product_id === product.id && line.material_id === material_id
     if (!fits) refuse('这行用料不属于所选产品，请重新分析')
     return { line, quantity }

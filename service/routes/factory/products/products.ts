@@ -4,16 +4,23 @@ import { formatPrice } from '../../../../src/core/format/money'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
 import type { Api, Ask } from '../../../api'
 import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
-import { listOf, mentions, number, pick, text, wordAsked } from '../../../fields'
+import { listOf, mentions, number, pick, text, allowedWord } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { paged, resource, withoutOwnFields } from '../../../resource'
 import { needSuperior } from '../base/managedPeople'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
-import { canPay, needOthersPrice, ratesPerUnit, reportsWork, type TierPrice, unitLabel } from '../pay/prices'
+import {
+  canPay,
+  needOthersPrice,
+  ratesPerUnit,
+  mayEarnByPiece,
+  type TierPrice,
+  unitLabel,
+} from '../pay/prices'
 import type { Product } from '../base/products'
 import { keepRecipe } from './recipes'
-import { audit, audited, groupBy, idsOf, notNegative, own, ownRows } from '../base/shared'
+import { audit, auditChanges, groupBy, idsOf, notNegative, ownRow, ownRows } from '../base/shared'
 import { needSameUnit } from '../stock/materials'
 import { itemOf } from '../stock/stock'
 import { needUsablePrice } from '../pay/tierPrices'
@@ -93,7 +100,7 @@ const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'
 /** Validates a new or changed product and returns the fields to store. */
 export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
   const name = text(fields.name, 'title') || refuse('请输入产品名称')
-  const status = wordAsked(fields.status, 'active', 'inactive')
+  const status = allowedWord(fields.status, 'active', 'inactive')
   // Workers select products by name only.
   const isNew = name !== before?.name || before.status !== 'active'
   if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
@@ -111,9 +118,9 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
     unit_id: rateUnitIdOf(unit),
     unit_price: notNegative(fields.unit_price, '请填写有效单价'),
     product_type: text(fields.product_type) || 'finished',
-    price_mode: wordAsked(fields.price_mode, 'per_piece', 'per_weight'),
-    wage_mode: wordAsked(fields.wage_mode, 'individual', 'pipeline'),
-    default_warehouse_id: warehouse ? own(ask, 'warehouse', warehouse, '仓库不存在').id : null,
+    price_mode: allowedWord(fields.price_mode, 'per_piece', 'per_weight'),
+    wage_mode: allowedWord(fields.wage_mode, 'individual', 'pipeline'),
+    default_warehouse_id: warehouse ? ownRow(ask, 'warehouse', warehouse, '仓库不存在').id : null,
     default_weight_per_unit: notNegative(fields.default_weight_per_unit, '请填写有效重量') || null,
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
@@ -125,7 +132,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
   if (isAsked && priced) needOthersPrice(ask, priced)
   // Tiers have their own prices, but not their own percentage for defective output.
-  if (before && before.defective_settle_pct !== product.defective_settle_pct && reportsWork(ask, ask.user))
+  if (before && before.defective_settle_pct !== product.defective_settle_pct && mayEarnByPiece(ask, ask.user))
     needSuperior(ask, ask.user.id, '次品工价')
   return product
 }
@@ -168,7 +175,7 @@ function listProducts(ask: Ask) {
 }
 
 function recipeOf(ask: Ask) {
-  const list = ownRows(ask, 'bom_item', { product_id: own(ask, 'product', ask.id).id }).map(
+  const list = ownRows(ask, 'bom_item', { product_id: ownRow(ask, 'product', ask.id).id }).map(
     (row): AllFields<RecipeLine> => {
       const { name, reference_price } = itemOf(ask, row.material_id)
       return { ...row, material_name: name, unit_price: Number(reference_price) || 0 }
@@ -179,7 +186,7 @@ function recipeOf(ask: Ask) {
 
 function tierPricesOf(ask: Ask) {
   const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
-  const rows = ownRows(ask, 'tier_price', { product_id: own(ask, 'product', ask.id).id }).filter(
+  const rows = ownRows(ask, 'tier_price', { product_id: ownRow(ask, 'product', ask.id).id }).filter(
     ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
   )
   const keyed = <T>(value: (row: TierPrice) => T) =>
@@ -190,7 +197,7 @@ function tierPricesOf(ask: Ask) {
 }
 
 function deactivateProduct(ask: Ask) {
-  const product = own(ask, 'product', ask.id, '产品不存在')
+  const product = ownRow(ask, 'product', ask.id, '产品不存在')
   if (product.status === 'inactive') return product
   // Clients send the whole row, but only a changed name or status is a conflict here.
   checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
@@ -199,7 +206,7 @@ function deactivateProduct(ask: Ask) {
 }
 
 function renameCategory(ask: Ask) {
-  const category = own(ask, 'product_category', ask.id)
+  const category = ownRow(ask, 'product_category', ask.id)
   const next = categoryAsked(ask, category.id)
   for (const product of ownRows(ask, 'product', { category: category.name }))
     ask.db.change('product', product.id, { category: next.name })
@@ -217,7 +224,7 @@ function changePrices(ask: Ask) {
   if (!prices.length) refuse('没有要保存的单价')
   for (const { product_id, unit_price } of prices) {
     const price = notNegative(unit_price, '请填写有效单价')
-    const product = own(ask, 'product', product_id)
+    const product = ownRow(ask, 'product', product_id)
     needUsablePrice(product, { unit_price: price })
     if (price !== product.unit_price) needOthersPrice(ask, product)
     auditPrice(ask, product, price)
@@ -252,7 +259,7 @@ export function answerProducts(api: Api) {
     },
     view: productView,
     after(done, product, ask) {
-      audited('产品')(done, product, ask)
+      auditChanges('产品')(done, product, ask)
       keepCategory(ask, product)
       payUnpriced(ask, { product_id: product.id })
     },

@@ -3,10 +3,18 @@ import type { ConservationResult, NewRecipe } from '../../../../src/core/model/p
 import type { Api, Ask } from '../../../api'
 import type { Fields, StoredForm, Row } from '../../../database'
 import { flag, listOf, number, sum, text } from '../../../fields'
-import { converted, inItsUnit, inStock, measureOf, needItsUnit, rounded, unitsIn } from '../base/measures'
+import {
+  converted,
+  toStockUnit,
+  roundStock,
+  measureOf,
+  needStockUnit,
+  rounded,
+  unitsIn,
+} from '../base/measures'
 import type { Product } from '../base/products'
 import { setTierPrice } from '../pay/tierPrices'
-import { groupBy, own, ownRows, positive } from '../base/shared'
+import { groupBy, ownRow, ownRows, positive } from '../base/shared'
 import { costOf, findItem, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 
 declare module '../../../database' {
@@ -54,11 +62,11 @@ type Loss = {
 function amountAsked(item: { name: string; unit: string }, line: Fields, demand: string) {
   const quantity = positive(line.quantity, demand)
   const unit = text(line.unit, 'word') || item.unit
-  needItsUnit(item, quantity, unit)
+  needStockUnit(item, quantity, unit)
   return { quantity, unit }
 }
 
-const warehouseAsked = (ask: Ask, id: unknown) => own(ask, 'warehouse', id, '仓库不存在').id
+const warehouseAsked = (ask: Ask, id: unknown) => ownRow(ask, 'warehouse', id, '仓库不存在').id
 
 /** How to store each part of a new recipe. The omitted fields are the same for every product. */
 const STORE_PART: Record<
@@ -80,7 +88,7 @@ const STORE_PART: Record<
     })
   },
   output_items(ask, of_product_id, line) {
-    const product = own(ask, 'product', line.product_id, '副产出产品不存在')
+    const product = ownRow(ask, 'product', line.product_id, '副产出产品不存在')
     ask.db.insert('bom_output', {
       factory_id: ask.factoryId,
       of_product_id,
@@ -156,7 +164,7 @@ const kindOf = ({ product_type }: Product) => WAREHOUSE_KINDS[product_type] ?? '
 const defaultWarehouseOf = (ask: Ask, { default_warehouse_id: home }: Product) =>
   ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
 /** The warehouse to which output of the product goes. */
-export const homeOf = (ask: Ask, product: Product) =>
+export const outputWarehouseOf = (ask: Ask, product: Product) =>
   (defaultWarehouseOf(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 
 /** The by-products in a product's recipe. */
@@ -185,7 +193,7 @@ export function takeFromStock(
     const taken = Math.min(left, quantity)
     const move = { warehouse_id, material_id: item.id, quantity: -taken, change_type: 'production_consume' }
     if (taken) moveStock(ask, { ...move, ...note })
-    left = inStock(new Decimal(left).minus(taken))
+    left = roundStock(new Decimal(left).minus(taken))
   }
   return left
 }
@@ -213,7 +221,7 @@ function moveFlow(
   if (way === 'used') takeFromStock(ask, item, quantity, { ref_id }, { only, first: place })
   else if (quantity)
     moveStock(ask, {
-      warehouse_id: place ?? homeOf(ask, item as Row<Product>),
+      warehouse_id: place ?? outputWarehouseOf(ask, item as Row<Product>),
       material_id: item.id,
       quantity,
       unit_cost,
@@ -262,11 +270,11 @@ function applyDifference(ask: Ask, way: Direction, refId: number, before: Flow[]
     const done = Math.abs(total(places))
     const more = Math.min(now - then, now - done)
     for (const flow of more > 0 ? flows : []) {
-      const quantity = inStock(new Decimal(flow.quantity).times(more).div(now))
+      const quantity = roundStock(new Decimal(flow.quantity).times(more).div(now))
       moveFlow(ask, way, refId, { ...flow, quantity })
     }
     // If the report was deleted, everything is reversed, even if the recipe has changed.
-    const back = inStock(after.length ? Math.min(then - now, done) : done)
+    const back = roundStock(after.length ? Math.min(then - now, done) : done)
     if (back > 0) reverseFlow(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
@@ -284,7 +292,7 @@ interface Goods {
 function materialIn(ask: Ask, { id }: Row<Product>) {
   const worth = (itemId: number, { quantity, unit }: { quantity: number; unit: string }) => {
     const item = findItem(ask, itemId)
-    return item ? (inItsUnit(item, quantity, unit) ?? 0) * costOf(ask, item) : 0
+    return item ? (toStockUnit(item, quantity, unit) ?? 0) * costOf(ask, item) : 0
   }
   const used = sum(ownRows(ask, 'bom_item', { product_id: id }), (line) => worth(line.material_id, line))
   return Math.max(0, used - sum(byproductsOf(ask, id), (line) => worth(line.product_id, line)))
@@ -294,10 +302,10 @@ function materialIn(ask: Ask, { id }: Row<Product>) {
  * Updates the stock after a report: takes the recipe's materials, and adds good output and by-products. A
  * changed quality alone uses no further material.
  */
-export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[]) {
+export function updateStockAfterReport(ask: Ask, refId: number, before: Goods[], after: Goods[]) {
   /** 0 if the unit can't be converted to the stock unit; the product's page shows such lines. */
   const inUnits = (item: Row<Material>, { units }: Goods, line: { quantity: number; unit: string }) =>
-    inItsUnit(item, units.times(line.quantity), line.unit) ?? 0
+    toStockUnit(item, units.times(line.quantity), line.unit) ?? 0
   const used = (goods: Goods) =>
     ownRows(ask, 'bom_item', { product_id: goods.product.id }).flatMap((line): Flow[] => {
       const item = findItem(ask, line.material_id)
@@ -310,7 +318,7 @@ export function moveMade(ask: Ask, refId: number, before: Goods[], after: Goods[
       const item = itemOf(ask, line.product_id)
       return { item, quantity: inUnits(item, goods, line), place: line.warehouse_id }
     })
-    const good = { item: product, quantity: inStock(units), unit_cost: materialIn(ask, product) + wage }
+    const good = { item: product, quantity: roundStock(units), unit_cost: materialIn(ask, product) + wage }
     return isGood ? [...beside, good] : beside
   }
   const [goodsBefore, goodsAfter] = [before.flatMap(made), after.flatMap(made)]

@@ -5,13 +5,13 @@ import { within } from '../../../conditions'
 import { fenOf, sum, roundQuantity, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../../../yearReport'
-import { inStock } from '../base/measures'
+import { roundStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
-import { factoryBook, labourMoney, labourOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
+import { factoryBook, labourMoney, wageCostsOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
 import { hoursWorked, leaveDays } from '../pay/payForTime'
 import { unitLabel } from '../pay/prices'
 import { needFactoryWideRight, peopleWithVisibleWages } from '../base/managedPeople'
-import { cameBy, scrapLines } from '../stock/scrap'
+import { scrapAddedBy, scrapLines } from '../stock/scrap'
 import type { Side } from '../trade/sides'
 import { dealsOf } from './deals'
 import { creditOf } from './finance'
@@ -50,7 +50,7 @@ function business(books: Books, year: string, wages: Labour): AnnualDomains['bus
 /** Everyone's wages by month, from which several parts of the report are calculated. */
 const labourIn = (books: Books, months: string[]) =>
   months.map((month) => {
-    const labour = labourOf(books, month)
+    const labour = wageCostsOf(books, month)
     return { month, labour, people: wagesByPerson(books, month, labour) }
   })
 type Labour = ReturnType<typeof labourIn>
@@ -165,10 +165,10 @@ function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inv
     const since = moved.filter(({ created_at }) => monthOf(created_at) > until)
     const held = sum(stock, (item) => (item.unit === unit ? item.qty : 0))
     return {
-      closing_stock: inStock(held - sum(since, ({ quantity }) => quantity)),
-      inbound: inStock(sum(ofTime, ({ quantity }) => Math.max(0, quantity))),
-      outbound: inStock(sum(ofTime, ({ quantity }) => Math.max(0, -quantity))),
-      scrap: cameBy(ask, (scrap.get(unit) ?? []).filter(isMeant)),
+      closing_stock: roundStock(held - sum(since, ({ quantity }) => quantity)),
+      inbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, quantity))),
+      outbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, -quantity))),
+      scrap: scrapAddedBy(ask, (scrap.get(unit) ?? []).filter(isMeant)),
     }
   }
   const [usual] = [...moves].sort(([, one], [, other]) => other.length - one.length)

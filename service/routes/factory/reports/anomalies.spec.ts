@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { ProductionAnomaly } from '../../../../src/core/model/reports/anomalies'
 import { lastMonths } from '../../../clock'
 import type { Fields } from '../../../database'
-import { type TestRequest, useTestFactory, ok, serveTests } from '../../../testService'
+import { type TestRequest, useTestFactory, dataOf, serveTests } from '../../../testService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as } = serveTests(beforeAll)
@@ -68,16 +68,16 @@ describe('an order without recent reports', () => {
     [0, '合页 接单后没有报工', '计划 20个，完成 0个'],
     [12, '合页 已有 3 天没有报工', '计划 20个，完成 12个'],
   ])('with %d of 20 completed is listed as "%s"', async (quantity, title, description) => {
-    const { id: product_id } = await ok(
+    const { id: product_id } = await dataOf(
       factory.boss('POST', '/factory/products', { name: '合页', unit: '个', unit_price: 1 }),
     )
     const worker = await factory.hire()
     const order = { product_id, target_quantity: 20, assignee_id: worker.id }
-    const { id } = await ok(factory.boss('POST', '/factory/dispatch-orders', order))
-    await ok(worker.ask('POST', `/factory/dispatch-orders/${id}/accept`))
-    if (quantity) await ok(worker.ask('POST', `/factory/dispatch-orders/${id}/complete`, { quantity }))
+    const { id } = await dataOf(factory.boss('POST', '/factory/dispatch-orders', order))
+    await dataOf(worker.ask('POST', `/factory/dispatch-orders/${id}/accept`))
+    if (quantity) await dataOf(worker.ask('POST', `/factory/dispatch-orders/${id}/complete`, { quantity }))
     factory.at('2027-03-08 08:00')
-    const { anomalies } = await ok(factory.boss('GET', `${base}?month=2027-03`))
+    const { anomalies } = await dataOf(factory.boss('GET', `${base}?month=2027-03`))
     expect(anomalies).toMatchObject([{ title, impact: { description } }])
   })
 })

@@ -13,9 +13,9 @@ import type { Ask } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'
 import type { Fields, StoredForm, AllFields } from '../../../database'
-import { monthAsked, plain, text, without } from '../../../fields'
+import { monthAsked, plainText, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { groupBy, own, ownRows } from '../base/shared'
+import { groupBy, ownRow, ownRows } from '../base/shared'
 import { isSettled, UNSETTLED } from '../pay/payMonths'
 import { membersOf } from '../base/members'
 import { lowStock } from '../stock/inventory'
@@ -201,7 +201,7 @@ function lateOrders(ask: Ask) {
   return ownRows(ask, 'dispatch_order', { status: oneOf(['pending', 'accepted', 'in_progress']) }).flatMap(
     (order) => {
       const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
-      const deadline = plain(order.deadline)
+      const deadline = plainText(order.deadline)
       const progress = `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`
       const common = {
         owner_name: people.get(assignee_id ?? 0),
@@ -284,7 +284,7 @@ export const anomalies = (ask: Ask) => ({
 function anomalyAsked(ask: Ask) {
   const id = ask.params.anomaly
   const [, check] = /^quality_check-(\d+)$/.exec(id ?? '') ?? []
-  const month = monthOf(check ? own(ask, 'quality_check', check).created_at : today())
+  const month = monthOf(check ? ownRow(ask, 'quality_check', check).created_at : today())
   return (
     anomaliesOf(ask, month).find((anomaly) => anomaly.id === id) ??
     refuse('这条异常已经不存在，请刷新后重试', 404)

@@ -1,6 +1,6 @@
 import type { Ask } from '../../../api'
 import { between, oneOf } from '../../../conditions'
-import { dayAsked, fenOf, plain, sum } from '../../../fields'
+import { dayAsked, fenOf, plainText, sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 import { debtsOf } from '../trade/debts'
@@ -38,7 +38,7 @@ function returns(books: Books, days: ReturnType<typeof between>) {
       id: row.id,
       work_date: row.return_date,
       product_name: `${product_name}（退货）`,
-      party_name: plain(customer),
+      party_name: plainText(customer),
       quantity: -row.quantity,
       unit,
       unit_price,
@@ -60,16 +60,16 @@ export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const debts = debtsOf(books, side, trades)
   const documents = trades.map((row, place) => ({
     id: row.id,
-    work_date: plain(row[date]),
+    work_date: plainText(row[date]),
     product_name: row.product_name,
-    party_name: plain(row[party]),
+    party_name: plainText(row[party]),
     quantity: row.quantity,
     unit: row.unit,
     unit_price: row.unit_price,
     total_amount: row.total,
     settlement_label: settlementLabel(row),
     payment_status: PAID[debts[place]!.status] ?? 'unpaid',
-    remark: plain(row.remark),
+    remark: plainText(row.remark),
   }))
   return side === 'sale' ? [...documents, ...returns(books, days), ...notedSales(books, days)] : documents
 }

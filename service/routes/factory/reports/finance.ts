@@ -13,7 +13,7 @@ import { type Side, SIDES } from '../trade/sides'
 import { type Period, periodAsked } from './reporting'
 
 /** All open debts and the overdue part, including debts entered by hand. */
-export const openNow = (direction: 'receivable' | 'payable') => (ask: Ask) => {
+export const openDebtReport = (direction: 'receivable' | 'payable') => (ask: Ask) => {
   const { unpaid, overdue } = openBy(ask, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
 }

@@ -6,12 +6,12 @@ import { annualExport, annualReport } from './annual'
 import { anomalies, anomalySource, handleAnomaly, productionMetrics } from './anomalies'
 import { dealsDaily, dealsDetail } from './deals'
 import { exportReport } from './exports'
-import { incomeExpense, openNow, tradeSummary } from './finance'
+import { incomeExpense, openDebtReport, tradeSummary } from './finance'
 import { qualityReport } from './inspections'
 import { productionDaily, productionDetail } from './production'
 import { overview, profitStatement, trend } from './profit'
 import { resultSources } from './sources'
-import { report } from './reporting'
+import { factoryWideReport } from './reporting'
 import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
 
@@ -31,8 +31,8 @@ const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name],
   'sales/detail': dealsDetail('sale'),
   'purchases/daily': dealsDaily('purchase'),
   'purchases/detail': dealsDetail('purchase'),
-  'finance/ar-aging': openNow('receivable'),
-  'finance/ap-aging': openNow('payable'),
+  'finance/ar-aging': openDebtReport('receivable'),
+  'finance/ap-aging': openDebtReport('payable'),
   'finance/income-expense': incomeExpense,
   'finance/trade-summary': tradeSummary,
   'inventory/products': stockOfType('product'),
@@ -44,16 +44,17 @@ const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name],
 
 /** Endpoints for the factory's reports, calculated from its money, wages, output and stock. */
 export function answerReports(api: Api) {
-  for (const [address, answer] of Object.entries(REPORTS)) api.get(`/reports-v2/${address}`, report(answer))
-  api.get('/reports-v2/production/metrics', report(productionMetrics))
-  api.get('/reports/result-sources', report(resultSources))
+  for (const [address, answer] of Object.entries(REPORTS))
+    api.get(`/reports-v2/${address}`, factoryWideReport(answer))
+  api.get('/reports-v2/production/metrics', factoryWideReport(productionMetrics))
+  api.get('/reports/result-sources', factoryWideReport(resultSources))
 
   // Everyone who may see factory reports may also see the annual one.
-  api.get('/reports-v2/annual', report(annualReport))
-  api.get('/reports-v2/annual/export', report(annualExport))
+  api.get('/reports-v2/annual', factoryWideReport(annualReport))
+  api.get('/reports-v2/annual/export', factoryWideReport(annualExport))
 
   const anomaly = '/reports-v2/production/anomalies/:anomaly'
-  api.get(`${anomaly}/source`, report(anomalySource))
+  api.get(`${anomaly}/source`, factoryWideReport(anomalySource))
   api.post(`${anomaly}/action`, handleAnomaly)
 
   // Reports that no page shows.

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Fields } from '../../../database'
 import { sum } from '../../../fields'
-import { useTestFactory, ok } from '../../../testService'
+import { useTestFactory, dataOf } from '../../../testService'
 
 const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
-const get = (path: string) => ok(boss('GET', path))
-const post = (path: string, fields: Fields) => ok(boss('POST', path, fields))
+const get = (path: string) => dataOf(boss('GET', path))
+const post = (path: string, fields: Fields) => dataOf(boss('POST', path, fields))
 const adjust = (place: Fields, quantity: number, more: Fields = {}) =>
   post('/factory/inventory/adjust', { ...place, quantity, ...more })
 
@@ -66,7 +66,7 @@ async function workInMarch() {
     unit_price,
   })
   await post('/factory/purchases', steelAt(10))
-  await ok(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 80 }))
+  await dataOf(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 80 }))
   await adjust(place, -20, { remark: '车间领料' })
   at('2027-03-20 09:00')
   const sale = await post('/factory/sales', {
@@ -96,8 +96,8 @@ it('keeps stock, consumption and all reports of a month unchanged by entries in 
     'a return': () => post(`/factory/sales/${sale.id}/return`, { return_qty: 10, reason: '尺寸不对' }),
     'a sale': () => post('/factory/sales', { product_name: '合页', quantity: 5, unit_price: 30 }),
     'a reference price': () =>
-      ok(boss('PUT', `/factory/materials/${steel}`, { name: '钢板', unit: '千克', reference_price: 40 })),
-    'a price of work': () => ok(boss('PUT', `/factory/products/${hinge}`, { unit_price: 3 })),
+      dataOf(boss('PUT', `/factory/materials/${steel}`, { name: '钢板', unit: '千克', reference_price: 40 })),
+    'a price of work': () => dataOf(boss('PUT', `/factory/products/${hinge}`, { unit_price: 3 })),
     'a recipe': async () => {
       const { materials } = await get(`/factory/recipe-consumption/plan?product_id=${hinge}`)
       const [{ itemId: item_id, materialId: material_id }] = materials
@@ -110,14 +110,14 @@ it('keeps stock, consumption and all reports of a month unchanged by entries in 
       const move = { ...rest, from_warehouse_id, to_warehouse_id, quantity: 30 }
       await post('/factory/multi-warehouse/transfer', move)
     },
-    'new work': () => ok(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 9 })),
+    'new work': () => dataOf(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 9 })),
     'a repair': async () => {
       const { id } = await post('/factory/equipment', { name: '冲床' })
       await post(`/factory/equipment/${id}/maintenance`, { fault_desc: '漏油', cost: 80 })
     },
     'a purchase taken back': async () => {
       const { id } = await post('/factory/purchases', steelAt(5000))
-      await ok(boss('DELETE', `/factory/purchases/${id}`))
+      await dataOf(boss('DELETE', `/factory/purchases/${id}`))
     },
   }
   for (const [what, type] of Object.entries(typed)) {
@@ -156,7 +156,7 @@ it('values goods without a price at their known cost, including returned ones', 
     unit_price: 2,
     default_warehouse_id,
   })
-  await ok(worker.ask('POST', '/factory/records', { product_id: handle, quantity: 9 }))
+  await dataOf(worker.ask('POST', '/factory/records', { product_id: handle, quantity: 9 }))
   const { id } = await post('/factory/sales', { product_name: '拉手', quantity: 9, unit_price: 20 })
   await post(`/factory/sales/${id}/return`, { return_qty: 4 })
   await adjust({ warehouse_id: default_warehouse_id, material_id: hinge }, 5)

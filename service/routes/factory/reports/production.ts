@@ -3,13 +3,13 @@ import { between } from '../../../conditions'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, sum, roundQuantity } from '../../../fields'
 import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
-import { outputInSight, outputView } from '../work/output'
+import { peopleWithVisibleOutput, outputView } from '../work/output'
 import { withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 /** Output records of a period that the asker may see. */
 export const outputBetween = (ask: Ask, { start, end }: Period) =>
-  ownRows(ask, 'output', { work_date: between(start, end), ...outputInSight(ask).rows() })
+  ownRows(ask, 'output', { work_date: between(start, end), ...peopleWithVisibleOutput(ask).rows() })
 
 /** Total output in the most frequent unit, because pieces and kilograms can't be added up. */
 export function usualQuantity(records: OutputRecord[]) {
@@ -67,7 +67,10 @@ export function productionDaily(ask: Ask) {
 export function productionDetail(ask: Ask) {
   const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
   const show = outputView(ask)
-  const where = { work_date: dayAsked(ask.query.date || ask.query.start), ...outputInSight(ask).rows() }
+  const where = {
+    work_date: dayAsked(ask.query.date || ask.query.start),
+    ...peopleWithVisibleOutput(ask).rows(),
+  }
   const { list, total } = ownPage(ask, 'output', where, { newest: 'created_at', usual: 50 })
   const records = list.map((row: Row<OutputRecord>) => ({
     id: row.id,

@@ -8,7 +8,7 @@ import { quantitiesOf } from '../base/output'
 import { outputBetween, usualQuantity } from './production'
 import { monthSpan, percentOf, periodAsked } from './reporting'
 import { materialsUsed } from './stock'
-import { incomeBesidePayroll } from './wages'
+import { extraIncomeWithoutStatement } from './wages'
 
 const TREND_MONTHS = 6
 
@@ -95,7 +95,7 @@ export function profitStatement(ask: Ask) {
     /** For comparison only: the costs contain purchases, whenever they are used. */
     materialConsumeCost: yuanOf(sum(materialsUsed(ask, { start, end }), ({ fen }) => fen)),
     laborCost: yuanOf(labour),
-    laborFromOtherIncome: yuanOf(sum(months, (month) => incomeBesidePayroll(ask, month))),
+    laborFromOtherIncome: yuanOf(sum(months, (month) => extraIncomeWithoutStatement(ask, month))),
     otherCost: yuanOf(other),
     totalCost: yuanOf(cost),
     grossProfit: yuanOf(gross),

@@ -6,7 +6,7 @@ import { groupBy } from '../base/shared'
 import { managedTeams } from '../base/managedPeople'
 
 /** Wraps the handlers of factory-wide reports: refuses managers of some teams only. */
-export const report =
+export const factoryWideReport =
   (answer: Handler): Handler =>
   (ask) =>
     managedTeams(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)

@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { addDays, lastMonths, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { type TestRequest, ok, serveTests, settleMonth } from '../../../testService'
+import { type TestRequest, dataOf, serveTests, settleMonth } from '../../../testService'
 
 const [lastMonth, month] = lastMonths(2) as [string, string]
 const { as, service } = serveTests(beforeAll)
@@ -130,7 +130,7 @@ it('lists the costs of a repair with its machine, but not in profit or accounts'
   const before = await costs()
   const [device] = (await get('/factory/equipment')).list as Fields[]
   const repairs = `/factory/equipment/${String(device!.id)}/maintenance`
-  await ok(boss('POST', repairs, { fault_desc: '换轴承', cost: 260.5, maintain_date: today() }))
+  await dataOf(boss('POST', repairs, { fault_desc: '换轴承', cost: 260.5, maintain_date: today() }))
   expect((await get(repairs)).list[0]).toMatchObject({ fault_desc: '换轴承', cost: 260.5 })
   expect(await costs()).toEqual(before)
 })
@@ -229,7 +229,7 @@ it('shows reports only to managers, wages to those who may see them, and exports
   ])
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
   await settleMonth(boss, lastMonth)
-  await ok(boss('PUT', '/salary/report/pay', { month: lastMonth }))
+  await dataOf(boss('PUT', '/salary/report/pay', { month: lastMonth }))
   const flow = async (ask: TestRequest | undefined) => {
     const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${month}`)).data
     const paid = (list as Fields[]).filter(({ category_name }) => category_name === '发放工资')

@@ -3,7 +3,7 @@ import { addDays, today } from '../../../clock'
 import { between, oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { inStock } from '../base/measures'
+import { roundStock } from '../base/measures'
 import { unitLabel } from '../pay/prices'
 import { type Books, byId, groupBy, ownRows, timesPrice, yuanOf } from '../base/shared'
 import type { StockLine } from '../stock/stock'
@@ -36,12 +36,12 @@ export function stockOn(books: Books, day: string) {
   )
   const held = ownRows(books, 'inventory').map((row) => {
     const moves = later.get(keyOf(row)) ?? []
-    const quantity = inStock(row.quantity - sum(moves, (move) => move.quantity))
+    const quantity = roundStock(row.quantity - sum(moves, (move) => move.quantity))
     const unit_cost = moves[0]?.cost_before ?? row.unit_cost
     return { ...row, quantity, unit_cost, fen: valueFen(quantity, unit_cost) }
   })
   return [...groupBy(held, ({ material_id }) => material_id)].map(([id, rows]) => {
-    const qty = inStock(sum(rows, ({ quantity }) => quantity))
+    const qty = roundStock(sum(rows, ({ quantity }) => quantity))
     const fen = sum(rows, (row) => row.fen)
     const { name = `物料#${id}`, unit = '', type = 'material' } = items.get(id) ?? {}
     const [cost = 0, ...others] = new Set(rows.map(({ unit_cost }) => unit_cost))

@@ -3,17 +3,17 @@ import type { Ask } from '../../../api'
 import { daysOfMonth, today } from '../../../clock'
 import { fenOf, monthAsked, sum, wholeFen, without } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
-import { labourOf, factoryBook, profitOf } from '../books/factoryBook'
+import { wageCostsOf, factoryBook, profitOf } from '../books/factoryBook'
 import { EARNED } from '../pay/monthPay'
 import { personOf } from '../pay/payLines'
 import { linesPaid, teamOfWage } from '../pay/statements'
-import { borneElsewhere } from '../people/secondments'
+import { otherCostBearer } from '../people/secondments'
 import { READS_WAGES } from '../../../permissions'
 import { teamsWithin, peopleWithVisibleWages } from '../base/managedPeople'
 import { monthSpan, percentOf } from './reporting'
 
 /** Extra income of people who have no statement for the month yet, in fen. */
-export function incomeBesidePayroll(books: Books, month: string) {
+export function extraIncomeWithoutStatement(books: Books, month: string) {
   const paid = new Set(ownRows(books, 'salary', { salary_month: month }).map(({ user_id }) => user_id))
   const waiting = ownRows(books, 'other_income', { month }).filter(({ user_id }) => !paid.has(user_id))
   return sum(waiting, ({ amount }) => fenOf(amount))
@@ -33,7 +33,7 @@ function borneByOthers(books: Books, month: string, person: Account) {
     const days =
       kind === 'month' ? calendar.filter((day) => from <= day && day <= earned && day <= today()) : [earned]
     for (const day of days) {
-      const borne = borneElsewhere(lent, day)
+      const borne = otherCostBearer(lent, day)
       if (borne)
         teams.set(borne.team, (teams.get(borne.team) ?? 0) + ((fen - ahead) / days.length) * borne.part)
     }
@@ -44,7 +44,7 @@ function borneByOthers(books: Books, month: string, person: Account) {
 /**
  * Wage costs and net pay by person, highest first. Costs include advances, which have already been paid out.
  */
-export function wagesByPerson(books: Books, month: string, labour = labourOf(books, month)) {
+export function wagesByPerson(books: Books, month: string, labour = wageCostsOf(books, month)) {
   const statements = new Map(
     ownRows(books, 'salary', { salary_month: month }).map((row) => [row.user_id, row]),
   )
@@ -123,6 +123,6 @@ export function salaryReport(ask: Ask) {
     detail_list: people
       .filter(({ id }) => wages.has(id))
       .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
-    needs_salary_regen: hasStatements && incomeBesidePayroll(ask, month) > 0,
+    needs_salary_regen: hasStatements && extraIncomeWithoutStatement(ask, month) > 0,
   }
 }

@@ -4,7 +4,7 @@ import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { definedOnly, since } from '../../../conditions'
 import { sum, text } from '../../../fields'
-import { inStock } from '../base/measures'
+import { roundStock } from '../base/measures'
 import { groupBy, ownRows } from '../base/shared'
 import { stockRows } from './inventory'
 
@@ -18,7 +18,7 @@ function batchesOf(ask: Ask, material_id?: number) {
     let left = row.quantity
     return (arrivals.get(`${row.warehouse_id} ${row.material_id}`) ?? []).reverse().flatMap((line) => {
       const quantity = Math.min(left, line.quantity)
-      left = inStock(left - quantity)
+      left = roundStock(left - quantity)
       if (quantity <= 0) return []
       const { id, batch_no, production_date = null, expiry_date = null } = line
       return {
@@ -45,11 +45,11 @@ function batchesOf(ask: Ask, material_id?: number) {
 export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number, quantity: number) {
   const batches = batchesOf(ask, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
   const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-  const loose = inStock(held - sum(batches, (batch) => batch.quantity))
+  const loose = roundStock(held - sum(batches, (batch) => batch.quantity))
   let left = quantity
   return [{ quantity: loose }, ...batches.reverse()].flatMap(({ quantity: there, ...batch }) => {
     const taken = Math.min(left, there)
-    left = inStock(left - taken)
+    left = roundStock(left - taken)
     return taken > 0 ? { ...batch, quantity: taken } : []
   })
 }

@@ -6,10 +6,10 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
-import { isDay, number, text, without, wordAsked, plain } from '../../../fields'
+import { isDay, number, text, without, allowedWord, plainText } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
-import { notNegative, own, ownRows } from '../base/shared'
+import { notNegative, ownRow, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -20,7 +20,7 @@ declare module '../../../database' {
 }
 
 function maintain(ask: Ask) {
-  const device = own(ask, 'equipment', ask.id)
+  const device = ownRow(ask, 'equipment', ask.id)
   const maintain_date = dayOrNone(ask.body.maintain_date)
   const record = ask.db.insert('maintenance', {
     factory_id: ask.factoryId,
@@ -70,10 +70,10 @@ export function answerEquipment(api: Api) {
   })
   api.put(`${path}/fault-tickets/:id/status`, (ask) => {
     const status = text(ask.body.status) || refuse('请选择状态')
-    return ask.db.change('fault_ticket', own(ask, 'fault_ticket', ask.id).id, { status })
+    return ask.db.change('fault_ticket', ownRow(ask, 'fault_ticket', ask.id).id, { status })
   })
   api.get(`${path}/:id/maintenance`, (ask) => {
-    const rows = ownRows(ask, 'maintenance', { equipment_id: own(ask, 'equipment', ask.id).id })
+    const rows = ownRows(ask, 'maintenance', { equipment_id: ownRow(ask, 'equipment', ask.id).id })
     return paged(rows.reverse(), ask.query)
   })
   api.post(`${path}/:id/maintenance`, maintain)
@@ -84,13 +84,13 @@ export function answerEquipment(api: Api) {
       model: text(fields.model),
       serial_no: text(fields.serial_no),
       // An edit without a photo keeps the existing one.
-      photo: plain(fields.photo) || before?.photo || null,
+      photo: plainText(fields.photo) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
       ...worthAsked(fields),
       depreciation_years: notNegative(fields.depreciation_years, '请填写有效数字') || 5,
       next_maintain_date: dayOrNone(fields.next_maintain_date),
       maintain_cycle_days: notNegative(fields.maintain_cycle_days, '请填写有效数字') || 90,
-      status: wordAsked(fields.status, '正常', '维修', '报废'),
+      status: allowedWord(fields.status, '正常', '维修', '报废'),
       remark: text(fields.remark, 'remark'),
     }),
     beforeDelete: ({ id }, ask) => {

@@ -6,8 +6,8 @@ import { mentions, number, sum, text } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { notAvailable } from '../../notAvailable'
-import { inStock, needWholePieces } from '../base/measures'
-import { byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
+import { roundStock, needWholePieces } from '../base/measures'
+import { byId, groupBy, ownRow, ownPage, ownRows, positive } from '../base/shared'
 import {
   type Adjustment,
   heldAt,
@@ -16,7 +16,7 @@ import {
   moveStock,
   recentEntries,
   type Stock,
-  warehousesInReach,
+  warehousesWithin,
   withoutCosts,
   workableWarehouse,
 } from './stock'
@@ -26,7 +26,7 @@ import {
  * warehouse.
  */
 export function stockView(ask: Ask) {
-  const reach = warehousesInReach(ask)
+  const reach = warehousesWithin(ask)
   const materials = byId(ownRows(ask, 'material'))
   const products = byId(ownRows(ask, 'product'))
   const warehouses = byId(ownRows(ask, 'warehouse'))
@@ -81,7 +81,7 @@ export function lowStock(ask: Ask) {
       warehouse_name: row.warehouse_name,
       quantity: row.quantity,
       threshold: row.safety_stock,
-      shortage: inStock(row.safety_stock - row.quantity),
+      shortage: roundStock(row.safety_stock - row.quantity),
     }))
 }
 
@@ -89,7 +89,7 @@ const inWarehouse = ({ query }: Ask, id: number) =>
   !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id
 
 function listMoves(ask: Ask) {
-  const reach = warehousesInReach(ask)
+  const reach = warehousesWithin(ask)
   const { type = 'all', item_id, warehouse_id } = ask.query
   const warehouse = Number(warehouse_id) || undefined
   if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
@@ -126,7 +126,7 @@ function findStock(ask: Ask) {
       const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
       return {
         ...item,
-        total: inStock(sum(rows, ({ quantity }) => quantity)),
+        total: roundStock(sum(rows, ({ quantity }) => quantity)),
         stocks: rows.map(({ warehouse_id, warehouse_name, quantity }) => ({
           warehouse_id,
           warehouse_name,
@@ -150,7 +150,7 @@ function listStock(ask: Ask) {
 function adjustmentAsked(ask: Ask): AllFields<Adjustment> {
   const { body } = ask
   const warehouse_id = workableWarehouse(ask)
-  const quantity = inStock(number(body.quantity))
+  const quantity = roundStock(number(body.quantity))
   positive(Math.abs(quantity), '请填写数量')
   return {
     warehouse_id,
@@ -165,12 +165,12 @@ function adjustStock(ask: Ask) {
   const { body } = ask
   const adjustment = adjustmentAsked(ask)
   const { warehouse_id, material_id, quantity } = adjustment
-  const warehouse = own(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const warehouse = ownRow(ask, 'warehouse', warehouse_id, '仓库不存在')
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
   const held = heldAt(ask, warehouse_id, material_id)
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
   // A delayed adjustment has already happened in the warehouse, so it applies to any stock.
-  if (seen !== undefined && number(seen) !== held && !ask.hasWaited)
+  if (seen !== undefined && number(seen) !== held && !ask.wasQueued)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
   needWholePieces(itemOf(ask, material_id), quantity, -held)
   return moveStock(ask, { ...adjustment, byHand: true })

@@ -1,10 +1,10 @@
 import type { Api, Ask } from '../../../api'
 import type { Kinds } from '../../../database'
-import { fenOf, flag, mentions, number, plain, text, textOrNone, wordAsked } from '../../../fields'
+import { fenOf, flag, mentions, number, plainText, text, textOrNone, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { unitsIn } from '../base/measures'
-import { audited, figure, ownRows } from '../base/shared'
+import { auditChanges, optionalNumber, ownRows } from '../base/shared'
 
 export const NEW_MATERIAL = {
   code: null,
@@ -25,9 +25,9 @@ export const NEW_MATERIAL = {
 
 /** Refuses a new unit while the item is in stock, because its quantity was counted in the former one. */
 export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
-  const isSame = !before.unit || unitsIn(plain(before.unit), unit)?.eq(1)
+  const isSame = !before.unit || unitsIn(plainText(before.unit), unit)?.eq(1)
   if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
-    refuse(`仓库里还有按「${plain(before.unit)}」计的「${plain(before.name)}」，请先盘清库存再改单位`)
+    refuse(`仓库里还有按「${plainText(before.unit)}」计的「${plainText(before.name)}」，请先盘清库存再改单位`)
 }
 
 function listMaterials(ask: Ask) {
@@ -67,7 +67,7 @@ export function answerMaterials(api: Api) {
   api.get('/factory/inventory/materials', listMaterials)
   api.get('/factory/materials', listMaterials)
   resource(api, '/factory/materials', 'material', {
-    after: audited('物料'),
+    after: auditChanges('物料'),
     beforeDelete({ id }, ask) {
       const uses = [
         ...ownRows(ask, 'inventory', { material_id: id }),
@@ -79,7 +79,7 @@ export function answerMaterials(api: Api) {
     check(fields, ask, before): Kinds['material'] {
       const unit = text(fields.unit)
       if (before) needSameUnit(ask, before, unit)
-      const price = figure(fields.reference_price)
+      const price = optionalNumber(fields.reference_price)
       const material: Kinds['material'] = {
         name: text(fields.name) || refuse('请输入物料名称'),
         code: textOrNone(fields.code),
@@ -91,12 +91,12 @@ export function answerMaterials(api: Api) {
         category: text(fields.category),
         parent_id: number(fields.parent_id) || null,
         is_group: flag(fields.is_group) ? 1 : 0,
-        weight_per_unit: figure(fields.weight_per_unit),
-        safety_stock: figure(fields.safety_stock) ?? 0,
-        min_stock: figure(fields.min_stock) ?? undefined,
+        weight_per_unit: optionalNumber(fields.weight_per_unit),
+        safety_stock: optionalNumber(fields.safety_stock) ?? 0,
+        min_stock: optionalNumber(fields.min_stock) ?? undefined,
         reference_price: price,
         reference_price_cents: price && fenOf(price),
-        status: wordAsked(fields.status, 'active', 'inactive'),
+        status: allowedWord(fields.status, 'active', 'inactive'),
       }
       needUnique(ask, material, before)
       return material

@@ -9,8 +9,8 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { AllFields } from '../../../database'
 import { below, between, definedOnly, oneOf, since } from '../../../conditions'
-import { dayAsked, plain, sum } from '../../../fields'
-import { inStock, KILOGRAM, unitsIn } from '../base/measures'
+import { dayAsked, plainText, sum } from '../../../fields'
+import { roundStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { findItem, type StockLine, type Warehouse } from './stock'
 import { stockRows } from './inventory'
@@ -48,11 +48,12 @@ function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
   return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
 /** The quantity of scrap that these movements added. */
-export const cameBy = (ask: Ask, lines: StockLine[]) => inStock(sum(lines, (line) => partsOf(ask, line).came))
+export const scrapAddedBy = (ask: Ask, lines: StockLine[]) =>
+  roundStock(sum(lines, (line) => partsOf(ask, line).came))
 
 /** 0 for counted items, which have no weight. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>
-  quantity * (unitsIn(plain(item_unit), KILOGRAM)?.toNumber() ?? 0)
+  quantity * (unitsIn(plainText(item_unit), KILOGRAM)?.toNumber() ?? 0)
 
 /** Scrap as a percentage of the material used in these days, by weight. */
 function scrapRate(ask: Ask, first: string, last: string) {
@@ -77,13 +78,13 @@ function summary(ask: Ask): AllFields<ScrapSummary> {
   const before = scrapRate(ask, `${lastMonth}-01`, sameDay)
   return {
     today: {
-      scrapQty: cameBy(
+      scrapQty: scrapAddedBy(
         ask,
         lines.filter(({ created_at }) => String(created_at).startsWith(day)),
       ),
-      inStock: inStock(sum(held, ({ quantity }) => quantity)),
+      inStock: roundStock(sum(held, ({ quantity }) => quantity)),
     },
-    month: { scrapRate: rate.toFixed(1), scrapQty: cameBy(ask, lines) },
+    month: { scrapRate: rate.toFixed(1), scrapQty: scrapAddedBy(ask, lines) },
     yoyChange: before ? (((rate - before) / before) * 100).toFixed(1) : '0',
   }
 }
@@ -91,8 +92,8 @@ function summary(ask: Ask): AllFields<ScrapSummary> {
 /** The name with the size, because scrap of the same name comes in several sizes. */
 function fullName(ask: Ask, { material_id, item_name }: StockLine) {
   const { spec, specification } = findItem(ask, material_id) ?? {}
-  const size = plain(spec ?? specification)
-  return plain(item_name).includes(size) ? plain(item_name) : `${plain(item_name)} ${size}`
+  const size = plainText(spec ?? specification)
+  return plainText(item_name).includes(size) ? plainText(item_name) : `${plainText(item_name)} ${size}`
 }
 
 function listScrap(ask: Ask) {
@@ -127,8 +128,8 @@ function byProduct(ask: Ask) {
       const parts = lines.map((line) => partsOf(ask, line))
       return {
         productName: fullName(ask, lines.at(-1)!),
-        scrapQty: inStock(sum(parts, ({ came }) => came)),
-        outQty: inStock(sum(parts, ({ sold }) => sold)),
+        scrapQty: roundStock(sum(parts, ({ came }) => came)),
+        outQty: roundStock(sum(parts, ({ sold }) => sold)),
         totalBatches: parts.filter(({ came }) => came > 0).length,
       }
     })

@@ -11,12 +11,12 @@ import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format
 import type { Ask } from '../../../api'
 import { definedOnly } from '../../../conditions'
 import type { StoredForm, Row } from '../../../database'
-import { plain, sum, without } from '../../../fields'
+import { plainText, sum, without } from '../../../fields'
 import type { Right } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
-import { converted, inStock, rounded } from '../base/measures'
-import { audit, type Books, groupBy, isBoss, own, ownRows } from '../base/shared'
+import { converted, roundStock, rounded } from '../base/measures'
+import { audit, type Books, groupBy, isBoss, ownRow, ownRows } from '../base/shared'
 
 declare module '../../../database' {
   interface Kinds {
@@ -164,7 +164,7 @@ export function costOf(ask: Ask, item: Row<Material>) {
 }
 
 /** The new average cost after a delivery. Stock without a known cost takes that of the delivery. */
-export function averaged(
+export function averageCost(
   { quantity, unit_cost }: Pick<Stock, 'quantity' | 'unit_cost'>,
   more: number,
   cost: number,
@@ -180,12 +180,12 @@ export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
 
 /** Refuses with the stock of this warehouse and of others that the asker may see. */
 function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Material>, held: number): never {
-  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const reach = ask.may('warehouse.read') ? warehousesWithin(ask) : undefined
   const others = ownRows(ask, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id, quantity }) => warehouse_id !== id && quantity > 0)
     .filter(({ warehouse_id }) => reach?.has(warehouse_id) !== false)
     .map(({ warehouse_id, quantity }) => {
-      const place = own(ask, 'warehouse', warehouse_id)
+      const place = ownRow(ask, 'warehouse', warehouse_id)
       return `${place.name}还有 ${quantity}${item.unit}`
     })
   const there = `${name}的${item.name}库存不足，现存 ${held}${item.unit}`
@@ -199,10 +199,10 @@ function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Materia
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
   const { material_id, batch_no, production_date, expiry_date } = move
-  const quantity = inStock(move.quantity)
+  const quantity = roundStock(move.quantity)
   const item = itemOf(ask, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
-  const named = own(ask, 'warehouse', move.warehouse_id, '仓库不存在')
+  const named = ownRow(ask, 'warehouse', move.warehouse_id, '仓库不存在')
   // Goods that return to a closed warehouse go to another one of its kind.
   const warehouse = quantity > 0 && !isOpen(named) ? warehouseFor(ask, kindOf(named)) : named
   const warehouse_id = warehouse.id
@@ -215,7 +215,7 @@ export function moveStock(ask: Ask, move: StockMove) {
       quantity: 0,
       unit_cost: 0,
     })
-  const after = inStock(new Decimal(row.quantity).plus(quantity))
+  const after = roundStock(new Decimal(row.quantity).plus(quantity))
   if (after < 0) refuseMissing(ask, warehouse, item, row.quantity)
   // Goods without a price take the cost of existing stock, the last known cost or the reference price.
   const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(ask, item)
@@ -244,7 +244,7 @@ export function moveStock(ask: Ask, move: StockMove) {
   ]
   return db.change('inventory', row.id, {
     quantity: after,
-    unit_cost: quantity > 0 ? averaged(row, quantity, cost) : row.unit_cost,
+    unit_cost: quantity > 0 ? averageCost(row, quantity, cost) : row.unit_cost,
     entries: entries.slice(-ENTRIES.most),
   })
 }
@@ -262,13 +262,15 @@ export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) =>
     const { warehouse_id, material_id } = lines[0]!
     const item = findItem(ask, material_id)
     if (!item) return []
-    const moved = sum(lines, (line) => converted(line.quantity, plain(line.item_unit), item.unit).toNumber())
-    return { warehouse_id, material_id, quantity: inStock(moved) }
+    const moved = sum(lines, (line) =>
+      converted(line.quantity, plainText(line.item_unit), item.unit).toNumber(),
+    )
+    return { warehouse_id, material_id, quantity: roundStock(moved) }
   })
 }
 
 /** The warehouses to which the asker's right is limited; undefined if it applies to all. */
-export function warehousesInReach(ask: Ask, right: Right = 'warehouse.read') {
+export function warehousesWithin(ask: Ask, right: Right = 'warehouse.read') {
   if (!ask.may(right)) return new Set<number>()
   const named = ask.user.permissions.flatMap((grant) =>
     typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
@@ -285,6 +287,6 @@ export function workableWarehouse(
   change: Right = 'warehouse.adjust',
 ) {
   for (const right of ['warehouse.read', change] as const)
-    if (warehousesInReach(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
+    if (warehousesWithin(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
 }

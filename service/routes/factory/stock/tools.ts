@@ -14,7 +14,7 @@ import type { StoredForm, Row, AllFields } from '../../../database'
 import { isDay, text, roundQuantity } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { byId, own, ownPage, ownRows, positive } from '../base/shared'
+import { byId, ownRow, ownPage, ownRows, positive } from '../base/shared'
 import { moveStock, workableWarehouse } from './stock'
 
 declare module '../../../database' {
@@ -79,9 +79,9 @@ function takenOut(ask: Ask): TakenOut & { factory_id: number } {
   const quantity = positive(body.quantity, '请填写数量')
   return {
     factory_id: factoryId,
-    product_id: own(ask, 'product', body.product_id, '工具不存在').id,
+    product_id: ownRow(ask, 'product', body.product_id, '工具不存在').id,
     warehouse_id: workableWarehouse(ask),
-    machine_id: body.machine_id ? own(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
+    machine_id: body.machine_id ? ownRow(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
     user_name: text(body.user_name),
     quantity,
     idempotency_key: ask.writeKey,
@@ -105,7 +105,7 @@ function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
 /** Tools that were handed out for a machine, with the number of days since the previous ones. */
 function historyOf(ask: Ask) {
   // Some are entered days later.
-  const issues = ownRows(ask, 'tool_issue', { machine_id: own(ask, 'tool_machine', ask.id).id }).sort(
+  const issues = ownRows(ask, 'tool_issue', { machine_id: ownRow(ask, 'tool_machine', ask.id).id }).sort(
     (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
   )
   const list = issues.map((issue, index): AllFields<ToolMachineUse> => {
@@ -136,7 +136,7 @@ function lend(ask: Ask) {
 }
 
 function takeReturn(ask: Ask) {
-  const loan = own(ask, 'tool_loan', ask.id)
+  const loan = ownRow(ask, 'tool_loan', ask.id)
   const quantity = positive(ask.body.quantity, '归还数量必填')
   const returned = roundQuantity(loan.returned_quantity + quantity)
   if (returned > loan.quantity) refuse('归还数量超过在借数量')

@@ -4,12 +4,12 @@ import type { Api, Ask } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
-import { dayAsked, fenOf, plain, sum, roundQuantity, without } from '../../../fields'
+import { dayAsked, fenOf, plainText, sum, roundQuantity, without } from '../../../fields'
 import { pageAsked } from '../../../resource'
 import { converted } from '../base/measures'
 import { withoutTeamDuplicates } from '../base/output'
-import { type Product, unitsMade } from '../base/products'
-import { needBoss, own, ownRows, timesPrice, yuanOf } from '../base/shared'
+import { type Product, toProductUnits } from '../base/products'
+import { needBoss, ownRow, ownRows, timesPrice, yuanOf } from '../base/shared'
 import { showTrade, type Trade } from '../base/trades'
 import { findItem } from './stock'
 
@@ -25,11 +25,11 @@ const DAYS_COUNTED = 90
 function sharesOf(ask: Ask, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
   const takenBy = ({ product_id, quantity, unit, material_id }: Kinds['bom_item']) => {
-    const product = own(ask, 'product', product_id)
+    const product = ownRow(ask, 'product', product_id)
     const records = withoutTeamDuplicates(ownRows(ask, 'output', { product_id, work_date }))
     const made = sum(records, (record) => (record.byproduct_of ? 0 : record.quantity))
     const stockUnit = findItem(ask, material_id)?.unit ?? unit
-    return unitsMade(product, made)
+    return toProductUnits(product, made)
       .times(converted(quantity, unit, stockUnit))
       .toNumber()
   }
@@ -56,7 +56,7 @@ function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
         product_name: `${row.product_name}（按用量分摊 ${Math.round(share * 1000) / 10}%）`,
         quantity: roundQuantity(row.quantity * share),
         total: timesPrice(row.total, share),
-        remark: [plain(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
+        remark: [plainText(row.remark), `整单 ${row.quantity}${row.unit}`].filter(Boolean).join('；'),
       },
     ]
   })
@@ -95,14 +95,14 @@ function documentsOf(
   ): TraceEntry & { moment: string } => ({
     _source: source,
     id: row.id,
-    record_date: plain(day),
-    product_name: plain(row.product_name) || name,
+    record_date: plainText(day),
+    product_name: plainText(row.product_name) || name,
     quantity: row.quantity,
-    unit: plain(row.unit) || null,
+    unit: plainText(row.unit) || null,
     amount: row.amount ?? row.total ?? 0,
-    remark: plain(row.remark),
+    remark: plainText(row.remark),
     ...more,
-    moment: `${plain(day).slice(0, 10)} ${row.created_at}`,
+    moment: `${plainText(day).slice(0, 10)} ${row.created_at}`,
   })
   const output = db.page('output', made, { newest: 'work_date', size })
   const sales = db.page('sale', sold, { newest: 'sale_date', size })
@@ -111,7 +111,7 @@ function documentsOf(
     采购: {
       total: purchases.length,
       list: purchases.map((row) =>
-        entry('采购', row, row.purchase_date, { supplier: plain(row.supplier) || null }),
+        entry('采购', row, row.purchase_date, { supplier: plainText(row.supplier) || null }),
       ),
     },
     生产: {
@@ -122,13 +122,13 @@ function documentsOf(
       total: sales.total,
       list: sales.list
         .map(showTrade)
-        .map((row) => entry('销售', row, row.sale_date, { customer: plain(row.customer) || null })),
+        .map((row) => entry('销售', row, row.sale_date, { customer: plainText(row.customer) || null })),
     },
     库存: {
       total: moves.total,
       list: moves.list.map((row) =>
         entry('库存', row, row.created_at, {
-          unit: plain(row.item_unit) || null,
+          unit: plainText(row.item_unit) || null,
           change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
         }),
       ),
@@ -144,7 +144,7 @@ function documentsOf(
 function trace(ask: Ask): ProductTrace {
   needBoss(ask)
   const { db, query } = ask
-  const product = own(ask, 'product', ask.id, '产品不存在')
+  const product = ownRow(ask, 'product', ask.id, '产品不存在')
   const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
   const days = between(from, `${to} 99`)
   const { start, size } = pageAsked(query, MAX_PAGE_SIZE)

@@ -6,11 +6,11 @@ import type {
 import type { Api, Ask } from '../../../api'
 import { definedOnly, oneOf } from '../../../conditions'
 import type { Fields, AllFields } from '../../../database'
-import { sum, text, wordAsked } from '../../../fields'
+import { sum, text, allowedWord } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { inStock, needWholePieces } from '../base/measures'
-import { audit, audited, byId, groupBy, own, ownPage, ownRows, positive } from '../base/shared'
+import { roundStock, needWholePieces } from '../base/measures'
+import { audit, auditChanges, byId, groupBy, ownRow, ownPage, ownRows, positive } from '../base/shared'
 import { takenByBatch } from './batches'
 import {
   heldAt,
@@ -18,7 +18,7 @@ import {
   itemOf,
   moveStock,
   type Warehouse,
-  warehousesInReach,
+  warehousesWithin,
   withoutCosts,
   workableWarehouse,
 } from './stock'
@@ -26,7 +26,7 @@ import { stockRows } from './inventory'
 
 /** The warehouses that the asker may see, with a summary of their stock. */
 function warehouseRows(ask: Ask) {
-  const reach = ask.may('warehouse.read') ? warehousesInReach(ask) : undefined
+  const reach = ask.may('warehouse.read') ? warehousesWithin(ask) : undefined
   const stock = groupBy(
     stockRows(ask).filter(({ quantity }) => quantity > 0),
     ({ warehouse_id }) => warehouse_id,
@@ -39,7 +39,7 @@ function warehouseRows(ask: Ask) {
       return {
         ...warehouse,
         item_count: held.length,
-        total_quantity: units.size > 1 ? null : inStock(sum(held, ({ quantity }) => quantity)),
+        total_quantity: units.size > 1 ? null : roundStock(sum(held, ({ quantity }) => quantity)),
         total_unit: units.size === 1 ? [...units][0]! : null,
       } satisfies AllFields<WarehouseInfo>
     })
@@ -52,7 +52,7 @@ function listWarehouses(ask: Ask, isWanted = isOpen) {
 
 /** Closes a warehouse. Refuses while it contains stock or is used by products, recipes or lent tools. */
 function closeWarehouse(ask: Ask) {
-  const { id, name } = own(ask, 'warehouse', ask.id, '仓库不存在')
+  const { id, name } = ownRow(ask, 'warehouse', ask.id, '仓库不存在')
   const at = { warehouse_id: id }
   const refs = [
     { where: '库存', count: ownRows(ask, 'inventory', at).filter(({ quantity }) => quantity > 0).length },
@@ -80,11 +80,11 @@ const warehouseAsked = (fields: Fields, demand: string): Warehouse => ({
   name: text(fields.name) || refuse(demand),
   type: text(fields.type) || 'material',
   address: text(fields.address),
-  status: wordAsked(fields.status, 'active', 'inactive'),
+  status: allowedWord(fields.status, 'active', 'inactive'),
 })
 
 function editWarehouse(ask: Ask) {
-  const before = own(ask, 'warehouse', ask.id, '仓库不存在')
+  const before = ownRow(ask, 'warehouse', ask.id, '仓库不存在')
   ask.needUnchanged(before)
   const { status } = before
   const warehouse = warehouseAsked({ ...before, ...ask.body, status }, '仓库名称不能为空')
@@ -100,7 +100,7 @@ function transferAsked(ask: Ask): AllFields<TransferRequest> {
     from_warehouse_id: warehouse(body.from_warehouse_id),
     to_warehouse_id: warehouse(body.to_warehouse_id),
     material_id: itemOf(ask, body.material_id).id,
-    quantity: inStock(positive(body.quantity, demand)) || refuse(demand),
+    quantity: roundStock(positive(body.quantity, demand)) || refuse(demand),
     remark: text(body.remark),
   }
 }
@@ -108,8 +108,8 @@ function transferAsked(ask: Ask): AllFields<TransferRequest> {
 /** Moves stock between warehouses: both movements are stored, or none. */
 function transfer(ask: Ask) {
   const { from_warehouse_id, to_warehouse_id, material_id, quantity, remark } = transferAsked(ask)
-  const from = own(ask, 'warehouse', from_warehouse_id, '仓库不存在')
-  const to = own(ask, 'warehouse', to_warehouse_id, '仓库不存在')
+  const from = ownRow(ask, 'warehouse', from_warehouse_id, '仓库不存在')
+  const to = ownRow(ask, 'warehouse', to_warehouse_id, '仓库不存在')
   if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
   needWholePieces(itemOf(ask, material_id), quantity, heldAt(ask, from.id, material_id))
@@ -141,7 +141,7 @@ function transfer(ask: Ask) {
 }
 
 function listTransfers(ask: Ask) {
-  const reach = warehousesInReach(ask)
+  const reach = warehousesWithin(ask)
   const asked = Number(ask.query.warehouse_id) || undefined
   if (reach && asked && !reach.has(asked)) return { list: [], total: 0 }
   const { list, total } = ownPage(
@@ -172,7 +172,7 @@ export function answerWarehouses(api: Api) {
   api.get('/factory/warehouses', (ask) => listWarehouses(ask))
   api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
-    after: audited('仓库'),
+    after: auditChanges('仓库'),
     check: (fields) => warehouseAsked(fields, '请输入仓库名称'),
   })
 

@@ -9,7 +9,7 @@ import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, sum } from '../../../fields'
-import { type Books, own, ownRows, yuanOf } from '../base/shared'
+import { type Books, ownRow, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../base/posting'
 import { needFactoryWideRight } from '../base/managedPeople'
 import { debtsOf, debtSums, fenPaid, ON_CREDIT, openDebts } from './debts'
@@ -136,7 +136,7 @@ function reminders(ask: Ask): AllFields<SettlementReminders> {
 }
 
 function markPaid(ask: Ask) {
-  const debt = own(ask, 'noted_debt', ask.id)
+  const debt = ownRow(ask, 'noted_debt', ask.id)
   ask.demand(`${SIDES[SIDE_OF[debt.type]].right}.create`)
   const fen = fenPaid(ask, openFen([notedItem(ask, debt)]))
   const payment = ask.db.insert('noted_payment', {

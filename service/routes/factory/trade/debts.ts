@@ -5,13 +5,13 @@ import type { Api, Ask } from '../../../api'
 import { now, today } from '../../../clock'
 import { definedOnly, oneOf } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { fenOf, pastDayAsked, plain, sum, text } from '../../../fields'
+import { fenOf, pastDayAsked, plainText, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { audit, type Books, groupBy, own, ownPage, ownRows, yuanOf } from '../base/shared'
+import { audit, type Books, groupBy, ownRow, ownPage, ownRows, yuanOf } from '../base/shared'
 import type { Source } from '../base/money'
 import { bookDocument, unbookDocument } from '../base/posting'
-import { notedFen } from './notedDebts'
+import { openManualFen } from './notedDebts'
 import { type OwnNames, ownTrade, type Side, SIDES, valueOf } from './sides'
 import { settlementLabel, type Trade } from '../base/trades'
 
@@ -98,13 +98,13 @@ export const unpaidFen = (books: Books, side: Side, trade: Row<Trade>) =>
   trade.payment_mode === 'credit' ? fenOf(debtsOf(books, side, [trade])[0]!.unpaid_amount) : 0
 
 /** Stores whether a sale or purchase is fully paid. Call this after each change to its open amount. */
-export function noteSettled(books: Books, side: Side, id: number) {
+export function updateSettledAt(books: Books, side: Side, id: number) {
   const isOpen = unpaidFen(books, side, ownTrade(books, side, id)) > 0
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
 /** Deletes a mistaken receipt or payment, so that the debt is open again. */
-export function takeBackPayment(books: Books, side: Side, id: number) {
+export function deletePayment(books: Books, side: Side, id: number) {
   const { paid } = SIDES[side]
   const payment = ownRows(books, paid, { id })[0]
   if (!payment) return
@@ -113,7 +113,7 @@ export function takeBackPayment(books: Books, side: Side, id: number) {
     side === 'sale' && ownRows(books, 'sale_return', { trade_id }).some(({ paid_back }) => paid_back > 0)
   if (hasGoneBack) refuse('这笔收款已随退货退过钱，不能冲正')
   books.db.remove(paid, id)
-  noteSettled(books, side, trade_id)
+  updateSettledAt(books, side, trade_id)
 }
 
 /** The documents from which the debt of one sale or purchase results. */
@@ -131,7 +131,7 @@ function sourcesOf(books: Books, side: Side, trade: Row<Trade>): TradeSources {
     source_type,
     source_id: row.id,
     label,
-    date: plain(day),
+    date: plainText(day),
     amount_cents: fenOf(amount),
     voucher_no: ownRows(books, 'voucher', { document_id: row.id })[0]?.voucher_no,
     route: `/factory/${side}s`,
@@ -188,7 +188,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       [owed]: yuanOf(total - unpaid),
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
-      noted_amount: yuanOf(notedFen(ask, SIDES[side].debt)),
+      noted_amount: yuanOf(openManualFen(ask, SIDES[side].debt)),
     } satisfies AllFields<Omit<DebtStatistics, OwnNames>>
   })
   api.get(`${path}/overdue`, (ask) =>
@@ -225,11 +225,11 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
   api.delete(`${path}/:id/${paid}s/:paymentId`, (ask) => {
     const trade = ownTrade(ask, side, ask.id)
     const word = paid === 'receipt' ? '收款' : '付款'
-    const payment = own(ask, paid, ask.params.paymentId, `这笔${word}已撤回`)
+    const payment = ownRow(ask, paid, ask.params.paymentId, `这笔${word}已撤回`)
     if (payment.trade_id !== trade.id) refuse(`没有这笔${word}`, 404)
-    takeBackPayment(ask, side, payment.id)
+    deletePayment(ask, side, payment.id)
     unbookDocument(ask, payment.id)
-    audit(ask, '财务', `撤回${word}：${plain(trade[party])} ${fenText(fenOf(payment.amount))}`)
+    audit(ask, '财务', `撤回${word}：${plainText(trade[party])} ${fenText(fenOf(payment.amount))}`)
     return { id: payment.id }
   })
   api.post(`${path}/:id/${settle}`, (ask) => {
@@ -241,7 +241,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
     const payment = ask.db.insert(paid, {
       factory_id: ask.factoryId,
       trade_id: trade.id,
-      party: plain(trade[party]),
+      party: plainText(trade[party]),
       amount,
       remark: text(ask.body.remark),
       ...(paid === 'receipt'
@@ -250,7 +250,7 @@ export function answerDebts(api: Api, side: Side, path: string, settle: string) 
       idempotency_key: ask.writeKey,
     })
     bookDocument(ask, paid, payment)
-    noteSettled(ask, side, trade.id)
+    updateSettledAt(ask, side, trade.id)
     return payment satisfies DebtPayment
   })
 }

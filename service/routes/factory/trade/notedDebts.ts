@@ -63,4 +63,4 @@ export const openFen = (items: { total_amount: number; paid_amount: number }[]) 
   sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
 
 /** The unpaid total of debts entered by hand. The accounts contain them only once they are paid. */
-export const notedFen = (books: Books, type: DebtDirection) => openFen(notedItems(books, type))
+export const openManualFen = (books: Books, type: DebtDirection) => openFen(notedItems(books, type))

@@ -10,9 +10,9 @@ import type {
 import type { Ask } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
 import type { Fields, StoredForm } from '../../../database'
-import { flag, number, text, wordAsked } from '../../../fields'
+import { flag, number, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { type Books, figure, own, timesPrice } from '../base/shared'
+import { type Books, optionalNumber, ownRow, timesPrice } from '../base/shared'
 import type { Terms, Trade } from '../base/trades'
 
 declare module '../../../database' {
@@ -97,13 +97,13 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
     remark: text(fields.remark, 'remark'),
     status: before?.status ?? (kind === 'customer' ? 1 : 'active'),
     // Default payment terms are optional.
-    default_payment_mode: mode ? wordAsked(mode, 'cash', 'credit') : undefined,
-    default_payment_days: figure(fields.default_payment_days),
+    default_payment_mode: mode ? allowedWord(mode, 'cash', 'credit') : undefined,
+    default_payment_days: optionalNumber(fields.default_payment_days),
     default_month_end_settlement: monthEnd === undefined ? undefined : flag(monthEnd) ? 1 : 0,
   }
 }
 
-export const ownTrade = (ask: Books, side: Side, id: unknown) => own(ask, side, id)
+export const ownTrade = (ask: Books, side: Side, id: unknown) => ownRow(ask, side, id)
 
 /** Parses the payment terms of a sale or purchase. */
 export function termsAsked({ body }: Ask): Terms {

@@ -5,7 +5,7 @@ import type { AllFields } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needBoss, ownRows } from '../base/shared'
-import { codeToRead } from '../people/joining'
+import { createReadableCode } from '../people/joining'
 
 const VALID_MINUTES = 24 * 60
 
@@ -16,7 +16,7 @@ function generate(ask: Ask) {
   const codes = Array.from({ length: count }, () =>
     ask.db.insert('supplier_invite', {
       factory_id: ask.factoryId!,
-      code: codeToRead(),
+      code: createReadableCode(),
       expires_at,
       used_by: null,
       used_at: null,

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { addDays, today } from '../../../clock'
 import { type Fields, openDatabase } from '../../../database'
 import { fenOf, sum } from '../../../fields'
-import { useTestFactory, ok, createTestService } from '../../../testService'
+import { useTestFactory, dataOf, createTestService } from '../../../testService'
 import { accountSums } from '../base/money'
 import { factoryBook } from '../books/factoryBook'
 
@@ -207,19 +207,19 @@ describe('a mistyped payment for a sale or purchase', () => {
   const { boss } = useTestFactory(beforeEach, '2027-03-01 07:00')
 
   it('can be withdrawn, with formal accounts and without', async () => {
-    const get = (path: string) => ok(boss('GET', path))
+    const get = (path: string) => dataOf(boss('GET', path))
     const wares = { product_name: '旧货架', quantity: 1, unit_price: 80, ...CREDIT }
-    const sold = await ok(boss('POST', '/factory/sales', { ...wares, customer_name: '王老板' }))
-    const bought = await ok(boss('POST', '/factory/purchases', { ...wares, supplier_name: '李老板' }))
+    const sold = await dataOf(boss('POST', '/factory/sales', { ...wares, customer_name: '王老板' }))
+    const bought = await dataOf(boss('POST', '/factory/purchases', { ...wares, supplier_name: '李老板' }))
     const reversed = async () => (await get('/factory/finance/vouchers?status=reversed')).length as number
     for (const hasAccounts of [false, true]) {
-      if (hasAccounts) await ok(boss('POST', '/factory/finance/accounts/init', {}))
+      if (hasAccounts) await dataOf(boss('POST', '/factory/finance/accounts/init', {}))
       for (const [debts, { id }, pay, paid] of [
         ['/factory/sales-receivables', sold, 'receive', 'receipts'],
         ['/factory/purchase-payables', bought, 'pay', 'payments'],
       ]) {
         const unpaid = async () => (await get(`${debts}/statistics`)).unpaid_amount as number
-        const payment = await ok(boss('POST', `${debts}/${id}/${pay}`, { amount: 80, remark: '先付清' }))
+        const payment = await dataOf(boss('POST', `${debts}/${id}/${pay}`, { amount: 80, remark: '先付清' }))
         expect((await get(`${debts}/${id}/${paid}`)).list).toMatchObject([{ remark: '先付清' }])
         expect(await unpaid()).toBe(0)
         const takeBack = () => boss('DELETE', `${debts}/${id}/${paid}/${payment.id}`)

@@ -12,13 +12,13 @@ import type { Row, AllFields } from '../../../database'
 import { fenOf, number, pastDayAsked, sum, text, roundQuantity } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
-import { audit, audited, own, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
-import { inStock, needItsUnit } from '../base/measures'
+import { audit, auditChanges, ownRow, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
+import { roundStock, needStockUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../base/posting'
-import { averaged, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
+import { averageCost, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
 import { answerAccountPeriods } from './accountPeriods'
 import { findCompanies } from './companies'
-import { answerDebts, noteSettled, openDebts, unpaidFen } from './debts'
+import { answerDebts, updateSettledAt, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
 import { answerSupplierInvites } from './supplierInvites'
 import { dueDate, ownTrade, partnerAsked, type Side, SIDES, termsAsked, valueOf } from './sides'
@@ -34,7 +34,7 @@ function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
   if (!(unit_price >= 0 && unit_price < 1e8)) refuse('请填写有效单价')
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
-  const partner = body[`${party}_id`] ? own(ask, party, body[`${party}_id`]) : undefined
+  const partner = body[`${party}_id`] ? ownRow(ask, party, body[`${party}_id`]) : undefined
   // A delayed request is dated by when it was entered.
   const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
   const deal = {
@@ -58,14 +58,16 @@ function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
 }
 
 function purchase(ask: Ask): AllFields<PurchaseOrder> {
-  const material = ask.body.material_id ? own(ask, 'material', ask.body.material_id, '物料不存在') : undefined
+  const material = ask.body.material_id
+    ? ownRow(ask, 'material', ask.body.material_id, '物料不存在')
+    : undefined
   const { deal, day, name, partnerId } = dealAsked(ask, 'purchase', material)
   const bought = { supplier: name, supplier_id: partnerId, purchase_date: day }
   const row = ask.db.insert('purchase', { ...deal, ...bought })
   bookDocument(ask, 'purchase', row)
   if (!material) return showTrade(row)
   const { id } = warehouseFor(ask, '原材料')
-  const quantity = needItsUnit(material, row.quantity, row.unit)
+  const quantity = needStockUnit(material, row.quantity, row.unit)
   moveStock(ask, {
     warehouse_id: id,
     material_id: material.id,
@@ -84,11 +86,11 @@ function recalculateCost(ask: Ask, { id, material_id, warehouse_id, created_at }
   const lines = ownRows(ask, 'inventory_log', { ...where, created_at: since(created_at) })
   const [bought, ...later] = lines.slice(lines.findIndex(({ ref_id }) => ref_id === id))
   if (!place || !bought) return
-  let quantity = inStock(bought.quantity_after - bought.quantity)
+  let quantity = roundStock(bought.quantity_after - bought.quantity)
   let unit_cost = bought.cost_before
   for (const line of later.filter(({ ref_id }) => ref_id !== id)) {
-    if (line.quantity > 0) unit_cost = averaged({ quantity, unit_cost }, line.quantity, line.unit_cost)
-    quantity = Math.max(0, inStock(quantity + line.quantity))
+    if (line.quantity > 0) unit_cost = averageCost({ quantity, unit_cost }, line.quantity, line.unit_cost)
+    quantity = Math.max(0, roundStock(quantity + line.quantity))
   }
   ask.db.change('inventory', place.id, { unit_cost })
 }
@@ -122,7 +124,7 @@ function sell(ask: Ask): AllFields<SalesOrder> {
   moveStock(ask, {
     warehouse_id,
     material_id: item.id,
-    quantity: -needItsUnit(item, row.quantity, row.unit),
+    quantity: -needStockUnit(item, row.quantity, row.unit),
     change_type: 'sales_out',
     ref_id: row.id,
   })
@@ -134,7 +136,7 @@ function sell(ask: Ask): AllFields<SalesOrder> {
  * differs now.
  */
 const movedQuantity = (ask: Ask, { id }: { id: number }) =>
-  inStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
+  roundStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
 
 type Shown = AllFields<PurchaseOrder> | AllFields<SalesOrder>
 
@@ -210,7 +212,7 @@ const returnMessage = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
 function takeReturn(ask: Ask): SaleReturned {
-  const row = own(ask, 'sale', ask.id)
+  const row = ownRow(ask, 'sale', ask.id)
   const quantity = positive(ask.body.return_qty, '请填写退货数量')
   if (row.status !== 'active') refuse('单据已冲销')
   checkSnapshot(showTrade(row), ask.body.expected_snapshot)
@@ -242,14 +244,14 @@ function takeReturn(ask: Ask): SaleReturned {
   })
   bookDocument(ask, 'sale_return', goods)
   ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
-  noteSettled(ask, 'sale', row.id)
+  updateSettledAt(ask, 'sale', row.id)
   const settled = yuanOf(refund - fenOf(paid_back))
   return { refund_amount, ...(settled > 0 && { message: returnMessage(settled, paid_back) }) }
 }
 
 /** The data for printing a sale. */
 function printSale(ask: Ask): AllFields<SalePrintSheet> {
-  const { id, sale_date, customer, total, remark, ...row } = showTrade(own(ask, 'sale', ask.id))
+  const { id, sale_date, customer, total, remark, ...row } = showTrade(ownRow(ask, 'sale', ask.id))
   const { product_name, quantity, unit, unit_price } = row
   return {
     document: '销售单',
@@ -289,7 +291,7 @@ export function answerTrade(api: Api) {
       },
       searched: ['name', 'contact', 'contact_person', 'phone'],
       after(done, partner, ask) {
-        audited(label)(done, partner, ask)
+        auditChanges(label)(done, partner, ask)
         renameIn(ask, side, partner)
       },
       beforeDelete: (row, ask) => {

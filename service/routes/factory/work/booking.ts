@@ -1,12 +1,12 @@
 import { monthText } from '../../../../src/core/format/dates'
 import { DAYS_LATE, type Ask } from '../../../api'
-import { flag, isDay, number, plain, text, workDay } from '../../../fields'
+import { flag, isDay, number, plainText, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { configOf } from '../base/config'
 import { isBoss, ownRows, positive } from '../base/shared'
 import type { Fields, Row } from '../../../database'
 import { unitsIn, rounded } from '../base/measures'
-import { type Product, isWeighed, unitTold } from '../base/products'
+import { type Product, isWeighed, outputUnit } from '../base/products'
 import { addDays, minutesFromNow, monthOf } from '../../../clock'
 import type { Account } from '../../../accounts'
 import type { OutputRecord, Weights } from '../base/output'
@@ -81,7 +81,7 @@ export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]
  * more.
  */
 function workMoment(value: unknown) {
-  const moment = plain(value).slice(0, 16)
+  const moment = plainText(value).slice(0, 16)
   const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
   return isMoment && moment.replace('T', ' ') <= minutesFromNow(60) ? moment : null
 }
@@ -132,7 +132,7 @@ export function bookOutput(
     group_id: teamOn(ask, worker, work_date),
     product_id: product.id,
     product_name: product.name,
-    unit: unitTold(product),
+    unit: outputUnit(product),
     work_date,
     salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
     work_time: workTime(ask, worker, product, made, work_date),

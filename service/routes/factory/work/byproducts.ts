@@ -4,10 +4,10 @@ import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { KILOGRAM, rounded, converted } from '../base/measures'
 import { withoutTeamDuplicates, type OutputRecord } from '../base/output'
-import { unitsMade, ownProduct, isWeighed } from '../base/products'
-import { ownRows, groupBy, own } from '../base/shared'
-import { isClosed } from '../pay/payMonths'
-import { byproductsOf, moveMade } from '../products/recipes'
+import { toProductUnits, ownProduct, isWeighed } from '../base/products'
+import { ownRows, groupBy, ownRow } from '../base/shared'
+import { isMonthClosed } from '../pay/payMonths'
+import { byproductsOf, updateStockAfterReport } from '../products/recipes'
 import { noteWork, bookOutput } from './booking'
 
 /**
@@ -16,7 +16,7 @@ import { noteWork, bookOutput } from './booking'
  */
 function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
   const before = ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id })
-  const isPaid = ({ salary_month }: OutputRecord) => isClosed(ask, worker.id, salary_month)
+  const isPaid = ({ salary_month }: OutputRecord) => isMonthClosed(ask, worker.id, salary_month)
   const paid = new Map(
     [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
       id,
@@ -27,9 +27,9 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
   for (const { id } of open) ask.db.remove('output', id)
   if (open.length) noteWork(ask, ...open)
   for (const { product_id, quantity: made, work_date } of records) {
-    const units = unitsMade(ownProduct(ask, product_id), made)
+    const units = toProductUnits(ownProduct(ask, product_id), made)
     for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
-      const product = own(ask, 'product', line.product_id)
+      const product = ownRow(ask, 'product', line.product_id)
       const unit = isWeighed(product) ? KILOGRAM : product.unit
       const due = rounded(converted(units.times(line.quantity), line.unit, unit))
       const covered = Math.min(due, paid.get(product.id) ?? 0)
@@ -51,7 +51,7 @@ const reportOf = ({ id, group_report_id, split_from }: Row<OutputRecord>) =>
   group_report_id ?? split_from ?? id
 
 /** All records of the report that this one belongs to. */
-export function reportedWith(ask: Ask, record: Row<OutputRecord>) {
+export function recordsOfSameReport(ask: Ask, record: Row<OutputRecord>) {
   const report = reportOf(record)
   if (record.group_report_id) return ownRows(ask, 'output', { group_report_id: report })
   return [...ownRows(ask, 'output', { id: report }), ...ownRows(ask, 'output', { split_from: report })]
@@ -64,7 +64,7 @@ export function reportedWith(ask: Ask, record: Row<OutputRecord>) {
 function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
   const goods = withoutTeamDuplicates(records).map(({ product_id, quantity, quality }) => {
     const product = ownProduct(ask, product_id)
-    return { product, units: unitsMade(product, quantity), isGood: quality === 'good' }
+    return { product, units: toProductUnits(product, quantity), isGood: quality === 'good' }
   })
   const wages = sum(records, ({ amount }) => fenOf(amount)) / 100
   const wage = wages / sum(goods, ({ units }) => units.toNumber())
@@ -82,8 +82,8 @@ export function updateStockAndCredits(
   before: Row<OutputRecord>[] = [],
 ) {
   const report = reportOf(record)
-  const records = reportedWith(ask, record)
-  moveMade(ask, report, goodsIn(ask, before), goodsIn(ask, records))
+  const records = recordsOfSameReport(ask, record)
+  updateStockAfterReport(ask, report, goodsIn(ask, before), goodsIn(ask, records))
   for (const worker of workers)
     creditByproducts(
       ask,

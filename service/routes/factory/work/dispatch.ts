@@ -6,21 +6,21 @@ import Decimal from 'decimal.js'
 import type { Api, Ask } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
-import { text, roundQuantity, wordAsked } from '../../../fields'
+import { text, roundQuantity, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { sendMessage } from '../../messages'
 import { bossesOf, memberOf, membersOf } from '../base/members'
-import { countDone, productAtWork, reportLeaverOutput } from './output'
+import { updateCompletedQuantity, productAtWork, reportLeaverOutput } from './output'
 import { updateStockAndCredits } from './byproducts'
 import { bookOutput } from './booking'
-import { isClosed } from '../pay/payMonths'
+import { isMonthClosed } from '../pay/payMonths'
 import { payFor, priceOfOrder } from '../pay/prices'
 import { updateWages } from '../pay/statements'
 import { isWeighed, ownProduct, unitsPerKilogram } from '../base/products'
 import { steps } from '../base/steps'
-import { audit, byId, needBoss, notNegative, own, ownPage, ownRows, positive } from '../base/shared'
+import { audit, byId, needBoss, notNegative, ownRow, ownPage, ownRows, positive } from '../base/shared'
 import { notAvailable } from '../../notAvailable'
 
 declare module '../../../database' {
@@ -94,7 +94,7 @@ function ownOrders(ask: Ask) {
 function createOrder(ask: Ask) {
   needBoss(ask)
   const { body } = ask
-  const product = own(ask, 'product', body.product_id, '请选择产品')
+  const product = ownRow(ask, 'product', body.product_id, '请选择产品')
   audit(ask, '派工', `下发工单：${product.name}`)
   return ask.db.insert('dispatch_order', {
     factory_id: ask.factoryId,
@@ -106,7 +106,7 @@ function createOrder(ask: Ask) {
     shortfall_quantity: 0,
     unit_price: notNegative(body.unit_price, '请填写有效单价'),
     deadline: text(body.deadline) || null,
-    priority: wordAsked(body.priority, 'normal', 'urgent'),
+    priority: allowedWord(body.priority, 'normal', 'urgent'),
     assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
     issuer_name: ask.user.nickname,
     remark: text(body.remark) || null,
@@ -117,7 +117,7 @@ function createOrder(ask: Ask) {
   })
 }
 
-const orderAsked = (ask: Ask) => own(ask, 'dispatch_order', ask.id, '工单不存在')
+const orderAsked = (ask: Ask) => ownRow(ask, 'dispatch_order', ask.id, '工单不存在')
 
 /** Returns the order if the asker may work on it and it is in one of these states. */
 function needOwnOrder(ask: Ask, order: Row<Order>, ...states: string[]) {
@@ -211,7 +211,7 @@ function complete(ask: Ask) {
   )
   updateStockAndCredits(ask, record, [ask.user])
   reportLeaverOutput(ask, record)
-  return countDone(ask, present, quantity)
+  return updateCompletedQuantity(ask, present, quantity)
 }
 
 /** Fields of an order that is closed early: the missing quantity and the reason. */
@@ -230,7 +230,7 @@ function changePlan(ask: Ask) {
   audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
   const planned = changeOrder(ask, order.id, { target_quantity })
   // If the new target is already reached, the order is completed.
-  return planned.completed_quantity ? countDone(ask, planned, 0) : planned
+  return planned.completed_quantity ? updateCompletedQuantity(ask, planned, 0) : planned
 }
 
 /** Changes the price of an order. It also applies to earlier output of the order, except in closed months. */
@@ -246,7 +246,9 @@ function changePrice(ask: Ask) {
     product_id: order.product_id,
     work_date: since(order.created_at.slice(0, 10)),
   }).filter((record) => record.dispatch_order_id === order.id)
-  for (const record of done.filter(({ user_id, salary_month }) => !isClosed(ask, user_id, salary_month))) {
+  for (const record of done.filter(
+    ({ user_id, salary_month }) => !isMonthClosed(ask, user_id, salary_month),
+  )) {
     ask.db.change('output', record.id, payFor(ask, record, agreed))
     updateWages(ask, record.user_id, record.salary_month)
   }
@@ -275,7 +277,7 @@ function readCode(ask: Ask): ScanResolution {
     if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
     return { code_type: 'product', product: productAtWork(ask)(product), hint: `产品：${product.name}` }
   }
-  const order = own(ask, 'dispatch_order', id, '工单不存在')
+  const order = ownRow(ask, 'dispatch_order', id, '工单不存在')
   // Only the worker of an order sees its price, not everyone who scans the label.
   return {
     code_type: 'dispatch_order',
@@ -298,7 +300,7 @@ export function answerDispatch(api: Api) {
   api.post(path, createOrder)
   api.post(`${path}/:id/accept`, accept)
   api.post(`${path}/:id/reject`, reject)
-  api.post(`${path}/:id/complete`, (ask) => complete(ask.inTime))
+  api.post(`${path}/:id/complete`, (ask) => complete(ask.asOfEntry))
   api.put(`${path}/:id/plan`, changePlan)
   api.put(`${path}/:id/price`, changePrice)
   steps(api, path, 'dispatch_order', {

@@ -20,7 +20,7 @@ declare module '../../../database' {
 type Handover = StoredForm<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
 /** Endpoints for shift handover notes. */
-export function answerPapers(api: Api) {
+export function answerHandovers(api: Api) {
   api.get('/factory/shift-handovers/today', (ask): HandoversToday => {
     const rows = ownRows(ask, 'shift_handover', { handover_date: today() })
     const shifts = [...new Set(rows.map(({ shift }) => shift))]

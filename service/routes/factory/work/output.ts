@@ -13,18 +13,18 @@ import type { StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { flag, text, roundQuantity, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
-import { bossesOf, memberThen } from '../base/members'
+import { bossesOf, memberAtEntry } from '../base/members'
 import { visiblePeople, needSuperior, needManagedTeam, peopleWithVisibleWages } from '../base/managedPeople'
 import { dayWages } from '../pay/payLines'
-import { isClosed, payingMonth } from '../pay/payMonths'
+import { isMonthClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
-import { isWeighed, ownProduct, type Product, unitTold } from '../base/products'
+import { isWeighed, ownProduct, type Product, outputUnit } from '../base/products'
 import { changeConfig, configOf } from '../base/config'
-import { audit, isBoss, needBoss, own, ownPage, ownRows, positive, yuanOf } from '../base/shared'
+import { audit, isBoss, needBoss, ownRow, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
 import { priceAgreed } from '../pay/reprice'
 import { bookOutput, measured, noteWork, qualityAsked, reportedDay, reportPastOutput } from './booking'
-import { reportedWith, updateStockAndCredits } from './byproducts'
+import { recordsOfSameReport, updateStockAndCredits } from './byproducts'
 
 declare module '../../../database' {
   interface Kinds {
@@ -33,7 +33,7 @@ declare module '../../../database' {
 }
 
 /** People whose output the asker may see: only himself without the right to factory reports. */
-export const outputInSight = (ask: Ask) => visiblePeople(ask, 'factory.reports.view')
+export const peopleWithVisibleOutput = (ask: Ask) => visiblePeople(ask, 'factory.reports.view')
 
 /** Returns a function that removes the price from a record unless the asker may see the worker's wages. */
 export function outputView(ask: Ask) {
@@ -50,14 +50,15 @@ export function outputView(ask: Ask) {
 
 /** Refuses changes to output that a closed month has paid. */
 function needOpenMonth(ask: Ask, { user_id, salary_month }: OutputRecord) {
-  if (isClosed(ask, user_id, salary_month)) refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
+  if (isMonthClosed(ask, user_id, salary_month))
+    refuse('该员工这个月的工资已批准、发放或封存，不能再改动产量')
 }
 
 /**
  * Returns the requested record if the asker may correct it. Workers can't; they delete it and report again.
  */
 function correctableRecord(ask: Ask) {
-  const record = own(ask, 'output', ask.id)
+  const record = ownRow(ask, 'output', ask.id)
   if (!ask.may('member_mgmt')) refuse('已报的产量不能修改，请删除后重新报工', 403)
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   needOpenMonth(ask, record)
@@ -79,7 +80,7 @@ function changeRecord(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 }
 
 function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
-  const before = reportedWith(ask, record)
+  const before = recordsOfSameReport(ask, record)
   const changed = changeRecord(ask, record, changes)
   const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
     (field) => changed[field] === record[field],
@@ -92,7 +93,7 @@ function changeOutput(ask: Ask, record: Row<OutputRecord>, changes: Partial<Outp
 
 /** Returns the requested record if the asker may judge its quality. */
 function judgeableRecord(ask: Ask) {
-  const record = own(ask, 'output', ask.id)
+  const record = ownRow(ask, 'output', ask.id)
   needSuperior(ask, record.user_id, '产品质量')
   checkSnapshot(outputView(ask)(record), ask.body.expected_snapshot)
   return record
@@ -148,7 +149,7 @@ function listRecords(ask: Ask) {
   const { list, total } = ownPage(
     ask,
     'output',
-    { ...definedOnly(where), ...outputInSight(ask).rows(Number(user_id) || undefined) },
+    { ...definedOnly(where), ...peopleWithVisibleOutput(ask).rows(Number(user_id) || undefined) },
     { newest: 'created_at', usual: 20, searched: ['product_name', 'user_name'] },
   )
   return { list: list.map(outputView(ask)), total }
@@ -192,7 +193,7 @@ function report(ask: Ask) {
   const other = body.reported_for_user_id ?? body.user_id
   const isOther = Boolean(other) && Number(other) !== user.id
   if (isOther) ask.demand(...ENTERS_FOR_OTHERS)
-  const worker = isOther ? memberThen(ask, other) : user
+  const worker = isOther ? memberAtEntry(ask, other) : user
   const product = reportedProduct(ask)
   needIndividualProduct(ask, product)
   const record = bookOutput(ask, worker, product, measured(product, body, body.quantity))
@@ -208,7 +209,7 @@ const shareOfOrder = ({ order_quantity, quantity }: OutputRecord, next: number) 
   order_quantity ? roundQuantity((order_quantity * next) / quantity) : undefined
 
 /** Changes the completed quantity of an order by `more`, which may complete or reopen it. */
-export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: number) {
+export function updateCompletedQuantity(ask: Ask, order: Row<Kinds['dispatch_order']>, more: number) {
   const completed_quantity = roundQuantity(Math.max(0, order.completed_quantity + more))
   const missing = roundQuantity(Math.max(0, order.target_quantity - completed_quantity))
   // An order that was closed early stays closed; only its missing quantity changes.
@@ -223,7 +224,7 @@ export function countDone(ask: Ask, order: Row<Kinds['dispatch_order']>, more: n
 /** Updates the work order of a record that was corrected or deleted. */
 function recountOrder(ask: Ask, { dispatch_order_id, order_quantity = 0 }: OutputRecord, next = 0) {
   const [order] = ownRows(ask, 'dispatch_order', { id: Number(dispatch_order_id) })
-  if (order && next !== order_quantity) countDone(ask, order, next - order_quantity)
+  if (order && next !== order_quantity) updateCompletedQuantity(ask, order, next - order_quantity)
 }
 
 /** Sets the quality of a record, on which its pay depends. */
@@ -241,7 +242,7 @@ function correct(ask: Ask) {
   const changes: Partial<OutputRecord> = {
     product_id: product.id,
     product_name: product.name,
-    unit: unitTold(product),
+    unit: outputUnit(product),
   }
   if (product.id !== record.product_id) changes.defective_settle_pct = undefined
   if (body.quantity !== undefined || body.gross_weight !== undefined)
@@ -270,14 +271,14 @@ function remove(ask: Ask) {
   const { db, factoryId, id, user } = ask
   const gone = db.first('deleted_output', { factory_id: factoryId, record_id: id })
   if (gone) return { id }
-  const record = own(ask, 'output', id)
+  const record = ownRow(ask, 'output', id)
   if (record.user_id !== user.id && !isBoss(ask)) refuse('只能删除自己的记录', 403)
   // If the worker reported it again, all of it would count as good.
   if (record.judged_by && !isBoss(ask)) refuse('质检已判定的产量不能自己删除，请联系老板', 403)
-  ask.needSeen(record, outputView(ask)(record))
+  ask.needUnchangedForDeletion(record, outputView(ask)(record))
   needOpenMonth(ask, record)
   const reason = text(ask.body.reason) || refuse('请填写删除原因')
-  const before = reportedWith(ask, record)
+  const before = recordsOfSameReport(ask, record)
   db.remove('output', id)
   noteWork(ask, record)
   db.insert('deleted_output', { ...without(record, 'id'), record_id: id, reason })
@@ -295,7 +296,7 @@ function splitOffDefective(ask: Ask) {
   const record = judgeableRecord(ask)
   const defective = positive(ask.body.defective_qty, '请填写次品数量')
   if (defective >= record.quantity) refuse('次品数量必须小于记录数量')
-  const before = reportedWith(ask, record)
+  const before = recordsOfSameReport(ask, record)
   const order_quantity = shareOfOrder(record, defective)
   const good = changeRecord(ask, record, {
     quantity: roundQuantity(record.quantity - defective),
@@ -327,19 +328,20 @@ export function answerOutput(api: Api) {
   )
   api.get('/factory/records/today', myToday)
   api.get('/factory/records/rework-pending', (ask) => {
-    const whose = ask.may('quality.read') ? {} : outputInSight(ask).rows()
+    const whose = ask.may('quality.read') ? {} : peopleWithVisibleOutput(ask).rows()
     const { list, total } = ownPage(ask, 'output', { status: 'rework', ...whose }, { newest: 'created_at' })
     return { list: list.map(outputView(ask)), total }
   })
   api.get('/factory/records/group/:id', (ask) => {
-    const summary = own(ask, 'group_report', ask.id)
-    const records = ownRows(ask, 'output', { group_report_id: summary.id, ...outputInSight(ask).rows() }).map(
-      outputView(ask),
-    )
+    const summary = ownRow(ask, 'group_report', ask.id)
+    const records = ownRows(ask, 'output', {
+      group_report_id: summary.id,
+      ...peopleWithVisibleOutput(ask).rows(),
+    }).map(outputView(ask))
     return { ...summary, records, list: records }
   })
   api.get('/factory/records', listRecords)
-  api.post('/factory/records', (ask) => report(ask.inTime))
+  api.post('/factory/records', (ask) => report(ask.asOfEntry))
   api.put('/factory/records/:id', correct)
   api.delete('/factory/records/:id', remove)
   api.put('/factory/records/:id/quality', (ask) => judge(ask, { quality: qualityAsked(ask.body.quality) }))

@@ -10,7 +10,7 @@ import { lastMonths } from '../../../clock'
 import { oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { sum } from '../../../fields'
-import { inStock, unitsIn } from '../base/measures'
+import { roundStock, unitsIn } from '../base/measures'
 import { configOf } from '../base/config'
 import { groupBy, needBoss, ownRows } from '../base/shared'
 import { membersOf, tiersOn } from '../base/members'
@@ -97,7 +97,7 @@ function materialChecks(ask: Ask, product: Row<Product>): Check[] {
   const items = [...taken].flatMap((material_id) => {
     const item = findItem(ask, material_id)
     const held = sum(ownRows(ask, 'inventory', { material_id }), ({ quantity }) => quantity)
-    return item ? [{ ...item, held: inStock(held), isMade: 'product_type' in item }] : []
+    return item ? [{ ...item, held: roundStock(held), isMade: 'product_type' in item }] : []
   })
   const [made, bought] = [true, false].map((isMade) => items.filter((item) => item.isMade === isMade)) as [
     typeof items,
@@ -136,7 +136,7 @@ function materialChecks(ask: Ask, product: Row<Product>): Check[] {
       key: 'semi_products',
       stage: 'material',
       title: '半成品',
-      facts: { semi_products: made.length, semi_stock: inStock(sum(made, ({ held }) => held)) },
+      facts: { semi_products: made.length, semi_stock: roundStock(sum(made, ({ held }) => held)) },
       blocked: gapsOf(made),
       repair: [`/factory/production-card?product_id=${toMake?.id ?? ''}`, '查看它的生产卡'],
     })
@@ -205,7 +205,7 @@ function production(ask: Ask, { id, unit }: Row<Product>): Check[] {
       key: 'stock',
       stage: 'production',
       title: '成品入库',
-      facts: { stock: inStock(sum(held, ({ quantity }) => quantity)), unit },
+      facts: { stock: roundStock(sum(held, ({ quantity }) => quantity)), unit },
       pending: [!held.length && '还没有入过库'],
       repair: [`/factory/inventory?product_id=${id}`, '去入库'],
     },

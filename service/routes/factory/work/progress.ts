@@ -5,7 +5,7 @@ import { between, oneOf, within } from '../../../conditions'
 import { monthAsked, sum, roundQuantity } from '../../../fields'
 import { managedPeople } from '../base/managedPeople'
 import { groupBy, ownRows } from '../base/shared'
-import { withoutTeamDuplicates, type OutputRecord, usualUnit } from '../base/output'
+import { withoutTeamDuplicates, type OutputRecord, mostFrequentUnit } from '../base/output'
 
 /** How many days before its month an order may have been created. */
 const DAYS_AHEAD = 100
@@ -46,7 +46,7 @@ function board(ask: Ask): ProgressBoard {
   const goods = withoutTeamDuplicates(records)
   const days = daysOfMonth(month)
   const due = ordersDue(ask, month)
-  const unit = usualUnit([...records, ...due])
+  const unit = mostFrequentUnit([...records, ...due])
   const isCounted = (row: { unit: string }) => row.unit === unit
   const target = roundQuantity(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
   const completed = madeIn(goods.filter(isCounted))

@@ -10,9 +10,9 @@ import type { Api, Ask } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { equalsParameter, since } from '../../../conditions'
 import type { StoredForm, Row, AllFields } from '../../../database'
-import { number, plain, sum, text } from '../../../fields'
+import { number, plainText, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { groupBy, own, ownPage, ownRows } from '../base/shared'
+import { groupBy, ownRow, ownPage, ownRows } from '../base/shared'
 
 type Check = {
   batch_no: string
@@ -102,13 +102,13 @@ export function answerQuality(api: Api) {
     return { list: list.map(withPassRate), total }
   })
   api.get('/quality/checks/:id', (ask) => {
-    const check = own(ask, 'quality_check', ask.id)
+    const check = ownRow(ask, 'quality_check', ask.id)
     const defects: AllFields<QualityDefect>[] = ownRows(ask, 'quality_defect', { check_id: check.id })
     return { check: withPassRate(check), defects }
   })
   api.post('/quality/checks', (ask) => {
     const { product_id, check_type, total_qty } = ask.body
-    const product = own(ask, 'product', product_id, '请选择产品')
+    const product = ownRow(ask, 'product', product_id, '请选择产品')
     const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
     return withPassRate(
       ask.db.insert('quality_check', {
@@ -116,7 +116,7 @@ export function answerQuality(api: Api) {
         user_id: ask.user.id,
         batch_no: `QC${today().replaceAll('-', '')}-${serial}`,
         product_id: product.id,
-        product_name: plain(product.name),
+        product_name: plainText(product.name),
         check_type: CHECK_TYPES.find((type) => type === check_type) ?? refuse('请选择检验类型'),
         total_qty: pieces(total_qty, 1, '数量必须大于0'),
         pass_qty: null,
@@ -127,7 +127,7 @@ export function answerQuality(api: Api) {
     )
   })
   api.put('/quality/checks/:id', (ask) => {
-    const check = own(ask, 'quality_check', ask.id)
+    const check = ownRow(ask, 'quality_check', ask.id)
     const demand = `合格数+不良数必须等于${check.total_qty}`
     const pass_qty = pieces(ask.body.pass_qty, 0, demand)
     const defect_qty = pieces(ask.body.defect_qty, 0, demand)
@@ -140,7 +140,7 @@ export function answerQuality(api: Api) {
     return withPassRate(ask.db.change('quality_check', check.id, outcome))
   })
   api.post('/quality/defects', (ask) => {
-    const check = own(ask, 'quality_check', ask.body.check_id)
+    const check = ownRow(ask, 'quality_check', ask.body.check_id)
     if (check.result === 'pending') refuse('请先提交检验结果')
     return ask.db.insert('quality_defect', {
       factory_id: ask.factoryId,

@@ -17,7 +17,7 @@ import { reportLeaverOutput } from './output'
 import { updateStockAndCredits } from './byproducts'
 import { bookOutput, measured, reportedDay, reportPastOutput } from './booking'
 import type { Weights } from '../base/output'
-import { ownProduct, unitsMade } from '../base/products'
+import { ownProduct, toProductUnits } from '../base/products'
 import { audit, byId, idsOf, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -96,7 +96,7 @@ function reportForTeam(ask: Ask) {
     unit: product.unit,
     work_date,
     ...made,
-    total_quantity: rounded(unitsMade(product, made.quantity)),
+    total_quantity: rounded(toProductUnits(product, made.quantity)),
     worker_count: workers.length,
   })
   const records = workers.map((worker) =>
@@ -125,6 +125,6 @@ function teamRoster(ask: Ask) {
 
 /** Endpoints for team reports. */
 export function answerTeamWork(api: Api) {
-  api.post('/factory/records/group-report', (ask) => reportForTeam(ask.inTime))
+  api.post('/factory/records/group-report', (ask) => reportForTeam(ask.asOfEntry))
   api.get('/factory/group-roster/:id', teamRoster)
 }

@@ -2,9 +2,9 @@ import type { TicketSums, WorkTicket } from '../../../../src/core/model/work/tic
 import type { Api, Ask } from '../../../api'
 import { equalsParameter, between, definedOnly, not, since, until } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { dayAsked, plain, text } from '../../../fields'
+import { dayAsked, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { audit, idsOf, needBoss, own, ownPage, ownRows } from '../base/shared'
+import { audit, idsOf, needBoss, ownRow, ownPage, ownRows } from '../base/shared'
 import type { OutputRecord } from '../base/output'
 
 const isTicket = { ticket_no: not(null) }
@@ -24,7 +24,7 @@ export const newTicket = ({ id, work_date }: Row<OutputRecord>): Partial<OutputR
 
 const ticketOf = (record: Row<OutputRecord>): AllFields<WorkTicket> => ({
   id: record.id,
-  ticket_no: plain(record.ticket_no),
+  ticket_no: plainText(record.ticket_no),
   status: record.ticket_status ?? 'pending',
   user_name: record.user_name,
   product_name: record.product_name,
@@ -32,7 +32,7 @@ const ticketOf = (record: Row<OutputRecord>): AllFields<WorkTicket> => ({
   unit_price: record.unit_price,
   amount: record.amount,
   work_date: record.work_date,
-  shift: shiftOf(plain(record.work_time)),
+  shift: shiftOf(plainText(record.work_time)),
 })
 
 /** A query condition for the requested days. Either end may be missing. */
@@ -43,7 +43,7 @@ function daysAsked(dateFrom: unknown, dateTo: unknown) {
 }
 
 function mark(ask: Ask, ids: number[]) {
-  const tickets = ids.map((id) => own(ask, 'output', id, '工票不存在'))
+  const tickets = ids.map((id) => ownRow(ask, 'output', id, '工票不存在'))
   if (tickets.some(({ ticket_no }) => !ticket_no)) refuse('工票不存在', 404)
   return tickets.map(({ id }) => ticketOf(ask.db.change('output', id, { ticket_status: 'printed' })))
 }

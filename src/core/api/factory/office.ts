@@ -19,7 +19,7 @@ import type {
   ImportType,
 } from '../../model/office/masterData'
 import type { AuditLogEntry, PayEquityGroup } from '../../model/office/audit'
-import type { Id, PageAsked, Rows } from '../types'
+import type { Id, PageQuery, Rows } from '../types'
 import * as mirror from '../../mirror/reads'
 import { outbox } from '../../outbox/outbox'
 import type {
@@ -65,7 +65,7 @@ export const officeApi = {
 export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
-  list: (query: PageAsked = {}) =>
+  list: (query: PageQuery = {}) =>
     mirror.announcements(query, () =>
       http.get<ListReply<Announcement>>('/factory/announce', { params: query }),
     ),

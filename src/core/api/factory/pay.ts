@@ -8,8 +8,8 @@ import type {
   ChangedPrice,
   FactoryBudgets,
   FormerPay,
-  FormerPayAsked,
-  FormerPayReplaced,
+  FormerPayQuery,
+  FormerPayReplacement,
   PayRuleKind,
   PaidMonth,
   PriceAdjustment,
@@ -37,13 +37,13 @@ import type {
 import { outbox, outboxSeries } from '../../outbox/outbox'
 import type { Decision } from '../../model/decision'
 import type { AgreedPay } from '../../model/pay/agreedWage'
-import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
+import type { Id, PageQuery, Rows, UnspecifiedBody } from '../types'
 import { bindPerson, createBinding } from './peopleUpdate'
-import { NotSaved, saveBlobFile } from '../../../platform/device/files'
+import { SaveError, saveBlobFile } from '../../../platform/device/files'
 import { download } from '../../http/download'
 import type { Advance, AdvanceStats, NewAdvance } from '../../model/pay/advances'
 
-interface SalaryQuery extends PageAsked {
+interface SalaryQuery extends PageQuery {
   month?: string
   /** Always load from the service, never from the copy on this device. */
   forceApi?: boolean
@@ -178,9 +178,9 @@ export const payApi = {
  * applies the current one to it.
  */
 export const formerPayApi = {
-  list: (query: FormerPayAsked & { of: PayRuleKind }) =>
+  list: (query: FormerPayQuery & { of: PayRuleKind }) =>
     http.get<Rows<FormerPay>>('/factory/former-pay', { params: query }),
-  replace: (body: FormerPayReplaced, options?: WriteOptions) =>
+  replace: (body: FormerPayReplacement, options?: WriteOptions) =>
     outbox.post<{ replaced: boolean }>('former-pay.replace', '/factory/former-pay/replace', body, options),
 }
 
@@ -294,12 +294,12 @@ export async function downloadPayslipPdf(userId: Id, month: string, leftFactory?
     return await saveBlobFile(file, `工资条-${month}-${userId}.pdf`)
   } catch (error) {
     console.error('[Payslip] 下载失败:', error)
-    window.alert(error instanceof NotSaved ? error.message : '工资条下载失败，请重试')
+    window.alert(error instanceof SaveError ? error.message : '工资条下载失败，请重试')
     return false
   }
 }
 
-interface Query extends PageAsked {
+interface Query extends PageQuery {
   status?: string
 }
 const REQUESTS = '/factory/borrowing-requests'

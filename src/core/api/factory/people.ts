@@ -36,7 +36,7 @@ import {
   unassignFromGroup,
   updateUserScopes,
 } from './peopleUpdate'
-import type { Id, PageAsked, Rows } from '../types'
+import type { Id, PageQuery, Rows } from '../types'
 import type { FactoryProduct } from '../../model/products/products'
 import type { CatalogueEntry, ScopeOptions } from '../../model/people/rights'
 import { factoryToday } from '../../format/dates'
@@ -202,7 +202,7 @@ export const attendanceApi = {
     mirror.ownAttendance(month, () =>
       http.get<ListReply<AttendanceRecord>>('/attendance/records', { params: { month } }),
     ),
-  allRecords: (query: PageAsked & { month?: string }) =>
+  allRecords: (query: PageQuery & { month?: string }) =>
     mirror.allAttendance(query, () =>
       http.get<mirror.AttendanceMonth>('/attendance/all-records', { params: query }),
     ),
@@ -222,7 +222,7 @@ export const attendanceApi = {
     outbox.post('attendance.leave', '/attendance/leave', body, options),
   createOvertime: (body: NewOvertime = {}, options?: WriteOptions) =>
     outbox.post('attendance.overtime', '/attendance/overtime', body, options),
-  leaveList: (query: PageAsked & { status?: string }) =>
+  leaveList: (query: PageQuery & { status?: string }) =>
     http.get<ListReply<LeaveRequest> & { stats?: LeaveStats }>('/attendance/leave/list', { params: query }),
   approveLeave: (id: Id, body: Decision, options?: WriteOptions) =>
     outbox.post(
@@ -233,7 +233,7 @@ export const attendanceApi = {
     ),
 }
 
-interface ContractQuery extends PageAsked {
+interface ContractQuery extends PageQuery {
   status?: ContractStatus
   keyword?: string
 }
@@ -241,7 +241,7 @@ interface ContractQuery extends PageAsked {
 export const contractApi = {
   list: (query: ContractQuery) =>
     http.get<ListReply<LabourContract>>('/factory/contracts', { params: query }),
-  expiring: (query: PageAsked = {}) =>
+  expiring: (query: PageQuery = {}) =>
     http.get<ListReply<ExpiringContract>>('/factory/contracts/expiring', { params: query }),
   detail: (id: Id) => http.get<LabourContract>(path`/factory/contracts/${id}`),
   create: (contract: NewContract, options?: WriteOptions) =>
@@ -256,7 +256,7 @@ export const contractApi = {
 export const reputationApi = {
   summary: () =>
     http.get<Pick<ReputationRow, 'reputation_score' | 'reputation_level'>>('/factory/reputation'),
-  list: (query: PageAsked) =>
+  list: (query: PageQuery) =>
     http.get<ListReply<ReputationRow>>('/factory/reputation/list', { params: query }),
   /** Without `targetUserId`, the user's own log. */
   logs: (query: { targetUserId?: Id; p: number; ps: number }) =>
@@ -269,7 +269,7 @@ const REPORTS = '/factory/work-reports'
 
 /** Reports by staff on a period of their work, and how managers handle them. */
 export const workReportApi = {
-  listWorkReports: (query: PageAsked & { view: WorkReportView }) =>
+  listWorkReports: (query: PageQuery & { view: WorkReportView }) =>
     http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
   submitWorkReport: (report: NewWorkReport, options?: WriteOptions) => http.post(REPORTS, report, options),
   mutateWorkReport: (id: Id, action: WorkReportStep, body: WorkReportHandling, options?: WriteOptions) =>
@@ -367,13 +367,13 @@ export const peopleApi = {
   ) => http.put<{ message?: string }>(path`/factory/role-packs/individual/${staffId}`, body, options),
 
   // Secondments, exits and contracts
-  secondments: (query: PageAsked & { status?: string } = {}) =>
+  secondments: (query: PageQuery & { status?: string } = {}) =>
     mirror.secondments(query, () => http.get<ListReply<SecondmentRecord>>('/secondments', { params: query })),
   createSecondment: (body: NewSecondment, options?: WriteOptions) =>
     outbox.post<SecondmentRecord>('secondments.create', '/secondments', body, options),
   endSecondment: (id: Id, options?: WriteOptions) =>
     outbox.put('secondments.end', path`/secondments/${id}/end`, {}, options),
-  exits: (query: PageAsked & { type?: ExitType } = {}) =>
+  exits: (query: PageQuery & { type?: ExitType } = {}) =>
     http.get<ListReply<ExitRecord>>('/exits', { params: query }),
   createExit: (body: NewExit, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
   reemploy: (id: Id, options?: WriteOptions) =>

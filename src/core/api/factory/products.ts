@@ -11,28 +11,28 @@ import type {
   BomTemplate,
   BomTemplateFields,
   ConservationResult,
-  ConsumptionQuestion,
+  ConsumptionQuery,
   NewProductWithRecipe,
   NewProductionBatch,
   ProductDependency,
   ProductionBatch,
   RecipeConsumptionPlan,
   RecipeCorrection,
-  RecipeEstimateQuestion,
+  RecipeEstimateRequest,
   RecipeEstimateResult,
   RecipeLine,
   RecipePart,
   RecipeReferences,
-  RecipeReverseQuestion,
+  RecipeReverseRequest,
   RecipeReverseResult,
 } from '@/core/model/products/recipes'
 import { outbox } from '@/core/outbox/outbox'
-import type { Id, PageAsked, Rows } from '../types'
-import { isRecord } from './seen'
+import type { Id, PageQuery, Rows } from '../types'
+import { isRecord } from './expectedSnapshot'
 
 type NewCategory = Omit<ProductCategory, 'id'>
 
-interface ProductQuery extends PageAsked {
+interface ProductQuery extends PageQuery {
   status?: string
   category?: string
   product_type?: string
@@ -82,11 +82,11 @@ export const productsApi = {
     http.post<FactoryProduct>('/factory/product-wizard', body, options),
   productWizardRecipeCheck: (body: { inputs: RecipePart[]; outputs: RecipePart[] }) =>
     http.post<ConservationResult>('/factory/product-wizard/recipe-check', body),
-  recipeEstimate: (body: RecipeEstimateQuestion) =>
+  recipeEstimate: (body: RecipeEstimateRequest) =>
     http.post<RecipeEstimateResult>('/factory/recipe-estimate', body),
-  recipeReverseEstimate: (body: RecipeReverseQuestion) =>
+  recipeReverseEstimate: (body: RecipeReverseRequest) =>
     http.post<RecipeReverseResult>('/factory/recipe-reverse', body),
-  recipeConsumptionPlan: (query: ConsumptionQuestion) =>
+  recipeConsumptionPlan: (query: ConsumptionQuery) =>
     http.get<RecipeConsumptionPlan>('/factory/recipe-consumption/plan', { params: query }),
   recipeConsumptionApply: (body: RecipeCorrection, options?: WriteOptions) =>
     http.post<{ updated: unknown[] }>('/factory/recipe-consumption/apply', body, options),

@@ -3,10 +3,10 @@ import type { AnomalyStep } from '../../model/reports/anomalies'
 import type { AnnualExport } from '../../model/independentReports'
 import type { AnnualReportReply, Reports } from '../../model/reports/reports'
 import type { ResultSource } from '../../model/reports/sources'
-import type { PageAsked, UnspecifiedBody } from '../types'
+import type { PageQuery, UnspecifiedBody } from '../types'
 
 /** A range of days, a month, or one day, whose details are paged. */
-interface ReportQuery extends PageAsked {
+interface ReportQuery extends PageQuery {
   month?: string
   start?: string
   end?: string

@@ -22,7 +22,7 @@ import type {
   WarehouseTransferRecord,
 } from '../../model/stock/stock'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
+import type { Id, PageQuery, Rows, UnspecifiedBody } from '../types'
 import type {
   EquipmentFields,
   EquipmentRecord,
@@ -57,7 +57,7 @@ export const materialApi = {
     outbox.put<Material>('materials.update', path`/factory/materials/${id}`, body, options),
 }
 
-interface MovesQuery extends PageAsked {
+interface MovesQuery extends PageQuery {
   limit?: number
   /** Type of the item or of the stock movement. */
   type?: string
@@ -99,7 +99,7 @@ export const stockApi = {
   batchInventoryExpiring: () => http.get<{ batches: StockBatch[] }>('/factory/batch-inventory/expiring/all'),
 }
 
-const repairs = (id: Id, query?: PageAsked) =>
+const repairs = (id: Id, query?: PageQuery) =>
   http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query })
 
 /** Tools and machines. */
@@ -109,17 +109,17 @@ export const equipmentApi = {
     http.post('/factory/tool-machines', body, options),
   toolMachineHistory: (id: Id) =>
     http.get<ListReply<ToolMachineUse>>(path`/factory/tool-machines/${id}/history`),
-  toolLoans: (query: PageAsked = {}) => http.get('/factory/tool-loans', { params: query }),
+  toolLoans: (query: PageQuery = {}) => http.get('/factory/tool-loans', { params: query }),
   toolLoansOutstanding: () => http.get<ListReply<ToolLoan>>('/factory/tool-loans/outstanding'),
   toolLoanCreate: (body: NewHandOut, options?: WriteOptions) =>
     outbox.post('tools.loan', '/factory/tool-loans', body, options),
   toolLoanReturn: (id: Id, body: ToolReturn, options?: WriteOptions) =>
     outbox.post('tools.return', path`/factory/tool-loans/${id}/returns`, body, options),
-  toolIssues: (query: PageAsked = {}) =>
+  toolIssues: (query: PageQuery = {}) =>
     http.get<ListReply<ToolIssue>>('/factory/tool-issues', { params: query }),
   toolIssueCreate: (body: NewHandOut, options?: WriteOptions) =>
     outbox.post('tools.issue', '/factory/tool-issues', body, options),
-  equipment: (query?: PageAsked & { keyword?: string }) =>
+  equipment: (query?: PageQuery & { keyword?: string }) =>
     http.get<ListReply<EquipmentRecord>>('/factory/equipment', { params: query }),
   addEquipment: (body: EquipmentFields, options?: WriteOptions) =>
     outbox.post('equipment.create', '/factory/equipment', body, options),
@@ -131,7 +131,7 @@ export const equipmentApi = {
   equipmentRepairLogs: repairs,
   addEquipmentMaintenance: (id: Id, body: NewMaintenance, options?: WriteOptions) =>
     outbox.post('equipment.maintenance', path`/factory/equipment/${id}/maintenance`, body, options),
-  faultTickets: (query?: PageAsked & { status?: string }) =>
+  faultTickets: (query?: PageQuery & { status?: string }) =>
     http.get('/factory/equipment/fault-tickets', { params: query }),
   updateFaultTicketStatus: (id: Id, body: { status: string }, options?: WriteOptions) =>
     outbox.put('equipment.fault-status', path`/factory/equipment/fault-tickets/${id}/status`, body, options),
@@ -149,7 +149,7 @@ export const multiWarehouseApi = {
     ),
   move: (body: TransferRequest, options?: WriteOptions) =>
     outbox.post('multi-warehouse.transfer', '/factory/multi-warehouse/transfer', body, options),
-  transfers: (query: PageAsked & { warehouse_id?: Id } = {}) =>
+  transfers: (query: PageQuery & { warehouse_id?: Id } = {}) =>
     http.get<ListReply<WarehouseTransferRecord>>('/factory/multi-warehouse/transfers', { params: query }),
 }
 
@@ -161,7 +161,7 @@ interface Days {
 /** Scrap: what was produced, what is in stock, and its sale. */
 export const scrapApi = {
   summary: () => http.get<ScrapSummary>('/scrap/summary'),
-  list: (query?: PageAsked & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
+  list: (query?: PageQuery & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
     http
       .get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query })
       .then((answer) => withNames(answer, { unit: ['unit', 'product_unit'] })),
@@ -172,7 +172,7 @@ export const scrapApi = {
     http.post<SalesOrder>('/factory/sales', { ...sale, idempotency_key: options.idempotencyKey }, options),
 }
 
-interface TraceQuery extends PageAsked {
+interface TraceQuery extends PageQuery {
   startDate?: string
   endDate?: string
   source?: TraceSource

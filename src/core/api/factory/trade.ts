@@ -27,15 +27,15 @@ import type {
   TradePartner,
 } from '../../model/trade/trade'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked } from '../types'
-import { expectedSnapshotOf } from './seen'
+import type { Id, PageQuery } from '../types'
+import { expectedSnapshotOf } from './expectedSnapshot'
 import type { TradeSources } from '../../model/reports/sources'
 
-interface PartnerQuery extends PageAsked {
+interface PartnerQuery extends PageQuery {
   keyword?: string
 }
 
-interface DebtQuery extends PageAsked {
+interface DebtQuery extends PageQuery {
   id?: Id
   /** Only debts that aren't fully paid, the earliest due date first. */
   open?: 1 | '1'
@@ -86,7 +86,7 @@ export const customerApi = {
   receivablesStatistics: () => http.get<DebtStatistics>('/factory/sales-receivables/statistics'),
   receivablesList: (query?: DebtQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables', { params: query }),
-  overdueReceivables: (query?: PageAsked) =>
+  overdueReceivables: (query?: PageQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
@@ -113,7 +113,7 @@ export const supplierApi = {
   payablesStatistics: () => http.get<DebtStatistics>('/factory/purchase-payables/statistics'),
   payablesList: (query?: DebtQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables', { params: query }),
-  overduePayables: (query?: PageAsked) =>
+  overduePayables: (query?: PageQuery) =>
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),

@@ -20,8 +20,8 @@ import type {
 import type { FactoryProduct } from '../../model/products/products'
 import type { DispatchOrder, NewDispatchOrder, OrderChange } from '../../model/work/dispatch'
 import { outbox } from '../../outbox/outbox'
-import type { Id, PageAsked, Rows, UnspecifiedBody } from '../types'
-import { isRecord, expectedSnapshotOf } from './seen'
+import type { Id, PageQuery, Rows, UnspecifiedBody } from '../types'
+import { isRecord, expectedSnapshotOf } from './expectedSnapshot'
 import type { TicketSums, WorkTicket } from '../../model/work/tickets'
 import type {
   NewDefect,
@@ -53,7 +53,7 @@ function deletionBody(reasonOrDetails?: string | DeletionDetails | null, snapsho
   }
 }
 
-interface DispatchQuery extends PageAsked {
+interface DispatchQuery extends PageQuery {
   /** One state, or several joined by ",". */
   status?: string
 }
@@ -97,7 +97,7 @@ export const dispatchApi = {
     http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
 }
 
-interface TicketQuery extends PageAsked {
+interface TicketQuery extends PageQuery {
   status?: WorkTicket['status']
   dateFrom?: string
   dateTo?: string
@@ -118,7 +118,7 @@ export const ticketApi = {
 /** Quality checks, the defects found in them, and statistics of both. */
 export const qualityApi = {
   checks: (
-    query?: PageAsked & { factory_id?: number; check_type?: string; result?: string; keyword?: string },
+    query?: PageQuery & { factory_id?: number; check_type?: string; result?: string; keyword?: string },
   ) => http.get<ListReply<QualityCheck>>('/quality/checks', { params: query }),
   createCheck: (body: NewQualityCheck, options?: WriteOptions) =>
     outbox.post<QualityCheck>('quality.checks.create', '/quality/checks', body, options),
@@ -169,7 +169,7 @@ export const workApi = {
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
   setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled }, options),
-  reworkPending: (query?: PageAsked) =>
+  reworkPending: (query?: PageQuery) =>
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
@@ -190,7 +190,7 @@ export const workApi = {
     http.get<ProgressBoard>('/factory/progress/dashboard', { params: query }),
   dispatchOrders: dispatchApi.myList,
   acceptDispatch: dispatchApi.accept,
-  productionGantt: (query?: PageAsked) => http.get('/factory/dispatch-orders/gantt', { params: query }),
+  productionGantt: (query?: PageQuery) => http.get('/factory/dispatch-orders/gantt', { params: query }),
   qualityChecks: qualityApi.checks,
   addQualityCheck: qualityApi.createCheck,
   qualityCheckDetail: qualityApi.checkDetail,
@@ -198,7 +198,7 @@ export const workApi = {
   // Shift handovers
   shiftHandoversToday: () =>
     http.get<HandoversToday>('/factory/shift-handovers/today', { params: { today: factoryToday() } }),
-  shiftHandovers: (query?: PageAsked) =>
+  shiftHandovers: (query?: PageQuery) =>
     http.get<ListReply<ShiftHandoverRecord>>('/factory/shift-handovers', { params: query }),
   addShiftHandover: (body: NewHandover, options?: WriteOptions) =>
     outbox.post('shift-handovers.create', '/factory/shift-handovers', body, options),

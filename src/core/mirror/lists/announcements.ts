@@ -10,9 +10,9 @@ import type { OrgNode, StaffMember } from '../../model/people/staff'
 import { idOf, useUserStore } from '../../stores/user'
 import {
   byId,
-  firstGiven,
+  firstNotBlank,
   localPage,
-  isGiven,
+  isNotBlank,
   hasOnlyKnownFilters,
   isSame,
   latestFirst,
@@ -47,7 +47,7 @@ export function fillCreatorNames(announcements: Announcement[], staff: Person[])
   const person = byId(staff, staffId)
   return announcements.map((each) => ({
     ...each,
-    creator_name: firstGiven(person.get(String(each.sender_id))?.name, each.creator_name),
+    creator_name: firstNotBlank(person.get(String(each.sender_id))?.name, each.creator_name),
   }))
 }
 
@@ -82,7 +82,7 @@ export function filterAnnouncements(
 ) {
   const ofTeam = new Set(
     links
-      .filter(({ group_id }) => isGiven(team) && isSame(group_id, team))
+      .filter(({ group_id }) => isNotBlank(team) && isSame(group_id, team))
       .map((link) => String(link.announcement_id)),
   )
   const visible = announcements
@@ -103,7 +103,7 @@ export function countTargetStaff(
   staff: Person[],
 ): number | null {
   const employed = staff.filter(isEmployed)
-  if (!isGiven(id) || !employed.length) return null
+  if (!isNotBlank(id) || !employed.length) return null
   if (Number(target_all) === 1) return employed.length
   const teams = links.filter((link) => isSame(link.announcement_id, id)).map((link) => String(link.group_id))
   const addressed = employed.filter(({ group_id }) => teams.includes(String(group_id)))
@@ -145,7 +145,7 @@ function viewerAmong(staff: Person[] | null) {
   return isShopFloor(role) && !own ? undefined : { role, team: own?.group_id }
 }
 
-const isComplete = ({ id, title }: Announcement) => isGiven(id) && isGiven(title)
+const isComplete = ({ id, title }: Announcement) => isNotBlank(id) && isNotBlank(title)
 
 export const announcements = (query: Paging, ask: () => Promise<ListReply<Announcement>>) =>
   localFirst(

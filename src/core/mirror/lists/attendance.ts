@@ -4,9 +4,9 @@ import { type AttendanceRecord, attendanceStats, type AttendanceStats } from '..
 import type { StaffMember } from '../../model/people/staff'
 import {
   byId,
-  firstGiven,
+  firstNotBlank,
   localPage,
-  isGiven,
+  isNotBlank,
   isMine,
   hasOnlyKnownFilters,
   localFirst,
@@ -61,10 +61,10 @@ export const allAttendance = (
       const person = byId(await readLocalTable<StaffMember & { username?: string }>('factory_users'), staffId)
       const named = ofMonth(rows, query.month).map((row) => {
         const worker = person.get(String(row.user_id))
-        return { ...row, username: firstGiven(worker?.name, worker?.username, row.username) }
+        return { ...row, username: firstNotBlank(worker?.name, worker?.username, row.username) }
       })
       const list = pageOf(named.sort(byDayAndName), query, 50)
-      if (list.every(({ username }) => isGiven(username)))
+      if (list.every(({ username }) => isNotBlank(username)))
         return { ...localPage(list, named.length), stats: attendanceStats(named) }
     },
     ask,

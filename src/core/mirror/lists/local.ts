@@ -1,8 +1,8 @@
-import { copyFollower, followCopies, type OldCopy, type TellCopy } from '../../http/copies'
+import { currentCopyListener, followCopies, type OldCopy, type CopyListener } from '../../http/copies'
 import { errorText, isRejection } from '../../http/errors'
 import type { StaffMember } from '../../model/people/staff'
 import { useUserStore } from '../../stores/user'
-import { holdsOwnWrites, lastSync, lookForChanges } from '../changeFeed'
+import { holdsOwnWrites, lastSync, checkForChanges } from '../changeFeed'
 import { isLocalReadEnabled, localRows, type Row } from '../localDatabase'
 import { rowsIn, seederOf, type SeedOptions, type SnapshotTable } from '../snapshots'
 
@@ -40,7 +40,7 @@ export async function localFirst<T>(
   readHere: () => Promise<NoInfer<T> | undefined>,
   ask: ServiceRead<T>,
 ): Promise<T> {
-  const tellCopy = copyFollower()
+  const tellCopy = currentCopyListener()
   const readSafely = () =>
     readHere().catch((failure) => {
       console.warn(`${read} failed, fallback API:`, errorText(failure))
@@ -50,7 +50,7 @@ export async function localFirst<T>(
   if (!(await holdsOwnWrites())) return askFirst(readSafely, ask, tellCopy)
   const answer = await readSafely()
   if (!answer) return followCopies(tellCopy, ask)
-  lookForChanges(tellCopy).catch(() => undefined)
+  checkForChanges(tellCopy).catch(() => undefined)
   return answer
 }
 
@@ -58,7 +58,7 @@ export async function localFirst<T>(
 async function askFirst<T>(
   readHere: () => Promise<T | undefined>,
   ask: ServiceRead<T>,
-  tellCopy: TellCopy,
+  tellCopy: CopyListener,
   keep?: () => void,
 ): Promise<T> {
   let kept: OldCopy | undefined
@@ -98,19 +98,19 @@ export const serviceFirst = <T>(
   askFirst(
     () => readHere().catch(() => undefined),
     ask,
-    copyFollower(),
+    currentCopyListener(),
     () => {
       keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
     },
   )
 
 /** Whether a value is neither missing nor blank. */
-export const isGiven = (value: unknown) => String(value ?? '').trim() !== ''
+export const isNotBlank = (value: unknown) => String(value ?? '').trim() !== ''
 /** The first text that isn't blank, or null. */
-export const firstGiven = (...texts: (string | null | undefined)[]) => texts.find(isGiven) ?? null
+export const firstNotBlank = (...texts: (string | null | undefined)[]) => texts.find(isNotBlank) ?? null
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 /** Whether a filter is set, and not to "all". */
-export const isChosen = (filter: unknown) => isGiven(filter) && filter !== 'all'
+export const isChosen = (filter: unknown) => isNotBlank(filter) && filter !== 'all'
 export const contains = (keyword: string, ...texts: unknown[]) =>
   texts.some((text) =>
     String(text ?? '')
@@ -145,7 +145,7 @@ export interface Paging {
 /** Whether the mirror can apply all filters of a query. If not, the service must be asked. */
 export const hasOnlyKnownFilters = (query: object, ...known: string[]) =>
   Object.entries(query).every(
-    ([name, value]) => !isGiven(value) || ['page', 'pageSize', ...known].includes(name),
+    ([name, value]) => !isNotBlank(value) || ['page', 'pageSize', ...known].includes(name),
   )
 
 /** The rows of the requested page. `usual` is the page size if the query has none. */

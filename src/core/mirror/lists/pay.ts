@@ -9,10 +9,10 @@ import { useUserStore } from '../../stores/user'
 import {
   type ServiceRead,
   byId,
-  firstGiven,
+  firstNotBlank,
   localPage,
   inChineseOrder,
-  isGiven,
+  isNotBlank,
   isMine,
   hasOnlyKnownFilters,
   isSame,
@@ -40,7 +40,7 @@ export const salaries = (
       const rows = await readLocalFirst<SalaryStatement>('factory_salaries', undefined, { from })
       const wanted = (rows ?? []).filter(
         (row) =>
-          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
+          (!isNotBlank(user_id) || isSame(row.user_id, user_id)) &&
           (!month || row.salary_month?.slice(0, 7) === month),
       )
       latestFirst(wanted, (row) => row.salary_month)
@@ -50,20 +50,22 @@ export const salaries = (
         const worker = person.get(String(row.user_id))
         return {
           ...row,
-          name: firstGiven(row.name, worker?.name),
-          phone: firstGiven(row.phone, worker?.phone),
+          name: firstNotBlank(row.name, worker?.name),
+          phone: firstNotBlank(row.phone, worker?.phone),
         }
       })
       const viewer = useUserStore().userInfo?.id
       const isComplete = (row: SalaryStatement) =>
-        row.user_id != null && isGiven(row.salary_month) && (isSame(row.user_id, viewer) || isGiven(row.name))
+        row.user_id != null &&
+        isNotBlank(row.salary_month) &&
+        (isSame(row.user_id, viewer) || isNotBlank(row.name))
       if (list.length && list.every(isComplete)) return localPage(list, wanted.length)
     },
     ask,
   )
 
 function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
-  if (isGiven(amount) && Number.isFinite(Number(amount))) return Number(amount)
+  if (isNotBlank(amount) && Number.isFinite(Number(amount))) return Number(amount)
   return Number(amount_cents) / 100 || 0
 }
 
@@ -77,7 +79,7 @@ export const factoryBudgets = (query: { period?: string }, ask: ServiceRead<Fact
       const list = rows
         .filter((row) => row.period?.slice(0, 7) === period)
         .map((row) => ({ ...row, amount: budgetAmount(row) }))
-      if (!list.every(({ id, category }) => id != null && isGiven(category))) return
+      if (!list.every(({ id, category }) => id != null && isNotBlank(category))) return
       list.sort((a, b) => inChineseOrder(a.category, b.category))
       return { period, list, source: 'local' }
     },
@@ -102,12 +104,12 @@ async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row:
     const worker = person.get(String(row.user_id))
     return {
       ...row,
-      user_name: isGiven(row.user_name) ? row.user_name : worker?.name,
-      user_phone: isGiven(row.user_phone) ? row.user_phone : worker?.phone,
+      user_name: isNotBlank(row.user_name) ? row.user_name : worker?.name,
+      user_phone: isNotBlank(row.user_phone) ? row.user_phone : worker?.phone,
     }
   })
   const isComplete = (row: Advance) =>
-    row.id != null && row.amount != null && isGiven(row.status) && (!isNamed || isGiven(row.user_name))
+    row.id != null && row.amount != null && isNotBlank(row.status) && (!isNamed || isNotBlank(row.user_name))
   if (list.every(isComplete)) return localPage(list, wanted.length)
 }
 

@@ -16,7 +16,7 @@ import {
   idOf,
   inChineseOrder,
   isChosen,
-  isGiven,
+  isNotBlank,
   hasOnlyKnownFilters,
   isSame,
   latestFirst,
@@ -52,7 +52,7 @@ export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
       if (!hasOnlyKnownFilters({ ...query, ungrouped: query.ungrouped || undefined }, 'status')) return
       if (query.status && query.status !== 'active') return
       const rows = await readLocalFirst<StaffMember>('factory_users')
-      if (!rows?.length || !rows.every(({ name }) => isGiven(name))) return
+      if (!rows?.length || !rows.every(({ name }) => isNotBlank(name))) return
       const group = byId(await readLocalFirst<OrgNode>('work_groups'), idOf)
       const list = pageOf(rows, query, rows.length).map((row) => ({
         ...rosterRow(row),
@@ -105,7 +105,7 @@ export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
         tarvik_permissions: readTexts(role.tarvik_permissions),
         is_system: Number(role.is_system) || 0,
       }))
-      if (!roles?.length || !roles.every(({ id, name }) => id != null && isGiven(name))) return
+      if (!roles?.length || !roles.every(({ id, name }) => id != null && isNotBlank(name))) return
       return roles.sort((a, b) => b.is_system - a.is_system || Number(a.id) - Number(b.id))
     },
     ask,
@@ -142,7 +142,7 @@ export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
         base_salary: person.monthly_salary ?? person.base_salary,
         is_leader: isSame(staffId(person), group.leader_id) ? 1 : 0,
       }))
-      if (!members.every(({ id, name }) => id != null && isGiven(name))) return
+      if (!members.every(({ id, name }) => id != null && isNotBlank(name))) return
       members.sort((a, b) => b.is_leader - a.is_leader || inChineseOrder(a.name, b.name))
       const { id, name, leader_id, member_count = members.length } = group
       // The device may lack members of teams that the user doesn't manage.
@@ -184,7 +184,7 @@ export const secondments = (
           wage_bearer: row.wage_bearer ?? bearer,
         }
       })
-      if (list.every(({ id, start_date }) => id != null && isGiven(start_date)))
+      if (list.every(({ id, start_date }) => id != null && isNotBlank(start_date)))
         return localPage(list, wanted.length)
     },
     ask,

@@ -16,7 +16,7 @@ import {
   contains,
   idOf,
   isChosen,
-  isGiven,
+  isNotBlank,
   isSame,
   localFirst,
   pageOf,
@@ -53,7 +53,7 @@ export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
           item_type: made && !bought ? 'product' : 'material',
         }
       })
-      if (!rows.every((row) => isGiven(row.item_name) && isGiven(row.warehouse_name))) return
+      if (!rows.every((row) => isNotBlank(row.item_name) && isNotBlank(row.warehouse_name))) return
 
       const { warehouse_id, type, keyword } = query
       const found = rows.filter(
@@ -79,7 +79,7 @@ export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<Materi
       if (!['active', 'all'].includes(status)) return
       const rows = await readLocalFirst<Material>('materials')
       if (!rows?.length) return
-      const stock = isGiven(warehouse_id) ? await readLocalFirst<InventoryRow>('inventory') : undefined
+      const stock = isNotBlank(warehouse_id) ? await readLocalFirst<InventoryRow>('inventory') : undefined
       const held = stock?.filter((row) => isSame(row.warehouse_id, warehouse_id))
       const heldIds = held && new Set(held.map(({ material_id }) => String(material_id)))
       const list = rows.filter(
@@ -97,7 +97,9 @@ export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<Materi
 async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undefined> {
   const rows = await readLocalFirst<WarehouseInfo>('warehouses')
   if (!rows?.length) return
-  const list = rows.filter((row) => isActive(row) && (!isGiven(warehouseId) || isSame(row.id, warehouseId)))
+  const list = rows.filter(
+    (row) => isActive(row) && (!isNotBlank(warehouseId) || isSame(row.id, warehouseId)),
+  )
   return { list, warehouses: list }
 }
 

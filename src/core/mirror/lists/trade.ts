@@ -4,7 +4,7 @@ import { isNativeApp } from '@/platform/hosts/native'
 import {
   type ServiceRead,
   localPage,
-  isGiven,
+  isNotBlank,
   hasOnlyKnownFilters,
   latestFirst,
   localFirst,
@@ -33,7 +33,7 @@ export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseO
         query,
         (order) => order.purchase_date,
       )
-      if (orders?.every((order) => isGiven(order.product_name)))
+      if (orders?.every((order) => isNotBlank(order.product_name)))
         return localPage(pageOf(orders, query), orders.length)
     },
     ask,

@@ -5,10 +5,10 @@ import type { ProductionRecord, RecordQuery } from '../../model/work/production'
 import {
   type ServiceRead,
   byId,
-  firstGiven,
+  firstNotBlank,
   localPage,
   idOf,
-  isGiven,
+  isNotBlank,
   hasOnlyKnownFilters,
   isSame,
   latestFirst,
@@ -31,7 +31,7 @@ export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionReco
       const rows = await readLocalFirst<ProductionRecord>('factory_records', undefined, { from })
       const wanted = (rows ?? []).filter(
         (row) =>
-          (!isGiven(user_id) || isSame(row.user_id, user_id)) &&
+          (!isNotBlank(user_id) || isSame(row.user_id, user_id)) &&
           (!work_date || row.work_date?.slice(0, 10) === work_date.slice(0, 10)),
       )
       if (!wanted.length) return
@@ -45,8 +45,8 @@ export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionReco
         const made = product.get(String(row.product_id))
         return {
           ...row,
-          product_name: firstGiven(row.product_name, made?.name, made?.product_name),
-          user_name: firstGiven(row.user_name, person.get(String(row.user_id))?.name),
+          product_name: firstNotBlank(row.product_name, made?.name, made?.product_name),
+          user_name: firstNotBlank(row.user_name, person.get(String(row.user_id))?.name),
         }
       })
       if (list.every((row) => row.product_name)) return localPage(list, wanted.length)

@@ -14,10 +14,10 @@ interface SwitchSection {
   switches: ConfigSwitch[]
 }
 
-/** Whether a setting changes wages, so that changing it also requires the right `SETS_PAY`. */
-export const decidesPay = (key: string) => /^(full_attendance|allowance|backfill)_/.test(key)
+/** Whether a setting changes wages, so that changing it also requires the right `WAGE_SETTINGS_RIGHT`. */
+export const changesWages = (key: string) => /^(full_attendance|allowance|backfill)_/.test(key)
 /** The right for settings that change wages, in addition to the one for settings. */
-export const SETS_PAY = 'salary.rate.manage' satisfies Right
+export const WAGE_SETTINGS_RIGHT = 'salary.rate.manage' satisfies Right
 
 export const SWITCH_SECTIONS: SwitchSection[] = [
   {

@@ -190,7 +190,7 @@ export interface FormerPay {
 }
 
 /** Limits the list to one person, product or tier. */
-export interface FormerPayAsked {
+export interface FormerPayQuery {
   user_id?: number
   product_id?: number
   tier_id?: number | null
@@ -200,7 +200,7 @@ export interface FormerPayAsked {
  * Applies the current rule to earlier work. `now` is the rule that the user saw: if it has changed since, the
  * service rejects the request.
  */
-export interface FormerPayReplaced extends FormerPayAsked {
+export interface FormerPayReplacement extends FormerPayQuery {
   of: PayRuleKind
   key: string
   now: string

@@ -482,7 +482,7 @@ export const RIGHTS = Object.assign(
 ) as Record<Right, RightRow>
 
 /** Splits a text at its spaces and line breaks. */
-export const words = (text = '') => text.split(/\s+/).filter(Boolean)
+export const splitWords = (text = '') => text.split(/\s+/).filter(Boolean)
 
 /** The rights that open each page, and the right without which a page about the user's own work is closed. */
 export interface PageRights {
@@ -492,8 +492,8 @@ export interface PageRights {
 export function rightsOfPages(): PageRights {
   const { opening, own }: PageRights = { opening: {}, own: {} }
   for (const [key, { pages, ownPages }] of Object.entries(RIGHTS)) {
-    for (const page of words(pages)) (opening[page] ??= []).push(key as Right)
-    for (const page of words(ownPages)) own[page] = key as Right
+    for (const page of splitWords(pages)) (opening[page] ??= []).push(key as Right)
+    for (const page of splitWords(ownPages)) own[page] = key as Right
   }
   return { opening, own }
 }

@@ -180,16 +180,16 @@ interface RecipeAsked {
   base_output_quantity?: string
   base_output_unit?: string
 }
-export interface RecipeEstimateQuestion extends RecipeAsked {
+export interface RecipeEstimateRequest extends RecipeAsked {
   input_quantity: string
   input_unit?: string
 }
-export interface RecipeReverseQuestion extends RecipeEstimateQuestion {
+export interface RecipeReverseRequest extends RecipeEstimateRequest {
   want_quantity: string
   want_unit?: string
 }
 
-export interface ConsumptionQuestion {
+export interface ConsumptionQuery {
   product_id: number
   /** The mean of the last three months, or the latest month. */
   metric: 'mean3' | 'current'

@@ -3,7 +3,7 @@ import { todayIsoDate } from '@/core/format/dates'
 import { formatCentsYuan } from '@/core/format/finance'
 import { readFen, readTyped } from '@/core/format/typedNumber'
 import type { Voucher, VoucherDraft } from '@/core/model/books/finance'
-import { faultIn, type Faults } from '@/ui/forms/faults'
+import { faultIn, type ValidationErrors } from '@/ui/forms/faults'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export interface VoucherAction {
@@ -77,7 +77,7 @@ export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typ
 export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
 
 /** Validates a voucher. The totals are only compared if each line is valid. */
-export function faultsOf({ date, lines }: DraftFields): Faults<DraftFields> {
+export function faultsOf({ date, lines }: DraftFields): ValidationErrors<DraftFields> {
   const inLines = lines.map(({ account_id, debit, credit }, place) => ({
     account_id: !account_id && `第 ${place + 1} 行未选择科目`,
     debit: fenIn(debit) > 0 === fenIn(credit) > 0 && `第 ${place + 1} 行必须且只能填写借方或贷方`,

@@ -5,7 +5,7 @@ import { isDegraded } from '@/core/http/degraded'
 import { missingReason } from '@/core/http/errors'
 import { ENTERS_FOR_OTHERS } from '@/core/model/work/shopFloor'
 import { useUserStore } from '@/core/stores/user'
-import { useToldInPlace } from '@/ui/lists/oldCopies'
+import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
@@ -17,7 +17,7 @@ export const countText = (read: number) => `${read}${read < MAX_RECORDS ? '' : '
 export function useBossDashboard() {
   const user = useUserStore()
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])
-  useToldInPlace(() => [summary.error])
+  useFailureShownInPlace(() => [summary.error])
   const records = useRows(
     () => factoryApi.records({ work_date: factoryToday(), pageSize: MAX_RECORDS }),
     ['record'],

@@ -8,7 +8,7 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { isShared, isWeighed } from '@/factory/work/recordQuality'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
-import { useToldInPlace } from '@/ui/lists/oldCopies'
+import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { type FillEntry, fillRecord, fillText, isMadeHere, wrongInFill } from './fillEntry'
@@ -49,7 +49,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     () => bound.error,
     (failure) => failure && toast.fail('加载该班组产品失败，请重试'),
   )
-  useToldInPlace(() => [bound.error])
+  useFailureShownInPlace(() => [bound.error])
   /**
    * The products that the worker can report: those of the team, completed from the catalogue. Workers without
    * a team, or whose team has no products, can report everything that the factory makes.

@@ -1,5 +1,5 @@
 import { formerPayApi } from '@/core/api/factory/pay'
-import type { FormerPay, FormerPayAsked, PayRuleKind } from '@/core/model/pay/wages'
+import type { FormerPay, FormerPayQuery, PayRuleKind } from '@/core/model/pay/wages'
 import { useUserStore } from '@/core/stores/user'
 import { useFormerPay } from '@/ui/former/formerPay'
 
@@ -9,7 +9,7 @@ import { useFormerPay } from '@/ui/former/formerPay'
  */
 function useFactoryFormerPay(
   of: PayRuleKind,
-  asked: () => FormerPayAsked | undefined,
+  asked: () => FormerPayQuery | undefined,
   about?: (row: FormerPay) => string,
 ) {
   const user = useUserStore()

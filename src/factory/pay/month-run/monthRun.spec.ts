@@ -4,7 +4,7 @@ import {
   approvableStatementIds,
   approveMonthStatements,
   canGenerateStatements,
-  doneAlready,
+  resultIfDoneElsewhere,
   generateMonthStatements,
   isHeldUpByExcluded,
   markMonthPaid,
@@ -54,7 +54,7 @@ it('approves only valid pending statements, each once', () => {
 
 it('reports a month that another user has already approved or paid', () => {
   const rows = (...states: string[]) => states.map((status, id) => ({ id: id + 1, status }))
-  const messageFor = (...states: string[]) => doneAlready(month, rows(...states))?.message
+  const messageFor = (...states: string[]) => resultIfDoneElsewhere(month, rows(...states))?.message
   expect([
     messageFor(),
     messageFor('approved', 'calculated'),

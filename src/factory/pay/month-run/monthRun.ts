@@ -88,7 +88,7 @@ export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
  * The result if nothing is left to generate or approve, because another user has done it; otherwise
  * undefined.
  */
-export function doneAlready(month: string, rows: readonly StatementRow[]) {
+export function resultIfDoneElsewhere(month: string, rows: readonly StatementRow[]) {
   if (!rows.length || rows.some(isPendingApproval)) return undefined
   const isPaid = rows.every(({ status }) => status === 'paid')
   return { ok: true as const, message: `${month} 工资${isPaid ? '已经发放' : '单已经批准'}` }

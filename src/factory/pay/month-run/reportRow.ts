@@ -10,5 +10,5 @@ export function outputText({ total_quantity, quantities }: SalaryReportRow): str
 }
 
 /** What was earned until today, if the month's total includes salary for days to come; otherwise empty. */
-export const earnedText = (whole?: AmountYuan, byToday: AmountYuan = whole ?? 0) =>
+export const earnedSoFarText = (whole?: AmountYuan, byToday: AmountYuan = whole ?? 0) =>
   Number(byToday) < Number(whole) ? `到今天已挣 ${yuanText(byToday)}` : ''

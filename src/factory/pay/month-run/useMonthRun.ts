@@ -19,7 +19,7 @@ import {
   approvableStatementIds,
   approveMonthStatements,
   canGenerateStatements,
-  doneAlready,
+  resultIfDoneElsewhere,
   excludedCount,
   generateMonthStatements,
   isHeldUpByExcluded,
@@ -175,7 +175,7 @@ export function useMonthRun() {
     if (!(await confirmed({ title: '生成工资单', message, confirm: '生成' }))) return
     await run(
       async () =>
-        doneAlready(month, await statementsOf(month)) ??
+        resultIfDoneElsewhere(month, await statementsOf(month)) ??
         underGenerateKey(month, (idempotencyKey) =>
           generateMonthStatements({ month, idempotencyKey, generateApi: factoryApi.generateSalaries }),
         ),
@@ -199,7 +199,7 @@ export function useMonthRun() {
         const statements = await factoryApi.allSalaries({ month })
         const ids = approvableStatementIds(statements)
         return (
-          doneAlready(month, statements) ??
+          resultIfDoneElsewhere(month, statements) ??
           (await approveMonthStatements({ month, ids, approveApi: salaryReportApi.approve }))
         )
       } catch (failure) {

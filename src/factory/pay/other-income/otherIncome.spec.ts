@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { StaffMember } from '@/core/model/people/staff'
-import { amountOf, foundIn, teamsOf, whoText } from './otherIncome'
+import { amountOf, filterTeams, teamsOf, personDetail } from './otherIncome'
 
 const people: StaffMember[] = [
   { id: 1, name: '王芳', phone: '13900001234' },
@@ -10,7 +10,7 @@ const people: StaffMember[] = [
   { id: 5, name: '无名', group_id: 0 },
 ]
 const teams = teamsOf(people, new Map([[7, '包装组']]))
-const names = (shown: typeof teams | ReturnType<typeof foundIn>) =>
+const names = (shown: typeof teams | ReturnType<typeof filterTeams>) =>
   shown.map(({ name, members }) => `${name}：${members.map(({ id }) => id).join()}`)
 
 it('groups people by team, those without a team last', () => {
@@ -22,10 +22,10 @@ it.each([
   ['li l', ['包装组：2']],
   ['5678', ['包装组：2']],
   ['谁', []],
-])('finds %s', (word, found) => expect(names(foundIn(teams, word))).toEqual(found))
+])('finds %s', (word, found) => expect(names(filterTeams(teams, word))).toEqual(found))
 
 it('distinguishes people with the same name', () => {
-  const texts = teams.flatMap((team) => team.members.map((person) => whoText(person, team)))
+  const texts = teams.flatMap((team) => team.members.map((person) => personDetail(person, team)))
   expect(texts).toEqual(['包装组 · 尾号 5678', '包装组 · 尾号 9999', '组 9', '尾号 1234', 'ID 5'])
 })
 

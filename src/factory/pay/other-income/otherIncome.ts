@@ -24,7 +24,7 @@ export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<numb
 }
 
 /** The teams with only those members whose name or phone contains the search text. */
-export function foundIn(teams: readonly Team[], word: string): readonly Team[] {
+export function filterTeams(teams: readonly Team[], word: string): readonly Team[] {
   const wanted = word.trim().toLowerCase()
   if (!wanted) return teams
   return teams
@@ -38,7 +38,7 @@ export function foundIn(teams: readonly Team[], word: string): readonly Team[] {
 }
 
 /** Team and last digits of the phone number, to distinguish people with the same name. */
-export function whoText({ id, phone }: StaffMember, team: Team): string {
+export function personDetail({ id, phone }: StaffMember, team: Team): string {
   const digits = String(phone ?? '').replace(/\D/g, '')
   const facts = [team.id ? team.name : '', digits.length >= 4 ? `尾号 ${digits.slice(-4)}` : '']
   return facts.filter(Boolean).join(' · ') || `ID ${id}`

@@ -8,8 +8,8 @@ import { useStaffTierBinding } from './useStaffTierBinding'
 import { useTierStep } from './useTierStep'
 
 /** Indexes of the wizard's last two steps. */
-export const PRICES = 2
-export const PEOPLE = 3
+export const PRICES_STEP = 2
+export const PEOPLE_STEP = 3
 
 /**
  * Sets up piece rates in four steps: products, tiers, prices and people. Each step saves its changes at once.
@@ -20,7 +20,7 @@ export function useSalaryWizard() {
   const productStep = useProductStep()
   const tierStep = useTierStep()
   const priceMatrix = usePriceMatrix(() => ({
-    isOpen: currentStep.value === PRICES,
+    isOpen: currentStep.value === PRICES_STEP,
     products: productStep.selectedProducts,
     productIds: productStep.selectedProductIds,
     tiers: tierStep.selectedTiers,
@@ -28,7 +28,7 @@ export function useSalaryWizard() {
   const { refuse } = useFaults()
   const leave = () => void router.push({ path: '/factory/salary-center', query: { tab: 'pricing' } })
   const staffBinding = useStaffTierBinding(
-    () => currentStep.value === PEOPLE,
+    () => currentStep.value === PEOPLE_STEP,
     () => productStep.selectedProducts,
     leave,
   )
@@ -46,11 +46,11 @@ export function useSalaryWizard() {
   }
 
   async function nextStep() {
-    if (currentStep.value === PEOPLE) return finish()
+    if (currentStep.value === PEOPLE_STEP) return finish()
     if (!currentStep.value && refuse(!productStep.selectedProductIds.length && '请选择至少一个产品')) return
     // An invalid price has to be corrected first. Prices that the service refuses stay in their fields and
     // don't block the next step.
-    const saves = currentStep.value === PRICES && priceMatrix.priceMatrixTotalCount > 0
+    const saves = currentStep.value === PRICES_STEP && priceMatrix.priceMatrixTotalCount > 0
     if (saves && (await priceMatrix.saveAllPrices()) === 'stopped') return
     currentStep.value++
   }

@@ -12,7 +12,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { useFormerWages } from '../former/useFormerPay'
-import { type TypedWages, typedWages, wagesIn, wrongInWages } from '../wages/wageForm'
+import { type TypedWages, typedWages, wagesFromFields, wrongInWages } from '../wages/wageForm'
 import { idOfPerson, nameOfPerson } from './tierEmployee'
 
 /** Returns whether the wage was saved or queued; otherwise the field shows the previous one again. */
@@ -38,7 +38,7 @@ export function useFixedWages() {
       ...wrongInWages(fields),
       ...(isUnpaid(fields) && { monthly_salary: '请填写月薪、日薪或时薪' }),
     }),
-    body: ({ user_id, ...fields }) => ({ user_id: user_id!, ...wagesIn(fields) }),
+    body: ({ user_id, ...fields }) => ({ user_id: user_id!, ...wagesFromFields(fields) }),
     send: ({ user_id, ...wages }, options) =>
       factoryApi.updateFixedSalaryEmployee(factory.factoryId!, user_id, wages, options),
     done: '已保存',
@@ -67,8 +67,8 @@ export function useFixedWages() {
     const summary = `${nameOfPerson(person)} ${TIME_WAGES[field].name} ${typed.trim() || '无'}`
     try {
       const before = saved.get(id) ?? person
-      const now = wagesIn({ ...typedWages(), [field]: typed })
-      const edit = editOf(wagesIn(typedWages(before)), now, before)
+      const now = wagesFromFields({ ...typedWages(), [field]: typed })
+      const edit = editOf(wagesFromFields(typedWages(before)), now, before)
       if (!edit) return true
       saved.set(id, { ...now, ...Object.fromEntries(WAGE_FIELDS.map((each) => [each, now[each] || null])) })
       await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, edit, { quiet: true, summary })

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
-import { typedWages, typeWage, wageNote, wagesIn } from './wageForm'
+import { typedWages, typeWage, wageNote, wagesFromFields } from './wageForm'
 
 it('replaces the previous wage by the one typed last, and explains the change', () => {
   const packer = { salary_type: 'daily' as const, daily_salary: 210, monthly_salary: null }
   const fields = typedWages(packer)
   expect(wageNote(packer, fields, true)).toMatch(/^现在每天 ¥210\.00/)
   typeWage(fields, 'monthly_salary', '6500')
-  expect(wagesIn(fields)).toEqual({
+  expect(wagesFromFields(fields)).toEqual({
     salary_type: 'monthly',
     monthly_salary: 6500,
     daily_salary: 0,

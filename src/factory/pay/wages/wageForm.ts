@@ -28,7 +28,7 @@ export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 
 /** Converts the fields to the service's format, in which `salary_type` tells which wage is valid. */
-export function wagesIn(fields: TypedWages) {
+export function wagesFromFields(fields: TypedWages) {
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
   const salary_type: SalaryType = typed ? TIME_WAGES[typed].type : 'piece'
   return { salary_type, ...each((field) => readTyped(fields[field])) }

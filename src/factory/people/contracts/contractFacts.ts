@@ -3,7 +3,7 @@ import type { LabourContract } from '@/core/model/people/contracts'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** Labels of contract states. */
-export const STATES: StatusTable = {
+export const CONTRACT_STATES: StatusTable = {
   active: ['有效', 'good'],
   expired: ['已到期', 'warn'],
   terminated: ['已终止', 'bad'],

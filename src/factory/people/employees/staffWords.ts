@@ -8,8 +8,8 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 const roleLabel = (code?: string | null) => positionName(code) ?? (code || '未知')
 
 /** Labels of employment states. */
-export const STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
-export const statusLabel = (code?: string | null) => (code ? (STATES[code]?.[0] ?? code) : '未知')
+export const EMPLOYMENT_STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
+export const statusLabel = (code?: string | null) => (code ? (EMPLOYMENT_STATES[code]?.[0] ?? code) : '未知')
 
 export const roleOf = ({ factory_role, role }: StaffMember) => roleLabel(factory_role || role)
 export const teamOf = ({ group_name }: StaffMember) => group_name || '未分组'

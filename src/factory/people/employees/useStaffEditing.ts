@@ -5,14 +5,14 @@ import { readList } from '@/core/http/readList'
 import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
 import { WAGE_FIELDS } from '@/core/model/pay/agreedWage'
 import type { TierBinding } from '@/core/model/pay/wages'
-import { typedWages, wagesIn, wrongInWages } from '@/factory/pay/wages/wageForm'
-import { INVITED } from '@/factory/people/exit/exitSteps'
+import { typedWages, wagesFromFields, wrongInWages } from '@/factory/pay/wages/wageForm'
+import { INVITATION_TEXT } from '@/factory/people/exit/exitSteps'
 import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
 /** Confirmation before an employee is removed from the factory. */
-export const asksToRemove = ({ name }: StaffMember) => ({
+export const removalQuestion = ({ name }: StaffMember) => ({
   title: '确认移出',
   message: `确定要将 ${name} 移出吗？`,
   danger: true,
@@ -32,23 +32,23 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
     }),
     wrong: (fields) => ({ name: !fields.name.trim() && '请填写姓名', ...wrongInWages(fields) }),
     confirm: async ({ status }, person) =>
-      status !== 'resigned' || person.status === 'resigned' || confirmed(asksToRemove(person)),
+      status !== 'resigned' || person.status === 'resigned' || confirmed(removalQuestion(person)),
     body: (fields, person): StaffChanges => ({
       name: fields.name.trim(),
       role: fields.factory_role,
       groupId: person.group_id ?? null,
       // Sends wages only if the user can see them or has typed one, so that hidden wages aren't cleared.
-      ...((person.salary_type || WAGE_FIELDS.some((field) => fields[field])) && wagesIn(fields)),
+      ...((person.salary_type || WAGE_FIELDS.some((field) => fields[field])) && wagesFromFields(fields)),
       status: fields.status,
       tier_id: fields.tier_id,
       scope_group_ids: fields.scope_group_ids.map(Number),
     }),
     change: (edit, options, { id }) =>
       staffApi.updateStaffAndTier(id, onlyIfChanged(edit, 'role', 'salary_type', 'hourly_rate'), options),
-    keptAs: 'staff.update',
-    together: WAGE_FIELDS,
+    outboxDomain: 'staff.update',
+    exclusiveFields: WAGE_FIELDS,
     saved(answer, _, person) {
-      if (answer?.invited) toast.info(INVITED)
+      if (answer?.invited) toast.info(INVITATION_TEXT)
       saved?.(person)
     },
     done: '修改成功',

@@ -1,7 +1,7 @@
 import type { ExitRecord, ExitType } from '@/core/model/people/staff'
 
 /** Shown after rehiring people who have set their own password: they have to accept an invitation first. */
-export const INVITED = '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职'
+export const INVITATION_TEXT = '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职'
 
 export const exitName = ({ worker_name, user_name }: Pick<ExitRecord, 'worker_name' | 'user_name'>) =>
   worker_name || user_name || '未命名员工'

@@ -37,7 +37,7 @@ export const useRenaming = () =>
     wrong: checkName,
     body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
     change: (edit, options, { id }) => staffApi.updateGroup(id, edit, options),
-    keptAs: 'groups.update',
+    outboxDomain: 'groups.update',
     done: '修改成功',
     failed: '操作失败',
   })

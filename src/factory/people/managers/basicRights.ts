@@ -20,7 +20,7 @@ const AVATARS: Record<string, string> = {
 export const avatarOf = (role?: string | null) => AVATARS[role ?? ''] ?? '👤'
 
 /** The basic rights in the order of the table's rows. */
-export const KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
+export const BASIC_RIGHT_KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
 /** The rights of each role as returned by the service, which may leave out roles. */
 export type Matrix = Partial<Record<string, string[]>>
@@ -31,7 +31,7 @@ export const ticksOf = (matrix: Matrix = {}) =>
   Object.fromEntries(
     ROLES.map((role) => [
       role,
-      Object.fromEntries(KEYS.map((key) => [key, Boolean(matrix[role]?.includes(key))])),
+      Object.fromEntries(BASIC_RIGHT_KEYS.map((key) => [key, Boolean(matrix[role]?.includes(key))])),
     ]),
   ) as Ticks
 
@@ -43,8 +43,8 @@ export const ticksOf = (matrix: Matrix = {}) =>
 export const changedRoles = (seen: Ticks, ticked: Ticks, now?: Matrix) =>
   ROLES.flatMap((role) => {
     const isChanged = (key: BasicRight) => seen[role][key] !== ticked[role][key]
-    if (now && !KEYS.some(isChanged)) return []
+    if (now && !BASIC_RIGHT_KEYS.some(isChanged)) return []
     const holds = (key: BasicRight) =>
       !now || isChanged(key) ? ticked[role][key] : Boolean(now[role]?.includes(key))
-    return [{ role, perm_keys: KEYS.filter(holds) }]
+    return [{ role, perm_keys: BASIC_RIGHT_KEYS.filter(holds) }]
   })

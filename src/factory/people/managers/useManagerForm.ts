@@ -23,7 +23,7 @@ export const useManagerForm = () =>
     }),
     send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
     change: (edit, options, { id }) => staffApi.updateStaff(id, edit, options),
-    keptAs: 'staff.update',
+    outboxDomain: 'staff.update',
     saved(answer, { phone, password }, person) {
       const { permanent_id, id } = (answer ?? {}) as Partial<StaffMember>
       // These sign-in details are shown only once.

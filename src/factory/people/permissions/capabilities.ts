@@ -75,7 +75,7 @@ export const humanizePermissionError = (error: unknown, fallback: string) =>
     .replace(DOTTED, (key) => (KNOWN_AREAS.test(key) ? '该功能' : key))
 
 /** Rethrows errors with names of rights in place of their keys. */
-export const inPlainWords = <T>(work: Promise<T>, fallback: string): Promise<T> =>
+export const withReadableErrors = <T>(work: Promise<T>, fallback: string): Promise<T> =>
   work.catch((failure: unknown) => {
     throw new Error(humanizePermissionError(failure, fallback))
   })

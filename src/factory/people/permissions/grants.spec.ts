@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
 import type { CatalogueEntry } from '@/core/model/people/rights'
 import {
-  give,
+  grantRight,
   givenKeys,
-  giveOnly,
+  replaceRights,
   type GrantRecord,
   grantsToSend,
   scopesOf,
-  take,
-  withoutScope,
+  revokeRight,
+  keyWithoutScope,
 } from './grants'
 
 const entry = (key: string, default_scope: string, ...implies: string[]): CatalogueEntry => ({
@@ -39,11 +39,11 @@ it('sends unchanged rights back as they were: with all their scopes, and hidden 
     at('bom.read', 'group', 5),
     'bookkeeping.view',
   )
-  give(grants, catalogue.get('product.read')!)
+  grantRight(grants, catalogue.get('product.read')!)
   // Revoked and granted again, a right has its former scopes.
-  take(grants, 'warehouse.read')
+  revokeRight(grants, 'warehouse.read')
   expect(givenKeys(grants)).not.toContain('warehouse.read')
-  give(grants, catalogue.get('warehouse.read')!)
+  grantRight(grants, catalogue.get('warehouse.read')!)
   expect(scopesOf(grants, 'warehouse.read')).toEqual([3, 4])
   expect(sent(grants)).toEqual([
     ['warehouse.read', 'warehouse', 3],
@@ -57,29 +57,29 @@ it('sends unchanged rights back as they were: with all their scopes, and hidden 
 
 it('grants the rights that a right needs directly, and keeps them when it is revoked', () => {
   const grants = begin()
-  give(grants, catalogue.get('bom.manage')!)
+  grantRight(grants, catalogue.get('bom.manage')!)
   expect(givenKeys(grants)).toEqual(['bom.manage', 'bom.read', 'product.read'])
-  take(grants, 'bom.manage')
+  revokeRight(grants, 'bom.manage')
   expect(givenKeys(grants)).toEqual(['bom.read', 'product.read'])
 })
 
 it('requires a warehouse for a new right, but not for a stored one without', () => {
   const grants = begin('warehouse.read')
-  expect(withoutScope(grants, catalogue)).toBeUndefined()
-  give(grants, catalogue.get('warehouse.adjust')!)
-  expect(withoutScope(grants, catalogue)).toBe('warehouse.adjust')
+  expect(keyWithoutScope(grants, catalogue)).toBeUndefined()
+  grantRight(grants, catalogue.get('warehouse.adjust')!)
+  expect(keyWithoutScope(grants, catalogue)).toBe('warehouse.adjust')
   grants.choices.set('warehouse.adjust', { scopeId: 3 })
-  expect(withoutScope(grants, catalogue)).toBeUndefined()
+  expect(keyWithoutScope(grants, catalogue)).toBeUndefined()
   expect(sent(grants)).toContainEqual(['warehouse.adjust', 'warehouse', 3])
 })
 
 it('replaces all rights by those of a template, hidden ones too', () => {
   const grants = begin('bookkeeping.view', at('warehouse.read', 'warehouse', 3))
-  giveOnly(grants, ['bom.read', 'warehouse.read'])
+  replaceRights(grants, ['bom.read', 'warehouse.read'])
   expect([givenKeys(grants), scopesOf(grants, 'warehouse.read')]).toEqual([
     ['warehouse.read', 'bom.read'],
     [],
   ])
-  giveOnly(grants, [])
+  replaceRights(grants, [])
   expect(sent(grants)).toEqual([])
 })

@@ -43,26 +43,26 @@ export function scopesOf({ records, choices }: Grants, key: string): number[] {
 }
 
 /** Grants a right and the rights that it needs. A right revoked before gets its former scopes back. */
-export function give(grants: Grants, { key, implies = [] }: CatalogueEntry) {
+export function grantRight(grants: Grants, { key, implies = [] }: CatalogueEntry) {
   for (const each of [key, ...implies.filter((implied) => !isGiven(grants, implied))])
     if (grants.records.some((record) => keyOf(record) === each)) grants.choices.delete(each)
     else grants.choices.set(each, {})
 }
 
 /** Revokes a right, but not the rights that it needs. */
-export function take({ records, choices }: Grants, key: string) {
+export function revokeRight({ records, choices }: Grants, key: string) {
   if (records.some((record) => keyOf(record) === key)) choices.set(key, false)
   else choices.delete(key)
 }
 
 /** Replaces all rights by the given ones. An empty list revokes everything. */
-export function giveOnly(grants: Grants, keys: string[]) {
-  for (const key of givenKeys(grants)) take(grants, key)
+export function replaceRights(grants: Grants, keys: string[]) {
+  for (const key of givenKeys(grants)) revokeRight(grants, key)
   for (const key of keys) grants.choices.set(key, {})
 }
 
 /** Key of the first new right that still has to be limited to a warehouse or team. */
-export const withoutScope = ({ choices }: Grants, catalogue: Map<string, CatalogueEntry>) =>
+export const keyWithoutScope = ({ choices }: Grants, catalogue: Map<string, CatalogueEntry>) =>
   [...choices].find(
     ([key, choice]) => choice && choice.scopeId === undefined && isScoped(catalogue.get(key)),
   )?.[0]

@@ -41,7 +41,7 @@ export const useRoleForm = () =>
     }),
     send: staffApi.createRole,
     change: (edit, options, { id }) => staffApi.updateRole(id, edit, options),
-    keptAs: 'roles.update',
+    outboxDomain: 'roles.update',
     done: (role) => (role ? '修改成功' : '创建成功'),
     failed: '操作失败',
   })

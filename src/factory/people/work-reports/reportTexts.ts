@@ -7,7 +7,7 @@ import {
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 /** Labels of the states of a work report. */
-export const STATES: StatusTable = {
+export const REPORT_STATES: StatusTable = {
   submitted: ['待处理', 'warn'],
   assigned: ['已指派', 'info'],
   handed_over: ['已交接', 'info'],

@@ -11,7 +11,7 @@ export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
     wrong: wrongInEdit,
     body: bodyOfEdit,
     change: (edit, options, { id }: FactoryProduct) => factoryApi.updateProduct(id, edit, options),
-    keptAs: 'products.update',
+    outboxDomain: 'products.update',
     saved: (_, __, product) => saved?.(product),
     done: '已保存',
     failed: '保存失败',

@@ -1,4 +1,4 @@
-import type { RecipeEstimateQuestion } from '@/core/model/products/recipes'
+import type { RecipeEstimateRequest } from '@/core/model/products/recipes'
 
 /** Input for a line of a recipe. The service parses the numbers. */
 interface InputRow {
@@ -61,7 +61,7 @@ const filled = <Row extends { quantity: string }>(rows: Row[]) =>
  * Request with either the id of a template or the entered rows. By-products are only possible in quantity
  * mode.
  */
-export function estimateRequest(form: EstimateForm): RecipeEstimateQuestion {
+export function estimateRequest(form: EstimateForm): RecipeEstimateRequest {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form
   const input = { input_quantity: inputQuantity, ...unitOf(inputUnit, 'input_unit') }
   if (templateId.trim()) return { ...input, template_id: Number(templateId) || null }

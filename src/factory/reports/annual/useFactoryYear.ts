@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { factoryYearApi } from '@/core/api/factory/reports'
 import { errorText } from '@/core/http/errors'
-import { useToldInPlace } from '@/ui/lists/oldCopies'
+import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { useYearReport } from '@/ui/reports/useYearReport'
 import { ANNUAL_DOMAINS, buildDomainView } from './annualDomains'
@@ -22,7 +22,7 @@ export function useFactoryYear() {
     ),
   )
   watch(year, () => retries.forEach(({ forget }) => forget()))
-  useToldInPlace(() => [report.error, ...retries.map(({ error }) => error)])
+  useFailureShownInPlace(() => [report.error, ...retries.map(({ error }) => error)])
 
   function loadedSection(key: string): { data?: unknown; error?: string } {
     if (report.data) return readSection(report.data.domains, key)

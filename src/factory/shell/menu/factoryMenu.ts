@@ -53,7 +53,7 @@ import {
   Wrench,
 } from '@lucide/vue'
 import type { RouteLocation } from 'vue-router'
-import { admits, isPageAvailable, isListed, type Member, roleOf } from '@/shell/routing/access'
+import { mayOpenPage, isPageAvailable, hasListedRole, type Member, roleOf } from '@/shell/routing/access'
 
 type Page = Pick<RouteLocation, 'path' | 'meta'>
 
@@ -164,7 +164,7 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
       entry('traceability', Route),
       entry('announce', Megaphone, {
         label: '公告推送',
-        only: (member) => isListed(['boss', 'manager', 'director', 'admin'], roleOf(member)),
+        only: (member) => hasListedRole(['boss', 'manager', 'director', 'admin'], roleOf(member)),
       }),
       entry('account-period', CalendarClock),
       entry('settlement-reminders', Bell),
@@ -210,7 +210,7 @@ export function isCurrentPage(address: string, { path, query }: Pick<RouteLocati
 export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
     const page = pageOf(path)
-    return admits(page.meta, member) && isPageAvailable(page, mode) && (!only || only(member))
+    return mayOpenPage(page.meta, member) && isPageAvailable(page, mode) && (!only || only(member))
   }
   return factoryMenu
     .map(({ items, ...group }) => ({

@@ -3,7 +3,13 @@ import { factoryApi } from '@/core/api/factory'
 import type { InventoryRow, Material, WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
-import { adjustRequest, DIRECTION_NAMES, emptyAdjust, goodsText, wrongInAdjust } from '../stockAdjust'
+import {
+  adjustRequest,
+  DIRECTION_NAMES,
+  emptyAdjust,
+  stockChangeSummary,
+  wrongInAdjust,
+} from '../stockAdjust'
 import type { Stock } from '../useStock'
 
 const emptyForm = () => ({
@@ -32,7 +38,7 @@ export function useStockAdjust(stock: Stock) {
       ),
     send(body, options) {
       const { direction, material, warehouse } = form.fields
-      const summary = goodsText(DIRECTION_NAMES[direction], body.quantity, material, warehouse?.name)
+      const summary = stockChangeSummary(DIRECTION_NAMES[direction], body.quantity, material, warehouse?.name)
       return factoryApi.inventoryAdjust(body, { ...options, summary })
     },
     catchUp(now, fields) {

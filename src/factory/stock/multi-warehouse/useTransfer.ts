@@ -1,7 +1,7 @@
 import { multiWarehouseApi } from '@/core/api/factory/stock'
 import type { WarehouseInfo } from '@/core/model/stock/stock'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { goodsText } from '../stockAdjust'
+import { stockChangeSummary } from '../stockAdjust'
 import { type Transfer, transferBody, wrongInTransfer } from './warehouses'
 
 /** Form for a transfer out of the warehouse that it is opened with. */
@@ -18,7 +18,7 @@ export function useTransfer() {
     wrong: wrongInTransfer,
     body: (fields, from) => transferBody(fields, from.id),
     send(body, options, from) {
-      const summary = goodsText('调拨', body.quantity, form.fields.material, `调出${from.name}`)
+      const summary = stockChangeSummary('调拨', body.quantity, form.fields.material, `调出${from.name}`)
       return multiWarehouseApi.move(body, { ...options, summary })
     },
     done: '调拨成功',

@@ -50,7 +50,7 @@ interface Reference {
  * Error message for a warehouse that can't be disabled: what still refers to it, or else the service's
  * message.
  */
-export function whyStillOpen(failure: unknown): string {
+export function disableErrorText(failure: unknown): string {
   const body = failure instanceof ApiError ? (failure.response?.data as { data?: unknown }) : undefined
   const { refs } = Object(body?.data) as { refs?: Reference[] }
   if (!refs?.length) return errorText(failure, '停用失败')

@@ -19,7 +19,7 @@ export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[]
 }
 
 /** Puts the shown lines back into their groups. */
-export function inSections(lines: Line[]): Section[] {
+export function groupLines(lines: Line[]): Section[] {
   const sections: Section[] = []
   for (const { group, spec } of lines) {
     if (!spec) sections.push({ group, specs: [] })

@@ -29,7 +29,7 @@ export function useMaterialForm(materials: () => Material[]) {
     body: materialBody,
     send: (body, options) => materialApi.create(newMaterialBody(body), options),
     change: (edit, options, material) => materialApi.update(material.id, edit, options),
-    keptAs: 'materials.update',
+    outboxDomain: 'materials.update',
     done: '保存成功',
     failed: '保存失败',
   })

@@ -6,7 +6,7 @@ import { useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { useMaterialForm } from './useMaterialForm'
 
-export const isInUse = ({ status }: Material) => status === 'active'
+export const isActiveMaterial = ({ status }: Material) => status === 'active'
 
 /** The materials that match the search, with the actions for them. */
 export function useMaterials() {
@@ -31,7 +31,7 @@ export function useMaterials() {
   const { submit } = useSubmit()
   const toggleMaterial = (material: Material) =>
     submit({
-      body: () => ({ id: material.id, status: isInUse(material) ? 'inactive' : 'active' }),
+      body: () => ({ id: material.id, status: isActiveMaterial(material) ? 'inactive' : 'active' }),
       send: ({ id, status }, options) => factoryApi.toggleMaterial(id, { status }, options),
       saved: (_, { status }) => toast.success(status === 'active' ? '已启用' : '已停用'),
       failed: '操作失败',

@@ -2,9 +2,9 @@ import { accountPeriodApi } from '@/core/api/factory/trade'
 import { fenOfYuan, formatNumberGrouped, yuanText } from '@/core/format/money'
 import type { WriteOptions } from '@/core/http/client'
 import type { AccountPeriodItem } from '@/core/model/trade/accountPeriod'
-import type { Wrong } from '@/ui/forms/faults'
+import type { ValidationResult } from '@/ui/forms/faults'
 import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
-import { faultInPayment, payDebt } from '../payingDebt'
+import { paymentError, payDebt } from '../payingDebt'
 
 /** Unpaid amount of an item, in fen. */
 export const openFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>
@@ -17,17 +17,17 @@ export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || 
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
 /** Id of an item that was entered by hand; undefined if it has none. */
-export const notedId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
+export const manualItemId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
 /** Error messages for a payment of an item. */
 export function wrongAmount(
   typed: string,
   item: AccountPeriodItem,
   waitingFen: number,
-): Wrong<{ amount: string }> {
-  const amount = faultInPayment(typed, openFenOf(item) - waitingFen)
+): ValidationResult<{ amount: string }> {
+  const amount = paymentError(typed, openFenOf(item) - waitingFen)
   if (amount) return { amount }
-  return !tradeOf(item) && !notedId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
+  return !tradeOf(item) && !manualItemId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
 }
 
 /** Records a payment for an item; without a connection it is queued. */
@@ -36,7 +36,7 @@ export function settle(item: AccountPeriodItem, amount: number, options: WriteOp
   return trade
     ? payDebt(trade.of, { id: trade.id, party: partyOf(item) }, { amount }, options)
     : accountPeriodApi.markPaid(
-        notedId(item)!,
+        manualItemId(item)!,
         { amount: String(amount) },
         {
           ...options,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dealReckoning, dealTotal, newDeal } from './deal'
+import { dealCalculation, dealTotal, newDeal } from './deal'
 import { NO_TERMS } from '../settlement/terms'
 
 it('rounds a total like the service, despite floating-point errors', () => {
@@ -13,5 +13,5 @@ it('rounds a total like the service, despite floating-point errors', () => {
     unit_price: 33.335,
     total: 3 * 33.335,
   }
-  expect(dealReckoning(waiting)).toEqual(['3个 × ¥33.335元', '¥100.01元'])
+  expect(dealCalculation(waiting)).toEqual(['3个 × ¥33.335元', '¥100.01元'])
 })

@@ -6,7 +6,7 @@ import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 import type { WriteOptions } from '@/core/http/client'
 import type { PurchaseOrder, SalesOrder, SettlementTerms } from '@/core/model/trade/trade'
 import { uniqueKey } from '@/platform/device/keys'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import type { DataTableColumn } from '@/ui/lists/table'
 
 /** Input that purchases and sales have in common. */
@@ -31,7 +31,7 @@ export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
 }
 
 /** Rounds an amount to whole fen, as the service does. */
-export const bookedAs = (yuan: number) => wholeFen(yuan * 100) / 100
+export const roundToFen = (yuan: number) => wholeFen(yuan * 100) / 100
 
 /** Total of the entry; undefined while the quantity or the price is missing. */
 export function dealTotal({
@@ -39,13 +39,13 @@ export function dealTotal({
   unit_price,
 }: Pick<DealFields, 'quantity' | 'unit_price'>): number | undefined {
   const [count, price] = [readDecimal(quantity), readDecimal(unit_price)]
-  return count && price !== undefined ? bookedAs(count * price) : undefined
+  return count && price !== undefined ? roundToFen(count * price) : undefined
 }
 
 /**
  * Form options for submitting a purchase or a sale. The request body contains the idempotency key as well.
  */
-export const sendsDeal = <Body extends { product_name: string }, Answer>(
+export const dealSubmitOptions = <Body extends { product_name: string }, Answer>(
   noun: '采购' | '销售',
   send: (body: Body & { idempotency_key?: string }, options: WriteOptions) => Promise<Answer>,
 ) => ({
@@ -60,7 +60,7 @@ export const sendsDeal = <Body extends { product_name: string }, Answer>(
 })
 
 /** Errors by field. Those of the payment terms come from their own fields. */
-export function wrongDeal({ quantity, unit_price }: DealFields, terms?: Faults<SettlementTerms>) {
+export function wrongDeal({ quantity, unit_price }: DealFields, terms?: ValidationErrors<SettlementTerms>) {
   const text = '请填写有效数量和单价'
   return {
     quantity: !readDecimal(quantity) && text,
@@ -75,10 +75,10 @@ export const quantityText = ({ quantity, unit }: Pick<Deal, 'quantity' | 'unit'>
   formatQuantity(quantity) + (unit ?? '')
 
 /** The calculation and its result, such as "3000个 × ¥0.90元" and "¥2,700.00元". */
-export const dealReckoning = (deal: Deal) =>
+export const dealCalculation = (deal: Deal) =>
   [
     `${quantityText(deal)} × ${formatPrice(deal.unit_price)}元`,
-    `${formatMoney(bookedAs(Number(deal.total)))}元`,
+    `${formatMoney(roundToFen(Number(deal.total)))}元`,
   ] as const
 
 /** The date and other facts about a purchase or a sale, without empty ones. */

@@ -1,14 +1,14 @@
 import { readDecimal } from '@/core/format/typedNumber'
 import type { SalesOrder } from '@/core/model/trade/trade'
-import { bookedAs } from '../deals/deal'
+import { roundToFen } from '../deals/deal'
 
 /** Refund for returned goods. The refunds of all returns add up exactly to the price of the sale. */
 export function refundOf(
   { unit_price, returned_quantity: before = 0 }: Pick<SalesOrder, 'unit_price' | 'returned_quantity'>,
   quantity: number,
 ): number {
-  const worth = (count: number) => bookedAs(count * Number(unit_price))
-  return bookedAs(worth(before + quantity) - worth(before))
+  const worth = (count: number) => roundToFen(count * Number(unit_price))
+  return roundToFen(worth(before + quantity) - worth(before))
 }
 
 /** Tolerance for floating-point errors. */

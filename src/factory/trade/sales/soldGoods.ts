@@ -32,7 +32,7 @@ export function closeNames(typed: string, names: string[]): string[] {
  * Checks the product name of a sale: stock is only reduced if the name matches exactly. Otherwise it offers
  * similar names.
  */
-export function useSoldGoods(typed: () => string) {
+export function useProductNameCheck(typed: () => string) {
   const factory = useFactoryStore()
   const materials = useLatest(
     () => Boolean(typed()) || undefined,

@@ -2,7 +2,7 @@ import { serviceNow } from '@/core/clock'
 import { formatDate } from '@/core/format/dates'
 import { readWhole } from '@/core/format/typedNumber'
 import type { PartnerTerms, SettlementTerms } from '@/core/model/trade/trade'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 
 /** Nothing chosen yet. */
 export const NO_TERMS: SettlementTerms = {
@@ -78,7 +78,7 @@ export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNo
   return days > 0 ? formatDate(new Date(year, month, day + days)) : ''
 }
 
-export const wrongTerms = (choice: TermsChoice): Faults<SettlementTerms> => ({
+export const wrongTerms = (choice: TermsChoice): ValidationErrors<SettlementTerms> => ({
   payment_mode: !choice.mode && '请选择结算方式（现款/赊账）',
   payment_days: !termsOf(choice) && '请填写有效账期天数',
 })

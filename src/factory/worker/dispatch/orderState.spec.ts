@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { OutboxItem } from '@/core/outbox/outbox'
 import type { DispatchOrder } from '@/core/model/work/dispatch'
-import { afterWrite, restOf, tabOfState, withWaitingWrites } from './orderState'
+import { afterWrite, remainingQuantity, tabOfState, withWaitingWrites } from './orderState'
 
 const order: DispatchOrder = {
   id: 7,
@@ -24,7 +24,7 @@ it.each([
 })
 
 it('completes an order with its last piece, also with fractional quantities', () => {
-  expect(restOf(order)).toBe(0.3)
+  expect(remainingQuantity(order)).toBe(0.3)
   expect(afterWrite(order, { kind: 'complete', quantity: 0.1 })).toMatchObject({
     completed_quantity: 1,
     status: 'in_progress',

@@ -60,7 +60,7 @@ export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; qua
 
 const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
 /** The quantity that is still to be made. */
-export const restOf = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
+export const remainingQuantity = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
   roundQuantity(Math.max(0, target_quantity - completed_quantity))
 
 const withCompleted = (order: DispatchOrder, completed: number): DispatchOrder => ({

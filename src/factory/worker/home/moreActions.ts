@@ -47,5 +47,5 @@ export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situa
 }
 
 /** The names of the actions without their emojis, in one line. */
-export const namesOf = (actions: { label: string }[]) =>
+export const actionNames = (actions: { label: string }[]) =>
   actions.map(({ label }) => label.replace(/^\S+ /, '')).join(' · ')

@@ -7,7 +7,7 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { useFactoryStore } from '@/core/stores/factory'
 import { idOf, useUserStore } from '@/core/stores/user'
 import { useDataChanged } from '@/ui/lists/useDataChanged'
-import { useToldInPlace } from '@/ui/lists/oldCopies'
+import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { monthFigures, quantityText } from './wageFigures'
 
@@ -18,7 +18,7 @@ export function useWorkerHomeData() {
 
   const products = useOnDemand(async () => readList<FactoryProduct>(await factoryApi.workerProducts()))
   const today = useOnDemand(() => factoryApi.recordsToday())
-  useToldInPlace(() => [today.error])
+  useFailureShownInPlace(() => [today.error])
   const month = useOnDemand(() =>
     factoryApi.salariesPreview({ user_id: idOf(user.userInfo), month: monthOf() }),
   )

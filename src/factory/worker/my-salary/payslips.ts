@@ -5,7 +5,7 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 import { toast } from '@/ui/overlays/toast'
 
 /** Labels for paid and unpaid months. */
-export const PAID: StatusTable = { true: ['已结清', 'good'], false: ['待发放', 'warn'] }
+export const PAID_LABELS: StatusTable = { true: ['已结清', 'good'], false: ['待发放', 'warn'] }
 
 /** Downloads the user's own payslips. `leftFactory` is the id of a factory that the user has left. */
 export function usePayslip() {

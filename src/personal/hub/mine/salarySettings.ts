@@ -1,6 +1,6 @@
 import type { SalarySettings } from '@/core/model/independent'
 import type { SalaryType } from '@/core/model/user'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 
 /** Fields of the form for a person's own pay. */
@@ -80,7 +80,7 @@ const hasOwnAttendance = ({ salary_type }: SalaryForm, hasFactory: boolean) =>
   salary_type === 'monthly' && !hasFactory
 
 /** Validation errors of the form. The attendance rule only applies to monthly pay outside a factory. */
-export function wrongInSalary(form: SalaryForm, hasFactory: boolean): Faults<SalaryForm> {
+export function wrongInSalary(form: SalaryForm, hasFactory: boolean): ValidationErrors<SalaryForm> {
   const { amount } = choiceOf(form.salary_type)
   const days = attendanceDays(form)
   return {

@@ -7,7 +7,7 @@ import { clearLocalDatabase } from '@/core/mirror/localDatabase'
 import { flushOutboxWhole, forgetOutbox, hasUnsettledOutbox, listOutboxItems } from '@/core/outbox/outbox'
 import { useUserStore } from '@/core/stores/user'
 import { writeTitle } from '@/shell/outbox-pending/pendingWrites'
-import { NotSaved, saveTextFile } from '@/platform/device/files'
+import { SaveError, saveTextFile } from '@/platform/device/files'
 import { confirmed } from '@/ui/forms/ask'
 import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
@@ -39,7 +39,7 @@ export function useAccountActions() {
       if (saved) toast.success('导出成功')
       else toast.info('已取消导出')
     } catch (failure) {
-      if (failure instanceof NotSaved) toast.info(failure.message)
+      if (failure instanceof SaveError) toast.info(failure.message)
       else toast.fail('导出失败')
     }
   }

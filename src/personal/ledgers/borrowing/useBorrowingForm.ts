@@ -36,7 +36,7 @@ export const useBorrowingForm = () =>
       }),
     change: (edit, options, { id, counterparty }) =>
       borrowingApi.updateBorrowing(id, edit, { ...options, summary: `借钱记录 ${counterparty}` }),
-    keptAs: 'borrowing.update',
+    outboxDomain: 'borrowing.update',
     done: (entry) => (entry ? '更新成功' : '新增成功'),
     failed: '保存失败，请检查后重试',
   })

@@ -7,7 +7,7 @@ import {
   customerName,
   dueText,
   isOverdue,
-  leftOut,
+  countUnsavedLines,
   owedFen,
   payerName,
   wrongInGoods,
@@ -33,7 +33,7 @@ it('counts only complete lines as owed, and rounds each to the fen', () => {
     ['销', 3],
   ])
   expect(owedFen(lines)).toBe(5101)
-  expect(leftOut([...lines, blankGoods()])).toBe(2)
+  expect(countUnsavedLines([...lines, blankGoods()])).toBe(2)
 })
 
 it.each([

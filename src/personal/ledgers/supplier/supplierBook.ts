@@ -7,7 +7,7 @@ import type {
   SupplierPayment,
   SupplierRelation,
 } from '@/core/model/supplierBook'
-import { faultIn, type Faults } from '@/ui/forms/faults'
+import { faultIn, type ValidationErrors } from '@/ui/forms/faults'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const PAYMENT_STATES: StatusTable = { paid: ['已收款', 'good'], unpaid: ['待收款', 'warn'] }
@@ -82,14 +82,14 @@ export const owedOf = (goods: SupplierGoods[]) =>
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /** Number of lines with text that won't be saved. */
-export const leftOut = (lines: GoodsLine[]) =>
+export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
       !isGoods(line) && [line.product_name, line.quantity, line.unit_price].some((text) => text.trim()),
   ).length
 
 /** Validation errors by line. At least one line must have a name and quantity. */
-export function wrongInGoods(lines: GoodsLine[]): Faults<GoodsLine>[] {
+export function wrongInGoods(lines: GoodsLine[]): ValidationErrors<GoodsLine>[] {
   const wrong = lines.map(({ product_name, quantity, unit_price }) => {
     const isNamed = Boolean(product_name.trim())
     return {

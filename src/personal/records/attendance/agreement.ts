@@ -7,7 +7,7 @@ export const blankAgreement = () => ({ salary: '', days: '' })
 type TypedAgreement = ReturnType<typeof blankAgreement>
 
 /** Fills the form from a stored agreement. */
-export const typedAgreement = (agreed: AttendanceAgreement): TypedAgreement => ({
+export const agreementFields = (agreed: AttendanceAgreement): TypedAgreement => ({
   salary: formatAmount2(centsToYuan(agreed.monthly_salary_cents)),
   days: String(agreed.full_attendance_days),
 })

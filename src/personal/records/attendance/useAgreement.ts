@@ -4,7 +4,7 @@ import type { AttendanceMonth } from '@/core/model/independent'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { agreementOf, blankAgreement, typedAgreement, wrongInAgreement } from './agreement'
+import { agreementOf, blankAgreement, agreementFields, wrongInAgreement } from './agreement'
 
 /** The salary agreed for a month. A month without one starts with the figures shown before. */
 export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
@@ -14,7 +14,7 @@ export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>
   // Compared as text: a reload after marking a day must not replace what the user is typing.
   watch(
     () => JSON.stringify(marks.data?.agreement),
-    () => marks.data?.agreement && Object.assign(fields, typedAgreement(marks.data.agreement)),
+    () => marks.data?.agreement && Object.assign(fields, agreementFields(marks.data.agreement)),
   )
 
   const save = () =>

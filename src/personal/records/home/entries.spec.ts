@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { faultIn } from '@/ui/forms/faults'
 import type { IndependentProduct } from '@/core/model/independent'
-import { estimate, measured, productText, wrongInPiece } from './pieceEntry'
+import { estimate, measuredFields, productText, wrongInPiece } from './pieceEntry'
 import { blankQuickSalary, dayRateLine, priceDay, priceHours, priceMonth } from './quickSalaryEntry'
 
 const flange: IndependentProduct = { id: 1, product_name: '法兰打磨', unit_price: '2.50', unit: '件' }
@@ -37,8 +37,8 @@ describe('piecework', () => {
   })
 
   it('sends a quantity or weights, depending on the product', () => {
-    expect(measured(flange, typed({ quantity: '20', gross_weight: '5' }))).toEqual({ quantity: 20 })
-    expect(measured(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toEqual({
+    expect(measuredFields(flange, typed({ quantity: '20', gross_weight: '5' }))).toEqual({ quantity: 20 })
+    expect(measuredFields(casting, typed({ gross_weight: '12.3456', tare_weight: '0' }))).toEqual({
       gross_weight: 12.3456,
       tare_weight: 0,
       net_weight: 12.346,

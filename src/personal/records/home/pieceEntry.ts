@@ -2,7 +2,7 @@ import { centsToYuan, formatNumberGrouped, formatYuanText } from '@/core/format/
 import { formatQuantity } from '@/core/format/quantity'
 import { weighedIn } from '@/core/format/units'
 import type { IndependentProduct, NewWorkRecord } from '@/core/model/independent'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { readDecimal, wholeFen } from '@/core/format/typedNumber'
 
 /** Fields of the piecework form. */
@@ -36,7 +36,7 @@ export function estimate(product: IndependentProduct | undefined, entry: PieceEn
 export function wrongInPiece(
   product: IndependentProduct | undefined,
   { quantity, gross_weight, tare_weight }: PieceEntry,
-): Faults<PieceEntry & { product: string }> {
+): ValidationErrors<PieceEntry & { product: string }> {
   const isNone = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
   if (!product) return { product: '请选择产品' }
   if (!isByWeight(product)) return { quantity: isNone(quantity) && '请输入有效数量' }
@@ -47,7 +47,7 @@ export function wrongInPiece(
 }
 
 /** The quantity or weights to be sent. */
-export const measured = (product: IndependentProduct, entry: PieceEntry): NewWorkRecord =>
+export const measuredFields = (product: IndependentProduct, entry: PieceEntry): NewWorkRecord =>
   isByWeight(product)
     ? {
         gross_weight: readDecimal(entry.gross_weight),

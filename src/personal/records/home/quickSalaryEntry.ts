@@ -1,6 +1,6 @@
 import { centsToYuan, formatAmount2 } from '@/core/format/money'
 import type { NewWorkRecord } from '@/core/model/independent'
-import { faultIn, type Faults } from '@/ui/forms/faults'
+import { faultIn, type ValidationErrors } from '@/ui/forms/faults'
 import { readDecimal, readFen, readWhole } from '@/core/format/typedNumber'
 
 /** Whether wages are typed as an amount or calculated from a rate. */
@@ -25,7 +25,7 @@ export type QuickSalaryEntry = ReturnType<typeof blankQuickSalary>
 
 /** The fields to be sent, or the validation errors. */
 interface Priced {
-  wrong?: Faults<QuickSalaryEntry>
+  wrong?: ValidationErrors<QuickSalaryEntry>
   fields?: NewWorkRecord
 }
 

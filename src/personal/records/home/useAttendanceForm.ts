@@ -6,7 +6,7 @@ import type { WriteOptions } from '@/core/http/client'
 import type { NewLeave, NewWorkRecord } from '@/core/model/independent'
 import { isRestLeaveType } from '@/core/model/people/attendance'
 import { confirmed } from '@/ui/forms/ask'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 import { rememberRecordMode } from '../recordMemory'
@@ -24,7 +24,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
   const entry = reactive(blankAttendance())
   const key = useWriteKey()
 
-  function wrong(): Faults<AttendanceEntry> {
+  function wrong(): ValidationErrors<AttendanceEntry> {
     const { record_type, leave_type, record_amount } = entry
     if (record_type === 'leave') return { leave_type: !leave_type && '请选择假种' }
     if (!record_type || readFen(record_amount)) return {}

@@ -5,7 +5,7 @@ import { missingReason } from '@/core/http/errors'
 import { readList } from '@/core/http/readList'
 import type { IndependentProduct } from '@/core/model/independent'
 import { useUserStore } from '@/core/stores/user'
-import { shownCopies, useToldInPlace } from '@/ui/lists/oldCopies'
+import { shownCopies, useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 
 /** Products that have a name. If several share one, only the first is kept. */
@@ -23,7 +23,7 @@ export function useHomeData() {
   const user = useUserStore()
   const pageLoading = ref(true)
   const stats = useOnDemand(() => independentApi.getStats())
-  useToldInPlace(() => [stats.error])
+  useFailureShownInPlace(() => [stats.error])
   const balance = useOnDemand(() => bookkeepingApi.getBookkeepingBalance())
   const products = useOnDemand(async () => normalizeProducts(await independentApi.getProducts()))
 

@@ -20,7 +20,7 @@ import {
   blankPiece,
   estimate,
   isByWeight,
-  measured,
+  measuredFields,
   netWeight,
   outputText,
   type PieceEntry,
@@ -97,7 +97,7 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
         body: (): NewWorkRecord => ({
           product_id: product.value!.id,
           ...moment.sent(),
-          ...measured(product.value!, entry),
+          ...measuredFields(product.value!, entry),
         }),
         key,
         send: (body, options) =>

@@ -1,7 +1,7 @@
 import { centsToYuan } from '@/core/format/money'
 import type { IndependentWorkRecord, WorkRecordEdit } from '@/core/model/independent'
 import { recordDateText } from '../recordFields'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { readTyped } from '@/core/format/typedNumber'
 
 /** Fields of the form for correcting a record. */
@@ -47,7 +47,7 @@ export function netWeightOf({ gross_weight, tare_weight }: RecordEdit): number |
 }
 
 /** Validation errors of the form, for the fields that apply to the record. */
-export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Faults<RecordEdit> {
+export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): ValidationErrors<RecordEdit> {
   const { quantity, gross_weight, tare_weight, amount, edit_reason } = edit
   const mode = record.settlement_mode
   return {

@@ -1,7 +1,7 @@
 import { listMonthText, nowLocalInputValue, todayIsoDate } from '@/core/format/dates'
 import { fenText } from '@/core/format/money'
 import type { IndependentWorkRecord, PaymentMethod, PaymentShare, WorkPlace } from '@/core/model/independent'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { readFen } from '@/core/format/typedNumber'
 
 export const METHODS: { value: PaymentMethod; label: string }[] = [
@@ -31,7 +31,7 @@ export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
 /** Unpaid amounts after subtracting payments that wait to be uploaded. */
-export function owedAfter(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
+export function withoutWaitingPayments(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
   const taken = (id: unknown) =>
     waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
   return records
@@ -95,24 +95,24 @@ export function payersOf(
 }
 
 /** Another month to suggest when the selected one owes nothing, or less than the typed amount. */
-export function betterDebt({ otherDebts }: Payer, owed: number, typed = 0) {
+export function suggestedDebt({ otherDebts }: Payer, owed: number, typed = 0) {
   if (owed && typed <= owed) return undefined
   const larger = otherDebts.filter(({ owedFen }) => owedFen > owed)
   return larger.find(({ owedFen }) => owedFen >= typed) ?? larger[0]
 }
 
 /** The error for an amount above the unpaid total. */
-export const tooMuch = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
+export const excessText = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
 
 /** Validation errors of the form. Until `owed` is loaded, only the service checks that limit. */
 export function wrongInCollection(
   { amount }: Collection,
   payer?: Payer,
   owed = Infinity,
-): Faults<Collection> {
+): ValidationErrors<Collection> {
   const fen = readFen(amount)
   return {
     placeId: !payer && '请先选择工地/工厂',
-    amount: fen ? fen > owed && tooMuch(owed) : '请输入收款金额',
+    amount: fen ? fen > owed && excessText(owed) : '请输入收款金额',
   }
 }

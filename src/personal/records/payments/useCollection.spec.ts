@@ -2,7 +2,7 @@ import { createApp, h } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { independentApi } from '@/core/api/independent'
 import { ApiError } from '@/core/http/errors'
-import type { PaymentPreview, PaymentQuestion } from '@/core/model/independent'
+import type { PaymentPreview, PaymentSelection } from '@/core/model/independent'
 import { useCollection } from './useCollection'
 
 vi.mock('@/ui/forms/ask', () => ({ confirmed: async () => true }))
@@ -22,7 +22,7 @@ const before = [
 ]
 const show = vi.fn()
 
-const spread = ({ amount_cents }: PaymentQuestion): PaymentPreview => ({
+const spread = ({ amount_cents }: PaymentSelection): PaymentPreview => ({
   allocations: [{ record_id: 21, work_date: '2027-01-05', allocate_cents: amount_cents, unpaid_after: 0 }],
 })
 const preview = vi.spyOn(independentApi, 'previewPayment')

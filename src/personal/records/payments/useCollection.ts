@@ -7,28 +7,28 @@ import type {
   IndependentPayment,
   IndependentWorkRecord,
   NewPayment,
-  PaymentQuestion,
+  PaymentSelection,
   PaymentShare,
 } from '@/core/model/independent'
 import { isPieceSettlement } from '@/personal/records/recordFields'
 import { timeKey } from '@/platform/device/keys'
 import { confirmed } from '@/ui/forms/ask'
-import type { Faults } from '@/ui/forms/faults'
+import type { ValidationErrors } from '@/ui/forms/faults'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { toast } from '@/ui/overlays/toast'
 import { readFen } from '@/core/format/typedNumber'
 import {
-  betterDebt,
+  suggestedDebt,
   blankCollection,
   type Collection,
-  owedAfter,
+  withoutWaitingPayments,
   owedFen,
   type Payer,
   payersOf,
   spreadOver,
-  tooMuch,
+  excessText,
   wrongInCollection,
 } from './collection'
 import type { CollectionLink } from './collectionLink'
@@ -63,14 +63,16 @@ export function useCollection(shown: ShownMonth) {
     const open = shown.open()
     const others = otherUnpaid.data?.map(({ month, open }) => ({
       month,
-      open: owedAfter(waitingShares.value, open),
+      open: withoutWaitingPayments(waitingShares.value, open),
     }))
-    return places.data && open && payersOf(places.data, owedAfter(waitingShares.value, open), others)
+    return (
+      places.data && open && payersOf(places.data, withoutWaitingPayments(waitingShares.value, open), others)
+    )
   })
 
   const entry = reactive(blankCollection())
   const payer = computed(() => payers.value?.find(({ id }) => id === entry.placeId))
-  const buildQuery = (): PaymentQuestion => {
+  const buildQuery = (): PaymentSelection => {
     const amount_cents = readFen(entry.amount) ?? 0
     const { placeId: place_id, recordId: record_id } = entry
     const wished = record_id
@@ -123,7 +125,7 @@ export function useCollection(shown: ShownMonth) {
       if (placeId === undefined && debtor && !other) entry.placeId = debtor.id
       return Object.assign(entry, { amount, recordId, isForTime })
     },
-    wrong: (): Faults<Collection> => wrongInCollection(entry, payer.value, owed.value),
+    wrong: (): ValidationErrors<Collection> => wrongInCollection(entry, payer.value, owed.value),
     confirm: confirmAllocation,
     body: collection,
     send: (sent, options) =>
@@ -159,14 +161,14 @@ export function useCollection(shown: ShownMonth) {
     ['record', 'payment'],
   )
   const unpaidRecords = () =>
-    owedAfter(waitingShares.value, open.data ?? []).filter(
+    withoutWaitingPayments(waitingShares.value, open.data ?? []).filter(
       (record) => !entry.isForTime || !isPieceSettlement(record),
     )
   const owed = computed(() => open.data && owedFen(unpaidRecords()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
   /** Undefined while the user is typing, so that no old allocation is shown for a new amount. */
-  const previewQuery = shallowRef<PaymentQuestion>()
+  const previewQuery = shallowRef<PaymentSelection>()
   const preview = useLatest(previewQuery, (question) => independentApi.previewPayment(question))
   watch([() => JSON.stringify(buildQuery()), () => open.data], (_now, _before, onChange) => {
     previewQuery.value = undefined
@@ -189,13 +191,15 @@ export function useCollection(shown: ShownMonth) {
     /** Whether an allocation is shown or being loaded. */
     isSpread: computed(() => owed.value !== undefined && readFen(entry.amount) !== undefined),
     wrong: computed(() => {
-      if (isTooMuch.value) return tooMuch(owed.value!)
+      if (isTooMuch.value) return excessText(owed.value!)
       return preview.error ? errorText(preview.error, '预览失败') : ''
     }),
 
     better: computed(
       () =>
-        payer.value && owed.value !== undefined && betterDebt(payer.value, owed.value, readFen(entry.amount)),
+        payer.value &&
+        owed.value !== undefined &&
+        suggestedDebt(payer.value, owed.value, readFen(entry.amount)),
     ),
     /** Switches to another month. Place and amount are kept, the single record is not. */
     collectFor(month: string) {

@@ -34,7 +34,7 @@ export const useAccountForm = () =>
       api.createBookkeepingAccount(account, { ...options, summary: `新增账户 ${account.name}` }),
     change: (edit, options, { id, name }) =>
       api.updateBookkeepingAccount(id, edit, { ...options, summary: `账户 ${name}` }),
-    keptAs: 'bookkeeping.accounts.update',
+    outboxDomain: 'bookkeeping.accounts.update',
     done: (account) => (account ? '修改成功' : '添加成功'),
     failed: '操作失败',
   })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { BookkeepingBudget } from '@/core/model/books/cash'
-import { budgetStanding, spentLevel } from './spent'
+import { budgetProgress, spentLevel } from './spent'
 
 it.each([
   [95, 100, 95, 'bad'],
@@ -20,5 +20,5 @@ it.each([
   [490, false, 49, 'good'],
 ])('rates a budget of 1000 with %d spent', (spent, is_over_budget, percent, tone) => {
   const budget = { spent, amount: 1000, is_over_budget } as BookkeepingBudget
-  expect(budgetStanding(budget)).toEqual({ percent, tone })
+  expect(budgetProgress(budget)).toEqual({ percent, tone })
 })

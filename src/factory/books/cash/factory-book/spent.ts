@@ -22,7 +22,7 @@ export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 
  * Spent share of a budget for the budget page, which can exceed 100%. The service decides whether a budget is
  * exceeded.
  */
-export function budgetStanding({ spent, amount, is_over_budget }: BookkeepingBudget) {
+export function budgetProgress({ spent, amount, is_over_budget }: BookkeepingBudget) {
   const percent = Math.round((Number(spent) / Number(amount)) * 100) || 0
   const tone = is_over_budget ? 'bad' : percent >= 80 ? 'warn' : percent >= 50 ? 'info' : 'good'
   return { percent, tone: tone as 'good' | 'info' | 'warn' | 'bad' }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { ApiError } from '@/core/http/errors'
-import { copyText } from './copyText'
+import { staleDataText } from './staleDataText'
 
 const NO_CONNECTION = new ApiError('网络错误', { isTransportError: true })
 const MAINTENANCE = new ApiError('系统维护', {
@@ -17,8 +17,8 @@ it.each([
   ['', false, undefined, ''],
 ])(
   'describes data of "%s", lacking later entries: %s, after the failure: %s',
-  (moment, isOvertaken, failure, text) => {
-    const copy = moment ? { at: Date.parse(moment), isOvertaken } : undefined
-    expect(copyText(copy, failure, new Date('2027-01-02T18:00'))).toBe(text)
+  (moment, isOutdated, failure, text) => {
+    const copy = moment ? { at: Date.parse(moment), isOutdated } : undefined
+    expect(staleDataText(copy, failure, new Date('2027-01-02T18:00'))).toBe(text)
   },
 )
