@@ -248,7 +248,7 @@ it('marks a list as an old copy only until the service responds again', async ()
   clock.mockReturnValue(start + 10_000)
   await followCopies(told, products)
   await vi.waitFor(() =>
-    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: false })),
+    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
   )
 
   lost = /^$/
@@ -264,7 +264,7 @@ it('marks a list as an old copy only until the service responds again', async ()
   clock.mockReturnValue(start + 20_000)
   await followCopies(told, products)
   await vi.waitFor(() =>
-    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOvertaken: false })),
+    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
   )
   lost = /^$/
   await followCopies(told, products)
