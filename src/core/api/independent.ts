@@ -77,7 +77,10 @@ async function getProfile() {
   )
 }
 
-/** Requests of workers about their own profile, work and wages, whether or not they belong to a factory. */
+/**
+ * Requests about the user's own profile, work, wages and deliveries to customers, whether or not the user
+ * belongs to a factory.
+ */
 export const independentApi = {
   ...accountApi,
 

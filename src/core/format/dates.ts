@@ -24,12 +24,13 @@ const dayOf = (date: Date) =>
   `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
 const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
 
-/** YYYY-MM-DD */
+/** YYYY-MM-DD. Today's date if `value` is undefined, and an empty string if it is null or invalid. */
 export function formatDate(value: DateLike = serviceNow()): string {
   const date = readDate(value)
   return date ? dayOf(date) : ''
 }
 
+/** Today's date in the device's time zone, as YYYY-MM-DD. */
 export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
@@ -42,7 +43,7 @@ export function nowLocalInputValue(): string {
   return `${dayOf(now)}T${timeOf(now)}`
 }
 
-/** 2027年1月5日 08:05 */
+/** 2027年1月5日 08:05. Text that isn't a date is returned unchanged. */
 export function formatDateTimeChinese(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')

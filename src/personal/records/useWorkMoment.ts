@@ -5,7 +5,10 @@ import { toast } from '@/ui/overlays/toast'
 import { shiftLabel } from './shiftLabels'
 import { formatShiftRange, loadShiftDefinitions, resolveShiftByTime } from './shifts'
 
-/** Date, time and shift of the work. The shift follows from the time unless the user chooses one. */
+/**
+ * Date, time and shift of the work, empty until `startNow` is called. The shift follows from the time unless
+ * the user chooses one.
+ */
 export function useWorkMoment() {
   /** YYYY-MM-DDTHH:mm */
   const work_time = ref('')

@@ -26,9 +26,13 @@ const errorOf = (texts: Record<string, string>, code: string) =>
   new PluginError(code, texts[code] ?? '', code === 'WECHAT_CANCELED')
 
 export const isNativeShell = isNativePlatform
+/** Whether the native app contains the WeChat plugin. WeChat itself may still be missing on the device. */
 export const isWechatNativeAvailable = () => isNativeShell() && isNativePluginAvailable('WechatLogin')
 
-/** Asks the installed WeChat for an authorisation code. */
+/**
+ * Asks the installed WeChat for an authorisation code. Throws a `PluginError` if this fails or the user
+ * cancels.
+ */
 export async function wechatNativeLogin(): Promise<string> {
   let answer: { code?: string } | undefined
   try {
@@ -43,7 +47,9 @@ export async function wechatNativeLogin(): Promise<string> {
   return code
 }
 
-/** Shares a link card to WeChat. */
+/**
+ * Shares a link card, which needs a title and a URL. Throws a `PluginError` if this fails or the user cancels.
+ */
 export async function wechatNativeShare(card: {
   title?: string
   desc?: string
@@ -60,10 +66,13 @@ export async function wechatNativeShare(card: {
   }
 }
 
-/** Whether the host offers WeChat sign-in through an object on the page. */
+/** Whether WeChat's page script is loaded and offers sign-in. */
 export const hasWechatPageLogin = () => Boolean(wechatScript()?.login)
 
-/** Returns WeChat's authorisation code, or an empty string when the user or WeChat refuses. */
+/**
+ * Returns WeChat's authorisation code, or an empty string when the user or WeChat refuses. Never resolves
+ * without `hasWechatPageLogin`.
+ */
 export const wechatPageLogin = () =>
   new Promise<string>((resolve) =>
     wechatScript()?.login?.({ success: (answer) => resolve(answer?.code ?? ''), fail: () => resolve('') }),

@@ -10,7 +10,7 @@ import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { alertsOf, dashOf } from './dashboardFigures'
 
 const MAX_RECORDS = 20
-/** The number of loaded records, with a "+" if there may be more. */
+/** "7 条" for seven loaded records, or "20+ 条" if there may be more than were loaded. */
 export const countText = (read: number) => `${read}${read < MAX_RECORDS ? '' : '+'} 条`
 
 /** Data for the workbench, shared by both layouts. */

@@ -6,7 +6,10 @@ import type { Loaded } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { agreementOf, blankAgreement, agreementFields, wrongInAgreement } from './agreement'
 
-/** The salary agreed for a month. A month without one starts with the figures shown before. */
+/**
+ * Form for the salary agreed for a month, filled from the agreement in `marks`. A month without an agreement
+ * keeps the figures shown before.
+ */
 export function useAgreement(month: () => string, marks: Loaded<AttendanceMonth>) {
   const fields = reactive(blankAgreement())
   const { busy, faults, submit } = useSubmit<typeof fields>()
