@@ -60,7 +60,6 @@ const HISTORIES: string[] = [
 const firstDayWanted = (table: string) =>
   HISTORIES.includes(table) ? `${dayAfter(todayIsoDate(), -70).slice(0, 7)}-01` : undefined
 
-/** Requests one page of a table's snapshot from the service. */
 export async function fetchSnapshotPage({
   layer,
   table,
@@ -88,7 +87,10 @@ export async function fetchSnapshotPage({
   }
 }
 
-/** Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. */
+/**
+ * Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. Stops after
+ * the first page if the service's snapshot begins later than the day `from`.
+ */
 export async function pullSnapshot({
   layer,
   table,
@@ -144,9 +146,9 @@ export async function pullSnapshot({
 export interface SeedOptions {
   /** Loads the table again even if it is already mirrored. */
   force?: boolean
-  /** Has the service compare the number of rows with its own. */
+  /** Has the service compare the number of loaded rows with its own. Default: true. */
   verify?: boolean
-  /** The first day that is needed. If the device can't hold the table from that day on, nothing is loaded. */
+  /** The first day that is needed. If the device can't hold the table from that day on, no rows are returned. */
   from?: string
   http?: Http
   db?: LocalRows
@@ -186,7 +188,10 @@ interface Seeding {
 
 const seedings = new Map<string, Promise<Seeding>>()
 
-/** Fills a mirrored table once; afterwards the change feed keeps it current. */
+/**
+ * Returns the rows of a mirrored table. The first call loads them from the service; afterwards the change feed
+ * keeps them current.
+ */
 export async function seedLocalTable(
   options: SeedOptions & { layer: string; table: string },
 ): Promise<Seeding> {
@@ -280,9 +285,9 @@ export const seedWorkGroups = seederOf('work_groups')
 export const seedFactorySales = seederOf('factory_sales')
 
 /**
- * Whether the service has confirmed that this device's copy is complete, which is required for paying wages.
- * Requests the confirmation if it is missing: an earlier one may have been lost, or have failed because the
- * staff changed meanwhile.
+ * Whether the service has confirmed this device's copy, which is required for paying wages. If not, loads the
+ * staff again and has the service compare the number of rows, up to twice: an earlier confirmation may have
+ * been lost, or have failed because the staff changed meanwhile.
  */
 export async function ensureMirrorConfirmed({
   http,

@@ -6,7 +6,7 @@ export interface OutboxPhaseEvent {
   /** "discarded": by the user, after a refusal. "needless": another user had made the same decision. */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
-  /** The service's response to an accepted write. */
+  /** The service's response to an accepted write. Only set in the window that sent it. */
   answer?: unknown
   at: number
 }
@@ -15,14 +15,17 @@ type Listener = (event: OutboxPhaseEvent) => void
 
 const listeners = new Set<Listener>()
 
-/** Calls the listener at each step of every write. Returns a function that unsubscribes it. */
+/**
+ * Calls the listener when a write is sent, succeeds, fails or is discarded, but not when it is queued. Returns a
+ * function that unsubscribes it.
+ */
 export function subscribeOutbox(listener: Listener): () => void {
   if (typeof listener !== 'function') throw new Error('listener required')
   listeners.add(listener)
   return () => void listeners.delete(listener)
 }
 
-/** Reports a step of a write to the listeners in all windows. */
+/** Reports a step of a write to the listeners in all windows; to other windows without the submitted data. */
 export function emitOutboxPhase(
   phase: OutboxPhaseEvent['phase'],
   item: OutboxItem | null = null,

@@ -15,6 +15,7 @@ import { CONSENT_EVENT } from '../start/consent'
 interface ShareOptions {
   /** Reports every completed share to the service. */
   autoRecord?: boolean
+  /** Sent with that report, for example "home" for the home page. */
   shareCode?: string
 }
 
