@@ -2,10 +2,16 @@ import type { CatalogueEntry } from '@/core/model/people/rights'
 import type { ScopedGrant } from '@/core/model/people/staff'
 import type { CapabilityGrant } from '@/core/model/user'
 
-/** A right granted to one person, as returned by the service. */
+/**
+ * A right granted to one person, as returned by the service. A right for several warehouses or teams has a
+ * record for each.
+ */
 export type GrantRecord = string | CapabilityGrant
 
-/** A change to one right: `false` revokes it, an object grants it, perhaps for one warehouse or team only. */
+/**
+ * A change to one right: `false` revokes it, an object grants it. `scopeId` limits it to one warehouse or
+ * team.
+ */
 export type Choice = false | { scopeId?: number }
 
 /**
@@ -31,7 +37,7 @@ export const isGiven = ({ records, choices }: Grants, key: string) =>
 export const givenKeys = (grants: Grants) =>
   [...new Set([...grants.records.map(keyOf), ...grants.choices.keys()])].filter((key) => isGiven(grants, key))
 
-/** Ids of the warehouses or teams to which a right is limited; empty without a limit. */
+/** Ids of the warehouses or teams to which a granted right is limited; empty without a limit. */
 export function scopesOf({ records, choices }: Grants, key: string): number[] {
   const choice = choices.get(key)
   if (choice) return choice.scopeId === undefined ? [] : [choice.scopeId]
@@ -55,7 +61,7 @@ export function revokeRight({ records, choices }: Grants, key: string) {
   else choices.delete(key)
 }
 
-/** Replaces all rights by the given ones. An empty list revokes everything. */
+/** Replaces all rights by the given ones, without their former scopes. An empty list revokes everything. */
 export function replaceRights(grants: Grants, keys: string[]) {
   for (const key of givenKeys(grants)) revokeRight(grants, key)
   for (const key of keys) grants.choices.set(key, {})

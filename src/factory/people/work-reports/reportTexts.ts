@@ -6,7 +6,7 @@ import {
 } from '@/core/model/people/workReports'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Labels of the states of a work report. */
+/** States of a work report, which is assigned, handed over or escalated until it is closed. */
 export const REPORT_STATES: StatusTable = {
   submitted: ['待处理', 'warn'],
   assigned: ['已指派', 'info'],
@@ -17,7 +17,6 @@ export const REPORT_STATES: StatusTable = {
 const PERIODS: Record<string, string> = { shift: '班次', day: '日', week: '周', month: '月' }
 export const periodLabel = (type: string) => PERIODS[type] ?? type
 
-/** Only progress reports have no warning colour. */
 export const CATEGORIES: StatusTable = {
   progress: ['进展', 'quiet'],
   risk: ['风险', 'warn'],
@@ -26,6 +25,7 @@ export const CATEGORIES: StatusTable = {
   other: ['其他', 'warn'],
 }
 
+/** Labels of the steps that change a report's state. */
 export const STEP_NAMES: Record<WorkReportStep | 'submit', string> = {
   submit: '提交',
   handover: '交接',
@@ -41,8 +41,8 @@ export const stepsFrom = (status: WorkReportStatus, may: (step: WorkReportStep) 
   )
 
 /**
- * The report periods to choose from, including disabled ones. The first enabled one is preselected; if none
- * is enabled, only the day is offered.
+ * The report periods to choose from (`types`) and the preselected one (`usual`), which is the first enabled
+ * one. Disabled periods can be chosen too, unless all are disabled: then only the day is offered.
  */
 export function periodsOffered(periods: WorkReportPeriod[] = []) {
   const usual = periods.find(({ enabled }) => enabled)?.period_type
