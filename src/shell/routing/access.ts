@@ -20,6 +20,7 @@ declare global {
   /** The part of the table of rights that the first page needs. The build inserts it. */
   const RIGHTS_OF_PAGES: PageRights
 }
+/** For each page, the rights of which one opens it, and the right without which it is closed (`own`). */
 export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
 /** Access to the two home pages of a factory. Some roles may open neither. */
@@ -33,8 +34,9 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
   userInfo?.factory_role || factoryInfo?.role || undefined
 
 /**
- * Whether a member may open a page. Used for routes and menus. One of the page's rights or one of its roles
- * is enough; the role isn't if the member is known to have none of these rights.
+ * Whether a member may open a page. One of its rights (`permissions`) is enough, or one of its roles unless
+ * the member is known to have none of the rights. `own` and `wholeFactory` exclude further members; see
+ * `RouteMeta`.
  */
 export function mayOpenPage(
   { factoryRole, permissions, own, wholeFactory }: RouteMeta,
