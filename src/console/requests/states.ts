@@ -1,6 +1,7 @@
 import { readDate } from '@/core/format/dates'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
+/** States of the features that users have asked for. */
 export const REQUEST_STATES: StatusTable = {
   new: ['新需求', 'bad'],
   reviewed: ['已查看', 'warn'],

@@ -11,5 +11,5 @@ export function defineStore<State extends object>(setup: () => State) {
   }
 }
 
-/** Resets all stores, as reloading the page does. For tests. */
+/** Forgets all stores, so that the next use creates new ones, as after reloading the page. For tests. */
 export const forgetStores = () => made.clear()

@@ -25,7 +25,7 @@ export function clockText(moment?: string | null): string {
 
 const weight = (kilograms: unknown) => formatQuantity(kilograms)
 
-/** What a record's amount is based on: kind of work, quantity or weight, and price. */
+/** The texts that explain a record's amount: kind of work, quantity or weights, and price. */
 export function dayRecordFacts(record: Work): string[] {
   const { quantity, unit = '', net_weight, gross_weight, tare_weight, unit_price } = record
   const done = isWeighed(record)
