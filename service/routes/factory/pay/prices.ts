@@ -46,7 +46,10 @@ export function unitLabel(unit: Unit) {
   return known?.label ?? [...rateUnitAliases].filter(([, each]) => each === id)[1]?.[0] ?? ''
 }
 
-/** An agreed price. For weighed products, `weight_factor` is the number of price units in one kilogram. */
+/**
+ * The price at which output is paid, and its unit. For weighed products, `weight_factor` is the number of
+ * these units in one kilogram, or 0 if that is unknown.
+ */
 export interface AgreedPrice {
   unit_price: number
   weight_factor: number
@@ -54,8 +57,8 @@ export interface AgreedPrice {
 }
 
 /**
- * Converts a listed price to the unit of payment: for weighed output the price's unit, for counted output the
- * product's.
+ * Converts a price to the unit in which output is paid: for weighed products the price's own unit, for
+ * counted ones the product's.
  */
 export function agreedPrice(product: Product, unitPrice: number, rateUnitId: number | null): AgreedPrice {
   const perUnit = ratesPerUnit(product, rateUnitId)
@@ -90,8 +93,8 @@ export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
 type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
 
 /**
- * Returns a function that gives a product's listed price for a tier, or for people without one; now or at a
- * past moment.
+ * Returns a function that gives a product's price for a wage tier, now or at a past moment. Without a tier,
+ * or if the tier has no price for the product, it is the product's own price.
  */
 export function listedPrices(books: Books, tier_id?: number | null, moment = Number.MAX_SAFE_INTEGER) {
   const tierPrices = tier_id ? ownRows(books, 'tier_price', { tier_id, process_step_id: null }) : []
@@ -117,7 +120,10 @@ export function listedPrices(books: Books, tier_id?: number | null, moment = Num
 const momentOf = (ask: Ask, day: string) =>
   Math.min(ask.wasQueued ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
 
-/** Returns a function that gives the price of a product for a person on a day: 0 if he is paid by time. */
+/**
+ * Returns a function that gives the price of a product for a person on a day, with its source and a message
+ * for the output form. The price is 0 if the person is paid by time.
+ */
 export function pricesFor(ask: Ask, userId: number, day = today()) {
   const person = ask.db.get('account', userId)
   const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
@@ -165,7 +171,10 @@ export function withShareOf(
   return { ...product, defective_settle_pct: corrected ?? ofDay.defective_settle_pct }
 }
 
-/** Pay for output at the given price, in yuan. */
+/**
+ * Pay for output at the given price, in yuan. Defective output is paid in part, returned output not at all.
+ * Refuses amounts that are too large.
+ */
 export function payAt(
   product: Product,
   output: { quantity?: unknown; quality?: unknown },
@@ -177,8 +186,8 @@ export function payAt(
 }
 
 /**
- * Calculates price and pay of an output record. An agreed price takes precedence over the price list, unless
- * the person is paid by time. Amounts sent by the client are ignored.
+ * Calculates price and pay of an output record. An agreed price, such as that of a work order, takes
+ * precedence over the price list, unless the person is paid by time. Amounts sent by the client are ignored.
  */
 export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
   const product = ownProduct(ask, output.product_id)
