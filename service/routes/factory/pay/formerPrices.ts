@@ -11,7 +11,7 @@ import { isWeighed, ownProduct, outputUnit } from '../base/products'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import type { FormerPayCorrection } from './replaceable'
 import { firstOpenMonth, isMonthClosed } from './payMonths'
-import { type AgreedPrice, agreedPrice, listedPrices, payAt, withShareOf } from './prices'
+import { type PayRate, payRate, listedPrices, payAt, withShareOf } from './prices'
 import { updateWages } from './statements'
 
 function memoize<Key, Value>(workOut: (key: Key) => Value) {
@@ -23,7 +23,7 @@ function memoize<Key, Value>(workOut: (key: Key) => Value) {
 }
 
 /** Includes the percentage for defective output if that is corrected too. */
-type CorrectPrice = AgreedPrice & Pick<OutputRecord, 'defective_settle_pct'>
+type CorrectPrice = PayRate & Pick<OutputRecord, 'defective_settle_pct'>
 
 /** Applies the current price to the records, and to entries for the same period that arrive later. */
 function payByPresentPrice(
@@ -90,7 +90,7 @@ export function formerPrices(
     const product = productOf(product_id)
     const { defective_settle_pct = 0 } = product
     const listed = pricesOf(tier_id)(product)
-    const present = agreedPrice(product, listed.unit_price, listed.rate_unit_id)
+    const present = payRate(product, listed.unit_price, listed.rate_unit_id)
     const share = formerShare(records[0]!)
     const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
     // There is no current price if the unit has changed or the weight is missing.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { agreedPrice } from './prices'
+import { payRate } from './prices'
 import type { Product } from '../base/products'
 import { recipeBalance } from '../products/recipes'
 
@@ -17,13 +17,13 @@ it.each<[unit: string, mode: string, price: number, rateUnitId: number | null, o
 ])(
   'a product in %s (%s) with a price of %d per unit %s is paid by %j',
   (unit, price_mode, price, rateUnitId, paid) => {
-    expect(agreedPrice({ unit, price_mode } as Product, price, rateUnitId)).toEqual(paid)
+    expect(payRate({ unit, price_mode } as Product, price, rateUnitId)).toEqual(paid)
   },
 )
 
 it('converts by the weight of one piece if the unit isn’t a weight', () => {
   const box = { unit: '箱', price_mode: 'per_weight', default_weight_per_unit: 12.5 } as Product
-  expect(agreedPrice(box, 3, null)).toEqual({ unit_price: 3, weight_factor: 0.08, rate_unit: '箱' })
+  expect(payRate(box, 3, null)).toEqual({ unit_price: 3, weight_factor: 0.08, rate_unit: '箱' })
 })
 
 const part = (text: string) => {

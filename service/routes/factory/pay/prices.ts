@@ -50,7 +50,7 @@ export function unitLabel(unit: Unit) {
  * The price at which output is paid, and its unit. For weighed products, `weight_factor` is the number of
  * these units in one kilogram, or 0 if that is unknown.
  */
-export interface AgreedPrice {
+export interface PayRate {
   unit_price: number
   weight_factor: number
   rate_unit: string
@@ -60,7 +60,7 @@ export interface AgreedPrice {
  * Converts a price to the unit in which output is paid: for weighed products the price's own unit, for
  * counted ones the product's.
  */
-export function agreedPrice(product: Product, unitPrice: number, rateUnitId: number | null): AgreedPrice {
+export function payRate(product: Product, unitPrice: number, rateUnitId: number | null): PayRate {
   const perUnit = ratesPerUnit(product, rateUnitId)
   if (!isWeighed(product))
     return {
@@ -81,13 +81,13 @@ export function agreedPrice(product: Product, unitPrice: number, rateUnitId: num
 
 /** The order's own price, if it has one. It refers to the product's own unit. */
 export const priceOfOrder = (product: Product, { unit_price }: { unit_price: number }) =>
-  unit_price ? agreedPrice(product, unit_price, null) : undefined
+  unit_price ? payRate(product, unit_price, null) : undefined
 
 /** Whether a price can pay for output of the product: above 0, and with a unit that can be converted. */
 export const canPay = (product: Product, { unit_price, rate_unit_id }: Price) =>
   unit_price > 0 &&
   (isWeighed(product)
-    ? agreedPrice(product, unit_price, rate_unit_id).weight_factor > 0
+    ? payRate(product, unit_price, rate_unit_id).weight_factor > 0
     : Boolean(ratesPerUnit(product, rate_unit_id)))
 
 type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
@@ -130,7 +130,7 @@ export function pricesFor(ask: Ask, userId: number, day = today()) {
   const listed = listedPrices(ask, tiersOn(ask, day).get(userId), momentOf(ask, day))
   return (product: Row<Product>) => {
     const { unit_price, rate_unit_id, isOfTier } = listed(product)
-    const price = agreedPrice(product, byPiece ? unit_price : 0, rate_unit_id)
+    const price = payRate(product, byPiece ? unit_price : 0, rate_unit_id)
     const incomplete = isWeighed(product) && !price.weight_factor
     return {
       ...price,
@@ -175,11 +175,7 @@ export function withShareOf(
  * Pay for output at the given price, in yuan. Defective output is paid in part, returned output not at all.
  * Refuses amounts that are too large.
  */
-export function payAt(
-  product: Product,
-  output: { quantity?: unknown; quality?: unknown },
-  price: AgreedPrice,
-) {
+export function payAt(product: Product, output: { quantity?: unknown; quality?: unknown }, price: PayRate) {
   const units = new Decimal(Number(output.quantity)).times(isWeighed(product) ? price.weight_factor : 1)
   const amount = timesPrice(units, price.unit_price, sharePaid(product, output.quality))
   return amount > yuanOf(MAX_FEN) ? refuse('金额过大，请核对数量和单价') : amount
@@ -189,7 +185,7 @@ export function payAt(
  * Calculates price and pay of an output record. An agreed price, such as that of a work order, takes
  * precedence over the price list, unless the person is paid by time. Amounts sent by the client are ignored.
  */
-export function payFor(ask: Ask, output: Output, agreed?: AgreedPrice) {
+export function payFor(ask: Ask, output: Output, agreed?: PayRate) {
   const product = ownProduct(ask, output.product_id)
   const listed = pricesFor(ask, output.user_id, output.work_date)(product)
   const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)

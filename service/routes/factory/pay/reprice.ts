@@ -6,14 +6,14 @@ import { ownRows } from '../base/shared'
 import { payingMonth } from './payMonths'
 import { personOf } from './payLines'
 import { membersOf, memberTerms } from '../base/members'
-import { type AgreedPrice, payFor, priceOfOrder } from './prices'
+import { type PayRate, payFor, priceOfOrder } from './prices'
 import { updateWages } from './statements'
 
 /**
  * The price at which a record was booked. If it has none, because the worker was paid by time, the price of
  * its order.
  */
-export function priceAgreed(ask: Ask, record: OutputRecord): AgreedPrice | undefined {
+export function priceAgreed(ask: Ask, record: OutputRecord): PayRate | undefined {
   if (record.unit_price) return record
   const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
   return order && priceOfOrder(ownProduct(ask, record.product_id), order)

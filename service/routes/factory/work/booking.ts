@@ -14,7 +14,7 @@ import { sendMessage } from '../../messages'
 import { bossesOf } from '../base/members'
 import { updateWages } from '../pay/statements'
 import { payingMonth } from '../pay/payMonths'
-import { type AgreedPrice, payFor } from '../pay/prices'
+import { type PayRate, payFor } from '../pay/prices'
 import { removeAbsences } from '../people/attendance'
 import { teamOn } from '../people/secondments'
 import { needManagedTeam } from '../base/managedPeople'
@@ -112,13 +112,7 @@ export function noteWork(ask: Ask, ...records: OutputRecord[]) {
 }
 
 /** Creates an output record with its pay. `agreed` is the price of a work order, if it has its own. */
-export function bookOutput(
-  ask: Ask,
-  worker: Account,
-  product: Row<Product>,
-  made: Made,
-  agreed?: AgreedPrice,
-) {
+export function bookOutput(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: PayRate) {
   const { body, db, factoryId } = ask
   const isOther = worker.id !== ask.user.id
   if (product.status !== 'active') refuse('产品已停用，不能报工')
