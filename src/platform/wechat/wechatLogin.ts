@@ -48,7 +48,8 @@ export async function wechatNativeLogin(): Promise<string> {
 }
 
 /**
- * Shares a link card, which needs a title and a URL. Throws a `PluginError` if this fails or the user cancels.
+ * Shares a link card, which needs a title and a URL. Throws a `PluginError` if this fails or the user
+ * cancels.
  */
 export async function wechatNativeShare(card: {
   title?: string
