@@ -37,7 +37,6 @@ export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
 }
 
-/** Display name of a unit. */
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
