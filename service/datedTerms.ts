@@ -3,8 +3,8 @@ import { anyKind, type Database, type Kind, type Kinds, type Row } from './datab
 import { without } from './fields'
 
 /**
- * Terms that decide pay, such as wages and allowances, are stored with their first day. New terms apply from
- * today on, and earlier days keep the terms that applied then:
+ * Terms that decide pay, such as wages and allowances, with the first day on which they apply. Each change is
+ * stored as a new row that applies from today on, so that earlier days keep their terms:
  *
  *     interface Kinds { salary_rules: Dated<SalaryRules> }
  *     changeTerms(db, 'salary_rules', { factory_id }, { before, after })
@@ -59,15 +59,13 @@ export function changeTerms<T extends object>(
   else db.insert(anyKind(kind), { ...owner, ...terms, from: day })
 }
 
-/**
- * Returns a function that gives the terms for a day. Without stored terms, `ofToday` applies to every day.
- */
+/** Returns a function that gives the terms for a day, or `ofToday` if none are stored for it. */
 export function termsByDay<T extends object>(written: Dated<T>[], ofToday: T) {
   const dated = inOrder(written)
   return (day: string): T => dated.findLast(({ from }) => from <= day) ?? ofToday
 }
 
-/** The terms by their first day, each with the first day of the next ones as `until`. */
+/** The terms by their first day. `until` is the first day of the next ones, or '9999' for the latest. */
 export const withEndDates = <T extends Dated<object>>(written: T[]) =>
   inOrder(written).map((terms, place, all) => ({ ...terms, until: all[place + 1]?.from ?? '9999' }))
 
@@ -99,7 +97,10 @@ export function formerTerms<T extends Dated<object>>(
     .reverse()
 }
 
-/** Replaces former terms that were a mistake by the current ones, from the first day of `Former` on. */
+/**
+ * Corrects former terms that were a mistake: from the given day until the next stored terms, the current ones
+ * apply instead. Earlier days keep the former ones.
+ */
 export function replaceFormer(db: Database, kind: TermsKind, owner: TermsOwner, { from }: Former<object>) {
   const dated = writtenTerms(db, kind, owner)
   const slip = dated.findLast((terms) => terms.from <= from)!

@@ -125,7 +125,10 @@ function trend({ db, user }: Ask) {
   })
 }
 
-/** The worker's own note that a month's wages were paid. It changes no amount. */
+/**
+ * The worker's own note that a month's wages were paid. It doesn't change the income, but attendance wages of
+ * that month no longer count as unpaid.
+ */
 function answerWagePaid(api: Api) {
   const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
   api.get('/bookkeeping/wage-paid-status', (ask): AllFields<WagePaidStatus> => {

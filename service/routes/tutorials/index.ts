@@ -151,7 +151,10 @@ function complete(ask: Ask) {
   return Response.json({ code: 400, message: missing, data: null }, { status: 400 })
 }
 
-/** Tutorials with real data. A step is done when the database contains what the user was to enter. */
+/**
+ * Endpoints for tutorials. In live mode, a step can only be completed once the database contains what the
+ * user was to enter. Sandbox mode doesn't check this.
+ */
 export function answerTutorials(api: Api) {
   api.get('/tutorials/catalog', listScopes)
   api.post('/tutorial/sessions', begin)

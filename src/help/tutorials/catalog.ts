@@ -15,7 +15,7 @@ const SCOPE_ROLES: Record<string, string[]> = {
   supplier_relation: ['supplier'],
 }
 
-/** Returns the scope in a list, or an empty list if it has no valid role. Made for `flatMap`. */
+/** Returns the scope in a list, or an empty list if its id or a valid role is missing. Made for `flatMap`. */
 export function normalizeTutorialScope(scope: Partial<TutorialScope>): TutorialScope[] {
   const { scope_type = '', scope_id, role = '', tutorial_available } = scope
   const roles = Object.hasOwn(SCOPE_ROLES, scope_type) ? SCOPE_ROLES[scope_type]! : []
@@ -32,6 +32,7 @@ export function normalizeTutorialScope(scope: Partial<TutorialScope>): TutorialS
 }
 
 type ScopeIds = { scope_type?: unknown; scope_id?: unknown }
+/** Compares the type and id of two scopes, but not the role. */
 export const sameTutorialScope = (one?: ScopeIds, other?: ScopeIds) =>
   one?.scope_type === other?.scope_type && String(one?.scope_id) === String(other?.scope_id)
 
@@ -76,7 +77,7 @@ export interface DerivedStep extends TutorialStep {
   status: string
 }
 
-/** Adds the order and status to each step. */
+/** Adds its order and progress to each step. Steps without progress are `pending`. */
 export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepProgress[]): DerivedStep[] =>
   steps.map((step, index) => ({
     ...step,
@@ -100,5 +101,6 @@ export const canComplete = (
     progress.some(({ step_key, status }) => step_key === key && status === 'completed'),
   )
 
+/** The error's own message, or a general one if it has none. */
 export const tutorialErrorMessage = (failure: unknown) =>
   errorText(failure, '网络或服务暂不可用，请稍后重试。')

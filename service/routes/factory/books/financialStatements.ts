@@ -25,7 +25,6 @@ const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
-/** Codes of income accounts. */
 export const INCOME_ACCOUNTS = /^6[0-3]/
 export const COST_OF_SALES_ACCOUNTS = /^64/
 export const EXPENSE_ACCOUNTS = /^66/
@@ -162,8 +161,8 @@ const RECONCILED = {
 }
 
 /**
- * Compares open documents with the balance of their account. Unavailable for past months, because only
- * current debts are known.
+ * Whether the open debts, wages or advances equal the balance of their account. Unavailable without that
+ * account, and for past months, because only today's open amounts are known.
  */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
   const { account, sign, openFen } =

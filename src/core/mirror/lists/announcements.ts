@@ -147,6 +147,7 @@ function viewerAmong(staff: Person[] | null) {
 
 const isComplete = ({ id, title }: Announcement) => isNotBlank(id) && isNotBlank(title)
 
+/** A page of announcements from the mirror or, through `ask`, from the service: see `localFirst`. */
 export const announcements = (query: Paging, ask: () => Promise<ListReply<Announcement>>) =>
   localFirst(
     '[announceApi] local list',
@@ -188,6 +189,7 @@ async function lookUp(id: Id) {
   return { announcement: named!, links, reads, staff }
 }
 
+/** An announcement with its readers, from the mirror or, through `ask`, from the service: see `localFirst`. */
 export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
   localFirst(
     '[announceApi] local detail',
@@ -204,7 +206,10 @@ export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
     ask,
   )
 
-/** How many people an announcement is for, and how many of them have read it. */
+/**
+ * How many people an announcement is for, and how many of them have read it. Calculated from the
+ * mirror or, through `ask`, by the service: see `localFirst`.
+ */
 export const readStats = (id: Id, ask: () => Promise<AnnouncementReadStats>) =>
   localFirst(
     '[announceApi] local readStats',

@@ -12,7 +12,7 @@ import type { IndependentStats } from '@/core/model/independent'
 const yuanOf = (value: unknown) => Number(value) || 0
 const sum = (...yuan: unknown[]) => sumYuan(yuan)
 
-/** Whether an amount is worth showing: at least one fen. */
+/** Whether an amount is worth showing: at least one fen, so never if it is negative. */
 export const hasAmount = (yuan: unknown) => yuanOf(yuan) > 0.009
 
 const fromWork = ({ type, source }: BookkeepingItem) =>
@@ -90,7 +90,7 @@ const SOURCES: Record<string, string> = { work_auto: '记工自动', salary_paid
 /** The category and note of an entry. */
 export const titleOf = ({ category_name, note }: BillEntry) =>
   [category_name, note].filter(Boolean).join(' · ')
-/** The day and source of an entry. */
+/** The day and source of an entry. Without a known source, it was entered by hand. */
 export const detailOf = ({ day, source = '' }: BillEntry) =>
   `${dayText(day) || day} · ${SOURCES[source] ?? '手动记录'}`
 

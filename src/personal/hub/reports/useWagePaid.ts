@@ -27,7 +27,10 @@ async function readStatus(month: string) {
   return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
 }
 
-/** The worker's own note that a month's wages were paid. It changes no amount. */
+/**
+ * The worker's own note that a month's wages were paid. It doesn't change the income, but attendance wages of
+ * that month no longer count as unpaid.
+ */
 export function useWagePaid(month: () => string) {
   const status = useLatest(month, readStatus, ['record', 'bookkeeping'])
   const waiting = useLatest(month, isMarkWaiting, ['record', 'bookkeeping'])

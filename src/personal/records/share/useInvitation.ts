@@ -36,7 +36,10 @@ async function personalInvitation(ownCode: string): Promise<InviteCode> {
   return { code: ref || ownCode, link: url }
 }
 
-/** An invitation to the user's factory, or a recommendation of the application. */
+/**
+ * An invitation to the user's factory, or a recommendation of the application. If the factory has no valid
+ * code, loading the invitation creates one.
+ */
 export function useInvitation(kind: InviteKind) {
   const user = useUserStore()
   const words = INVITE_WORDS[kind]
