@@ -49,8 +49,8 @@ function wholeNumber(value?: string) {
 }
 
 /**
- * The start and size of the requested page, from a page number or an offset. Without a size it's
- * `defaultSize`, or all rows.
+ * The start and size of the requested page, from a page number or an offset, and the text to search for
+ * (`word`). The default size is `defaultSize`, or all rows.
  */
 export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, defaultSize = ALL) {
   const size = wholeNumber(pageSize) || wholeNumber(limit) || defaultSize

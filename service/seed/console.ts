@@ -144,7 +144,7 @@ function seedPromoters(db: Database) {
   })
 }
 
-/** Data for the operators' console: errors, feature requests, tickets and promoters. */
+/** Data for the operators' console: sign-ins, errors, feature requests, tickets and promoters. */
 export function seedConsole(db: Database) {
   // The further down the list, the longer ago the last sign-in.
   for (const [place, { id }] of db.find('account').entries())

@@ -12,7 +12,7 @@ import { seedSupplierBook } from './supplierBook'
 /** The number of months in the worker's own ledger. Before, he worked in a factory. */
 const MONTHS = 16
 
-/** Account fields of the demonstration's independent worker. */
+/** Pay terms and skills in the account of the demonstration's independent worker. */
 export const workerFields: Partial<AccountFields> = {
   salary_type: 'piece',
   daily_salary: 300,
@@ -21,7 +21,10 @@ export const workerFields: Partial<AccountFields> = {
   skill_tags: ['钻床', '打磨'],
 }
 
-/** More than a year of a pieceworker's records, up to this morning. */
+/**
+ * Adds an independent pieceworker's records, ledger, deliveries and messages of more than a year, up to this
+ * morning, and before that his time in a factory.
+ */
 export function seedWorker(db: Database, worker: Account) {
   const months = lastMonths(MONTHS)
   const diary = openDiary(db, worker)

@@ -46,7 +46,7 @@ const RETURN_TEXTS = new Map([
 const isEnabled = (status: Promise<{ enabled: boolean }>) =>
   status.then(({ enabled }) => Boolean(enabled)).catch(() => false)
 
-/** Sign-in with Apple, and with WeChat in all places where that is possible. */
+/** Sign-in with WeChat or Apple, and the form (`binding`) that links a new identity to a phone number. */
 export function useOtherSignIns(busy: Ref<boolean>) {
   const route = useRoute()
   const router = useRouter()

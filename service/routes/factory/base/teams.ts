@@ -61,6 +61,7 @@ export type Secondment = {
   is_there?: boolean
 }
 
+/** The fields that determine a person's team. */
 export type TeamMember = Pick<Account, 'id' | 'factory_id' | 'group_id'>
 
 /**

@@ -40,7 +40,7 @@ function batchesOf(ask: Ask, material_id?: number) {
 
 /**
  * Splits a quantity that leaves a warehouse into batches: first stock without a batch, then the oldest
- * batches.
+ * batches. A quantity beyond the stock is left out.
  */
 export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number, quantity: number) {
   const batches = batchesOf(ask, material_id).filter((batch) => batch.warehouse_id === warehouse_id)

@@ -14,7 +14,10 @@ interface SwitchSection {
   switches: ConfigSwitch[]
 }
 
-/** Whether a setting changes wages, so that changing it also requires the right `WAGE_SETTINGS_RIGHT`. */
+/**
+ * Whether changing a setting also requires `WAGE_SETTINGS_RIGHT`: full attendance, allowances, and entering
+ * output for past days. Turning a kind of wage on or off doesn't.
+ */
 export const changesWages = (key: string) => /^(full_attendance|allowance|backfill)_/.test(key)
 /** The right for settings that change wages, in addition to the one for settings. */
 export const WAGE_SETTINGS_RIGHT = 'salary.rate.manage' satisfies Right

@@ -13,6 +13,7 @@ export const levelCode = (level?: string | null) => (level && LEVELS[level] ? le
 /** The score, or 60 for people without a rating (missing or 0). */
 export const scoreText = (score?: number | null) => score || 60
 
+/** People without a rating get the same tone as low scores. */
 export const scoreTone = (score?: number | null) =>
   !score || score < 40 ? 'low' : score >= 80 ? 'high' : undefined
 

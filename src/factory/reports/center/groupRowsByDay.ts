@@ -1,6 +1,9 @@
 import { groupBy } from '@/core/groupBy'
 
-/** Calculates sums for each day, oldest first. Rows without a date are left out. */
+/**
+ * Returns an object for each day, oldest first: its date and what `sums` calculates from the day's rows. Rows
+ * without a date are left out.
+ */
 export const groupRowsByDay = <Row, Sums extends object>(
   rows: readonly Row[],
   dayOf: (row: Row) => string | null | undefined,

@@ -36,7 +36,9 @@ export async function restorePlace(place: WorkPlace) {
 
 interface Wording {
   saved?: (place: WorkPlace) => void
+  /** Message after a new place was created. */
   done?: string
+  /** Error message for a missing name. */
   unnamed?: string
   /** The default kind of a new place. */
   usualKind?: WorkPlace['kind']
