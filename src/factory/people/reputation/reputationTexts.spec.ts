@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { changeText, levelCode, logTimeText, scoreText, scoreTone } from './reputationTexts'
+import { changeText, levelCode, logTimeText, shownScore, scoreTone } from './reputationTexts'
 
 it.each([
   [undefined, 60, 'low'],
@@ -9,7 +9,7 @@ it.each([
   [79, 79, undefined],
   [80, 80, 'high'],
 ])('a score of %s shows as %i', (score, shown, tone) => {
-  expect([scoreText(score), scoreTone(score)]).toEqual([shown, tone])
+  expect([shownScore(score), scoreTone(score)]).toEqual([shown, tone])
 })
 
 it('formats changes, times and levels', () => {

@@ -11,7 +11,7 @@ export const LEVELS: StatusTable = {
 export const levelCode = (level?: string | null) => (level && LEVELS[level] ? level : 'bronze')
 
 /** The score, or 60 for people without a rating (missing or 0). */
-export const scoreText = (score?: number | null) => score || 60
+export const shownScore = (score?: number | null) => score || 60
 
 /** People without a rating get the same tone as low scores. */
 export const scoreTone = (score?: number | null) =>
