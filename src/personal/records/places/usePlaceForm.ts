@@ -34,7 +34,7 @@ export async function restorePlace(place: WorkPlace) {
   if (status === 'ended') throw new Error('恢复失败')
 }
 
-interface Wording {
+interface PlaceFormOptions {
   saved?: (place: WorkPlace) => void
   /** Message after a new place was created. */
   done?: string
@@ -45,7 +45,12 @@ interface Wording {
 }
 
 /** Form for a new site or factory or, when opened with one, for editing it. */
-export const usePlaceForm = ({ saved, done, unnamed = '请输入名称', usualKind = 'project' }: Wording = {}) =>
+export const usePlaceForm = ({
+  saved,
+  done,
+  unnamed = '请输入名称',
+  usualKind = 'project',
+}: PlaceFormOptions = {}) =>
   useFormSheet({
     name: 'work place',
     fields: (place?: WorkPlace) => entryOf(place, usualKind),
