@@ -189,7 +189,7 @@ async function lookUp(id: Id) {
   return { announcement: named!, links, reads, staff }
 }
 
-/** An announcement with its readers, from the mirror or, through `ask`, from the service: see `localFirst`. */
+/** An announcement with readers, from the mirror or, through `ask`, from the service: see `localFirst`. */
 export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
   localFirst(
     '[announceApi] local detail',
