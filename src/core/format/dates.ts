@@ -95,7 +95,7 @@ export const monthText = (month: string) => month.replace(/^(\d+)-0?(\d+).*$/, '
 export function dayAfter(day: string, by = 1): string {
   const date = readDate(day)
   date?.setDate(date.getDate() + by)
-  return formatDate(date)
+  return formatDate(date ?? null)
 }
 
 /** The Monday of a day's week. */
