@@ -97,7 +97,10 @@ async function openRearCamera() {
   }
 }
 
-/** Scans a QR code with the rear camera. Returns an empty string on timeout or when the user cancels. */
+/**
+ * Scans a QR code with the rear camera. Returns an empty string on timeout or when the user cancels, and
+ * throws if the camera can't be opened.
+ */
 export async function scanWithCamera(prompt: string): Promise<string> {
   const stream = await openRearCamera()
   const { state, close } = openViewfinder(prompt, stream)

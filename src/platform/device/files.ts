@@ -6,7 +6,7 @@ import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativeApp } 
 const LARGEST_FILE = 18 * 1024 * 1024
 const UNREADABLE = '读取导出文件失败'
 
-/** An error of an export, with a message for the user. */
+/** An error while reading or saving a file, with a message for the user. */
 export class SaveError extends Error {}
 
 /**
@@ -22,7 +22,10 @@ function refuseInWechat({ type }: Blob) {
   throw new SaveError('微信里不能保存文件，请点右上角「…」，选「在浏览器打开」后再试')
 }
 
-/** Returns the content as a data URL: its type, then its bytes as base64. */
+/**
+ * Returns the content as a data URL: its type, then its bytes as base64. Throws a `SaveError` with the
+ * message `failure` if it can't be read.
+ */
 export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
@@ -33,8 +36,8 @@ export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<stri
 }
 
 /**
- * Saves a file, in browsers and native shells. Returns false when the user cancels. Error messages are for
- * the user.
+ * Saves a file of up to 18 MB, in browsers and native shells. Returns false when the user cancels in
+ * HarmonyOS; otherwise throws an error with a message for the user if it can't be saved.
  */
 export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
   if (!content) throw new SaveError('没有可保存的内容')
@@ -66,10 +69,14 @@ function download(content: Blob, fileName: string) {
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }
 
+/** Saves text like `saveBlobFile`. Null and undefined give an empty file. */
 export const saveTextFile = (text: unknown, fileName: string, type = 'text/plain;charset=utf-8') =>
   saveBlobFile(new Blob([String(text ?? '')], { type }), fileName)
 
-/** Downloads a URL (also a data URL, such as a drawn image) and saves the content as a file. */
+/**
+ * Downloads a URL (also a data URL, such as a drawn image) and saves it like `saveBlobFile`. Throws if the
+ * download fails.
+ */
 export async function saveUrlFile(address: string, fileName: string): Promise<boolean> {
   const answer = await fetch(address).catch(() => undefined)
   if (!answer?.ok) throw new Error(UNREADABLE)

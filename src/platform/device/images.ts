@@ -11,7 +11,7 @@ function open(address: string): Promise<HTMLImageElement> {
 
 /**
  * Scales a photo down to at most `longest` pixels per side, small enough for the outbox. Returns a JPEG data
- * URL.
+ * URL, and throws if the file isn't an image.
  */
 export async function scaledPhoto(photo: Blob, longest = 1200): Promise<string> {
   const address = URL.createObjectURL(photo)

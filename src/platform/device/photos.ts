@@ -78,7 +78,13 @@ async function imageFromFile(source: Source): Promise<PickedImage> {
   return imageFrom(await readAsDataUrl(file, '读取文件失败'), format)
 }
 
-/** Takes a photo with the shell's camera, or else through the browser's file picker. */
+/**
+ * Takes a photo with the shell's camera, or else through the browser's file picker. Throws if the user
+ * chooses no file.
+ */
 export const takePhoto = async () => (await imageFromShell('CAMERA')) ?? imageFromFile('CAMERA')
-/** Lets the user choose an image in the shell's gallery, or else in the browser's file picker. */
+/**
+ * Lets the user choose an image in the shell's gallery, or else in the browser's file picker. Throws if the
+ * user chooses no file.
+ */
 export const pickImage = async () => (await imageFromShell('PHOTOS')) ?? imageFromFile('PHOTOS')

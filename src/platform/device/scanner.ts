@@ -22,8 +22,8 @@ export async function scanWithNativeScanner({ prompt = SCAN_PROMPT } = {}): Prom
 }
 
 /**
- * Scans a code with the host's scanner, else the camera. Returns an empty string if none was read. Error
- * messages are for the user.
+ * Scans a code with the host's scanner, else the camera. Returns an empty string if none was read, and throws
+ * an error with a message for the user if neither is available.
  */
 export async function scanBarcode(): Promise<string> {
   if (typeof window === 'undefined') throw new Error('当前环境不支持扫码，请手动输入')

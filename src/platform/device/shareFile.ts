@@ -4,7 +4,10 @@ export function canSharePictures(): boolean {
   return Boolean(navigator.canShare?.({ files: [probe] }))
 }
 
-/** Opens the system's share panel for an image. Returns false when it was cancelled or failed. */
+/**
+ * Opens the system's share panel for an image. Returns false when it was cancelled, failed or isn't
+ * available.
+ */
 export async function sharePicture(picture: Blob, fileName: string, title: string): Promise<boolean> {
   const files = [new File([picture], fileName, { type: 'image/png' })]
   if (!navigator.canShare?.({ files })) return false

@@ -1,6 +1,6 @@
 /**
- * Storage that never throws: unavailable storage reads as empty, and `set` returns whether the value was
- * stored.
+ * Storage that never throws: unavailable storage reads as empty, and `set` and `setJson` return whether the
+ * value was stored.
  */
 export interface SafeStorage {
   get(key: string): string | null
@@ -16,7 +16,10 @@ export interface SafeStorage {
  */
 export const RESPONSE_KEY_PREFIX = 'tlx-answers-v1'
 
-/** Deletes cached responses to make room for other values. Returns whether there were any. */
+/**
+ * Deletes the responses cached in `localStorage`, at sign-out and to make room for other values. Returns
+ * whether there were any.
+ */
 export function deleteStoredResponses(): boolean {
   try {
     const { localStorage: store } = window
@@ -58,8 +61,8 @@ export function safeStorage(open: () => Storage): SafeStorage {
 }
 
 /**
- * Whether the browser blocks storage, as in some private windows: it throws or stays empty. Full storage
- * isn't empty.
+ * Whether the browser blocks storage, as in some private windows: it throws or stays empty. Only meaningful
+ * after a failed write, because unused storage is empty too.
  */
 export function isStorageForbidden() {
   try {

@@ -29,7 +29,10 @@ export interface AppleCredential {
   authorizationCode: string
 }
 
-/** Signs in with Apple through the native shell. Throws a `PluginError` on failure. */
+/**
+ * Signs in with Apple through the native shell. Throws a `PluginError` on failure, and a silent one when the
+ * user cancels.
+ */
 export async function requestAppleCredential(): Promise<AppleCredential> {
   let answer: Partial<AppleCredential> | undefined
   try {

@@ -34,7 +34,10 @@ export function parseBridgeReply(answer: unknown): Reply {
 
 const RESULT_TIMEOUT = 10 * 60_000
 
-/** Waits for the window event with the result of this request. */
+/**
+ * Waits for the window event with the result of this request. `promise` rejects after the timeout; `cancel`
+ * stops waiting and leaves it pending.
+ */
 export function waitHarmonyResult(eventName: string, requestId: string, timeout = RESULT_TIMEOUT) {
   if (typeof window === 'undefined')
     return { promise: Promise.reject<Reply>(new Error('鸿蒙原生结果通道不可用')), cancel() {} }
@@ -106,14 +109,20 @@ async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => 
   }
 }
 
-/** Returns the scanned text, an empty string when cancelled, or null if there is no scanner. */
+/**
+ * Returns the scanned text, an empty string when cancelled, or null if there is no scanner. Throws if
+ * scanning fails.
+ */
 export async function harmonyScanCode(bridge = harmonyBridge()): Promise<string | null> {
   if (!bridge?.scanCode) return null
   const end = await runPanel('scan', (requestId) => bridge.scanCode?.(requestId))
   return String(end?.value ?? '')
 }
 
-/** Returns whether the text was shared, or null if there is no share panel. */
+/**
+ * Returns true when shared, false when cancelled, or null if there is no share panel. Throws if sharing
+ * fails.
+ */
 export async function harmonyShareText(title: string, text: string, bridge = harmonyBridge()) {
   if (!bridge?.shareText) return null
   return Boolean(
@@ -121,13 +130,18 @@ export async function harmonyShareText(title: string, text: string, bridge = har
   )
 }
 
-/** Returns whether the file was saved, or null if there is no save panel. */
+/**
+ * Returns true when saved, false when cancelled, or null if there is no save panel. Throws if saving fails.
+ */
 export async function harmonySaveBinaryFile(fileName: string, base64: string, bridge = harmonyBridge()) {
   if (!bridge?.saveBinaryFile) return null
   return Boolean(await runPanel('file', (requestId) => bridge.saveBinaryFile?.(fileName, base64, requestId)))
 }
 
-/** Opens an address outside the application. Returns null if the shell can't do that. */
+/**
+ * Opens an address outside the application. Returns whether the shell accepted it, or null if it can't do
+ * that.
+ */
 export async function harmonyOpenExternal(address: string, bridge = harmonyBridge()) {
   if (!bridge?.openExternal) return null
   try {
@@ -138,7 +152,7 @@ export async function harmonyOpenExternal(address: string, bridge = harmonyBridg
   }
 }
 
-/** Device information from the shell, for error reports. */
+/** Device information from the HarmonyOS shell, for error reports. Undefined elsewhere. */
 export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined {
   try {
     const info = parseBridgeReply(bridge?.getPlatformInfo?.())
@@ -148,7 +162,7 @@ export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined
   }
 }
 
-/** Asks the shell to go back one page. Returns null if it can't do that. */
+/** Asks the shell to go back one page. Returns whether it did (`navigated`), or null if it can't do that. */
 export async function harmonyNavigateBack(bridge = harmonyBridge()) {
   if (!bridge?.navigateBack) return null
   try {
@@ -159,7 +173,7 @@ export async function harmonyNavigateBack(bridge = harmonyBridge()) {
   }
 }
 
-/** Tells the shell that the page has handled the back key. */
+/** Tells the shell that the page has handled the back key. Returns whether the shell confirmed that. */
 export async function harmonyAckBack(bridge = harmonyBridge()): Promise<boolean> {
   try {
     return parseBridgeReply(await bridge?.ackBack?.()).ok === true
@@ -168,6 +182,7 @@ export async function harmonyAckBack(bridge = harmonyBridge()): Promise<boolean>
   }
 }
 
+/** Closes the application. Returns false if that fails, or null if the shell can't do it. */
 export async function harmonyExitApp(bridge = harmonyBridge()): Promise<boolean | null> {
   if (!bridge?.exitApp) return null
   try {
@@ -190,7 +205,7 @@ const isTextEntry = (element: Element | null): element is HTMLElement =>
 
 /**
  * Handles the system's back key: hides the keyboard, else closes an overlay, else goes back, else exits the
- * application.
+ * application. Returns which of these it did, or "no-bridge" outside HarmonyOS.
  */
 export async function handleHarmonyBack({ bridge = harmonyBridge(), closeOverlay }: BackOptions = {}) {
   if (!bridge) return 'no-bridge'

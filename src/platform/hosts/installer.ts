@@ -28,7 +28,10 @@ let detected: InstallState | undefined
 /** The result of `detectInstallStore`, or no store before it has run. */
 export const currentInstallState = () => detected ?? stateOf()
 
-/** Asks the Android shell once which store installed the application. */
+/**
+ * Asks the Android shell once which store installed the application. Returns no store elsewhere or after a
+ * failure.
+ */
 export async function detectInstallStore(): Promise<InstallState> {
   if (detected) return detected
   let packages: { installerPackage?: string; originatingPackage?: string } | undefined

@@ -19,8 +19,13 @@ function readOr<T>(question: () => T | undefined, otherwise: T): T {
   }
 }
 
+/**
+ * Whether the page runs in the Android or iOS shell, whatever the build was made for. HarmonyOS has its own
+ * bridge.
+ */
 export const isNativePlatform = () => readOr(() => shell()?.isNativePlatform?.(), false)
 
+/** Returns the shell's platform ("android" or "ios"), or "web" without a shell. */
 export function getNativePlatform(): string {
   return readOr(() => (shell() ? shell()?.getPlatform?.() : 'web'), build.target)
 }
@@ -38,7 +43,10 @@ export const hasNativeOperation = (plugin: string, operation: string) =>
     false,
   )
 
-/** Calls a plugin of the native shell. Throws if the shell doesn't have it. */
+/**
+ * Calls a plugin of the native shell and returns its response. Throws if the shell doesn't have it, or if it
+ * fails.
+ */
 export async function callNativePlugin<Answer>(plugin: string, operation: string, options: object = {}) {
   if (!hasNativeOperation(plugin, operation)) throw new Error(`${plugin}.${operation} is not available`)
   return (await shell()?.nativePromise?.(plugin, operation, options)) as Answer

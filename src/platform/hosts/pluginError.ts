@@ -12,7 +12,10 @@ export class PluginError extends Error {
   }
 }
 
-/** Returns an error's code and message. Plugins throw plain text, a code, or the code as the message. */
+/**
+ * Returns an error's message, and as `name` its code or else the message. Plugins throw plain text, a code,
+ * or the code as the message.
+ */
 export function readFailure(failure: unknown) {
   const facts = typeof failure === 'string' ? { message: failure } : failure
   const { code, message = '' } = Object(facts) as { code?: unknown; message?: unknown }

@@ -1,6 +1,9 @@
 import { isNativePlatform, loadHapticsPlugin } from './native'
 
-/** Vibrates briefly, with the shell's haptics or else the browser's vibration. */
+/**
+ * Vibrates briefly, with the shell's haptics or else the browser's vibration, for which `pulse` is the
+ * duration.
+ */
 export async function vibrate(pulse: number | number[] = 10) {
   try {
     if (isNativePlatform()) {

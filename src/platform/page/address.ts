@@ -35,24 +35,26 @@ function load(address: string, replace = false): string {
   return address
 }
 
-/** Opens a route with a full page load, without the router. */
+/**
+ * Opens a route with a full page load, without the router. Returns its address; an empty one opens nothing.
+ */
 export function hardNavigate(path: unknown, { target = buildTarget, replace }: LoadOptions = {}): string {
   const address = textOf(path)
   return load(target === 'harmony' && isAppPath(address) ? `#${address}` : address, replace)
 }
 
-/** Returns the URL of a static file or page of this application. */
+/** Returns the URL of a static file or page of this application. Other addresses stay unchanged. */
 export function resolveAppUrl(path: unknown, target: AddressTarget = buildTarget): string {
   const address = textOf(path)
   return target === 'harmony' && isAppPath(address) ? `.${address}` : address
 }
 
-/** Opens a static page of this application. */
+/** Opens a static page of this application and returns its URL. */
 export function openAppUrl(path: unknown, { target = buildTarget, replace }: LoadOptions = {}): string {
   return load(resolveAppUrl(path, target), replace)
 }
 
-/** The path of the current route, read from the page's address. */
+/** The path of the current route without its query, read from the page's address. */
 export function currentAppPath(target: AddressTarget = buildTarget): string {
   if (typeof window === 'undefined') return ''
   if (target !== 'harmony') return window.location.pathname

@@ -137,7 +137,8 @@ export function addBackStep(...overlay: Parameters<typeof registerOverlay>): () 
 let returnTimer: ReturnType<typeof setTimeout> | undefined
 
 /**
- * Removes the overlays' history entries before the router opens another page. Undefined if there are none.
+ * Removes the overlays' history entries before the router opens another page. Resolves when that is done;
+ * returns undefined if there are none.
  */
 export function removeBackSteps() {
   clearTimeout(returnTimer)

@@ -8,6 +8,8 @@ export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`
 
 export const SUPPORT_PHONE = build.supportPhone
 export const SUPPORT_EMAIL = build.supportEmail
+/** The support's WeChat account is found by its phone number. */
 export const SUPPORT_WECHAT_ID = SUPPORT_PHONE
 export const SUPPORT_HOURS = '周一至周五 09:00–17:00'
+/** Number of the chat group for feedback. It isn't shown while it is empty. */
 export const FEEDBACK_GROUP_NUMBER = ''

@@ -7,7 +7,10 @@ const rootStyle = (name: string) =>
 
 const REFERENCE = /^var\(\s*(--[\w-]+)\s*(?:,(.*))?\)$/s
 
-/** Resolves a `var(--name)` reference to a plain colour, through at most five further references. */
+/**
+ * Resolves a `var(--name)` reference to a plain colour, through at most five further references. Returns
+ * other text unchanged, and `fallback` if there is no value.
+ */
 export function resolveCssColor(value: unknown, fallback: string, depth = 0): string {
   if (typeof value !== 'string') return fallback
   const text = value.trim()
@@ -17,6 +20,7 @@ export function resolveCssColor(value: unknown, fallback: string, depth = 0): st
   return resolveCssColor(rootStyle(name) || inline.trim() || fallback, fallback, depth + 1)
 }
 
+/** Returns a hex or rgb colour with this opacity. Other formats stay unchanged. */
 export function withAlpha(color: string, alpha: number): string {
   const text = color.trim()
   const hex = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(text)?.[1]
@@ -54,6 +58,7 @@ function themeColor(name: ThemeColor): string {
   return resolveCssColor(`var(--${variable})`, THEME_COLORS[name])
 }
 
+/** The style sheet's current colours by name, as plain colours. */
 export const getThemeColors = () =>
   Object.fromEntries(
     (Object.keys(THEME_COLORS) as ThemeColor[]).map((name) => [name, themeColor(name)]),

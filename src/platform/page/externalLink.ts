@@ -1,6 +1,9 @@
 import { harmonyOpenExternal } from '../hosts/harmony'
 
-/** Opens a web page, a phone number or a mail address outside the application; false for any other address. */
+/**
+ * Opens a web page, a phone number or a mail address outside the application. Returns false for any other
+ * address, or if the HarmonyOS shell refuses.
+ */
 export async function openExternalLink(text: string): Promise<boolean> {
   const address = text.trim()
   if (!/^(https?|tel|mailto):/i.test(address)) return false

@@ -21,7 +21,7 @@ export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<
 
 let pageRequests = 0
 
-/** Delays all background loading (`loadAhead`) until this request has ended. */
+/** Delays all background loading (`loadAhead`) until this request has ended, and returns its result. */
 export async function delayBackgroundLoads<Answer>(work: Promise<Answer>): Promise<Answer> {
   pageRequests++
   try {
@@ -42,7 +42,10 @@ const PAUSE_MS = 500
 const NEXT_TIMEOUT_MS = 5000
 let pendingNext = 0
 
-/** Loads code in advance, for use without a connection. It waits until the page's own requests have ended. */
+/**
+ * Loads code in advance, for use without a connection, after the page's own requests have ended. Returns
+ * undefined on failure.
+ */
 export async function loadAhead<Module>(
   load: () => Promise<Module>,
   { isNext = false } = {},

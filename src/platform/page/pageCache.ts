@@ -12,7 +12,10 @@ function reportLoadedFiles() {
   new PerformanceObserver((later) => tell(later.getEntries())).observe({ entryTypes: ['resource'] })
 }
 
-/** Registers the service worker, which responds from its cache when the network fails. */
+/**
+ * Registers the service worker, which responds from its cache when the network fails. Never rejects: without
+ * it, the page works uncached.
+ */
 export async function registerPageCache() {
   if (!('serviceWorker' in navigator)) return
   navigator.serviceWorker.addEventListener('controllerchange', reportLoadedFiles, { once: true })
@@ -34,7 +37,7 @@ export async function registerPageCache() {
   }
 }
 
-/** Deletes all cached responses of the service. Called at every sign-out. */
+/** Deletes the responses cached by the service worker and in `localStorage`. Called at every sign-out. */
 export async function deleteCachedResponses() {
   deleteStoredResponses()
   try {

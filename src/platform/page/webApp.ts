@@ -19,7 +19,10 @@ export const isStandaloneDisplay = () =>
 
 let capturing = false
 
-/** Keeps the browser's install offer for our own button. */
+/**
+ * Keeps the browser's install offer in `webApp` for our own button, and tracks whether the application is
+ * installed.
+ */
 export function captureInstallPrompt() {
   if (capturing) return
   capturing = true
@@ -34,6 +37,9 @@ export function captureInstallPrompt() {
   })
 }
 
-/** Whether this is an ordinary browser, which can add the page to the home screen. */
+/**
+ * Whether this is an ordinary browser, not an app or WeChat, so that the page can be added to the home
+ * screen.
+ */
 export const canOfferWebAppInstall = () =>
   build.target === 'web' && !isNativeApp() && !isInMpWebView() && !/MicroMessenger/i.test(navigator.userAgent)

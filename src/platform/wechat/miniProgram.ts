@@ -21,12 +21,15 @@ export const isWechatHost = () =>
   (/miniProgram/i.test(navigator.userAgent) ||
     (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram')
 
-/** Whether the page runs inside a WeChat mini-program. */
+/**
+ * Whether the page runs inside a WeChat mini-program, or was opened by a link that claims so. See
+ * `isWechatHost`.
+ */
 export const isInMpWebView = () => isMarkedAddress || isWechatHost()
 
 let firstLoad: Promise<WechatScript | undefined> | undefined
 
-/** Loads WeChat's page script, at most once per page, even if that fails. */
+/** Loads WeChat's page script, at most once per page. Returns undefined if that has failed. */
 export async function loadWechatJsSdk(): Promise<WechatScript | undefined> {
   if (typeof window === 'undefined') return undefined
   if (wechatScript()?.miniProgram) return wechatScript()
@@ -52,7 +55,7 @@ const openHostPage = (url: string) =>
     return Boolean(host.navigateTo)
   })
 
-/** Sends a message to the mini-program. Returns false outside of one. */
+/** Sends a message to the mini-program. Returns false if it couldn't be sent, as outside of one. */
 export async function postMpMessage(message: { type: string }): Promise<boolean> {
   if (!isInMpWebView()) return false
   return callHost((host) => {
@@ -61,11 +64,14 @@ export async function postMpMessage(message: { type: string }): Promise<boolean>
   })
 }
 
+/** Opens the mini-program's sign-in page. Returns false outside of one. */
 export const navigateToMpLogin = async () => isInMpWebView() && openHostPage('/pages/login/login')
 
+/** Opens the mini-program's page that links WeChat to the account. Returns false outside of one. */
 export const navigateToMpBindWechat = async () =>
   isInMpWebView() && openHostPage('/pages/bind-wechat/bind-wechat')
 
+/** Opens the mini-program's invitation page. Returns false outside of one. */
 export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
   const code = referralCode.trim()
   return openHostPage(`/pages/invite/invite${code && `?ref=${encodeURIComponent(code)}`}`)
@@ -86,7 +92,7 @@ export function holdMpTicket(): boolean {
   return heldTicket !== ''
 }
 
-/** Returns the stored ticket and deletes it. */
+/** Returns the ticket found by `holdMpTicket` and deletes it. Empty if there is none. */
 export function takeMpTicket(): string {
   const ticket = heldTicket
   heldTicket = ''

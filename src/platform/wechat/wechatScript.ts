@@ -24,7 +24,10 @@ const SCRIPT_ATTRIBUTE = 'data-tlx-jweixin'
 /** Time limit for loading, because signing out of a mini-program waits for this script. */
 const LOAD_TIMEOUT = 5000
 
-/** Loads WeChat's page script. Returns undefined after a failure or timeout; a later call tries again. */
+/**
+ * Loads WeChat's page script. Returns undefined after a failure or timeout, and if the build has no URL for
+ * it; a later call tries again.
+ */
 export async function loadWechatScript(): Promise<WechatScript | undefined> {
   const present = document.querySelector<HTMLScriptElement>(`script[${SCRIPT_ATTRIBUTE}]`)
   if (present ? wechatScript() : !build.wechatScriptUrl) return wechatScript()

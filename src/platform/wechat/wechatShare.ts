@@ -1,7 +1,7 @@
 import { isInMpWebView } from './miniProgram'
 import { loadWechatScript, wechatScript } from './wechatScript'
 
-/** What WeChat shows when the person shares the page. */
+/** What WeChat shows when the user shares the page, and a function to call afterwards. */
 export interface ShareData {
   title?: string
   desc?: string
@@ -24,14 +24,17 @@ export const pageAddress = () => window.location.href.split('#')[0]!
 export const isWechatBrowser = () =>
   typeof navigator !== 'undefined' && !isInMpWebView() && /MicroMessenger/i.test(navigator.userAgent)
 
-/** Loads WeChat's page script unless it is there. Returns whether it can be used. */
+/** Loads WeChat's page script if needed. Returns whether it is available. */
 export const loadWxSdk = async () => Boolean(wechatScript() ?? (await loadWechatScript()))
 
 let configuredAddress = ''
 let configuring: Promise<boolean> | undefined
 let pendingShare: ShareData | undefined
 
-/** Configures WeChat's page script with the service's signature, once for each address. */
+/**
+ * Configures WeChat's page script with the service's signature, once for each address. Returns whether it is
+ * configured; always false outside WeChat's own browser.
+ */
 export async function initWechatJsSdk(
   appId?: string,
   signature?: string,
@@ -70,7 +73,10 @@ async function configure(address: string, signature: object): Promise<boolean> {
   return accepted
 }
 
-/** Hands the share texts to WeChat, now or as soon as it is configured; the last ones win. */
+/**
+ * Passes the share texts to WeChat, at once or as soon as it is configured. The latest ones replace earlier
+ * ones.
+ */
 export function setWechatShareData(data: ShareData) {
   pendingShare = data
   if (configuredAddress) applyPendingShare()
@@ -108,7 +114,9 @@ async function shareInHarmony(title: string, text: string) {
   return (await import('../hosts/harmony')).harmonyShareText(title, text)
 }
 
-/** Shares through the system: the HarmonyOS panel, else the browser's own. */
+/**
+ * Opens the share panel of HarmonyOS, else the browser's. Returns the outcome, but throws if HarmonyOS fails.
+ */
 export async function nativeShare({ title = '', desc = '', url = '' }): Promise<ShareOutcome> {
   const shared = await shareInHarmony(title, [desc, url].filter(Boolean).join('\n'))
   if (shared !== null) return shared ? 'shared' : 'cancelled'
