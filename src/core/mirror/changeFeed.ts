@@ -11,8 +11,10 @@ import { isSettlementUnlocked, markSettlementUnlocked, readSyncMeta, writeSyncMe
 
 /** Keeps the mirror, a copy of the factory's tables, up to date through the service's change feed. */
 
+/** The part of the HTTP client that the sync uses; tests pass their own. */
 export type Http = Pick<HttpClient, 'get' | 'post'>
 
+/** The rows of a response; empty if the value isn't a list. */
 export const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
 
 /** Throws if another account has signed in since the work began: its mirror must not receive these rows. */
@@ -30,7 +32,7 @@ interface ChangeOptions {
   http?: Http
 }
 
-/** Requests one page of changes from the service. */
+/** Requests one page of changes from the service, but doesn't store them. */
 export async function fetchChanges({
   cursor = 0,
   limit = PAGE_OF_CHANGES,
@@ -105,7 +107,10 @@ async function clearForNewRights(db: LocalRows) {
   await markSettlementUnlocked(unlocked, { db })
 }
 
-/** Loads one page of changes into the mirror and stores the new cursor. */
+/**
+ * Loads one page of changes into the mirror and stores the new cursor. If the user's rights have changed,
+ * clears the mirror first.
+ */
 export async function pullChanges({
   cursor,
   limit,
@@ -129,8 +134,8 @@ export async function pullChanges({
 let lastCatchUp: Promise<unknown> = Promise.resolve()
 
 /**
- * Loads all new changes into the mirror. Calls run one after another, because an older response that arrives
- * last would restore old rows.
+ * Loads all new changes into the mirror; a new mirror only stores the current cursor. Calls run one after
+ * another, because an older response that arrives last would restore old rows.
  */
 export function pullAllChanges(options: { http?: Http; db: LocalRows }) {
   const mine = lastCatchUp.then(async () => {
@@ -187,8 +192,8 @@ const PATIENCE_MS = 3000
 let loadingChanges: Promise<boolean> | undefined
 
 /**
- * Whether the mirror contains everything that was written on this device; loads missing changes first. A user
- * who doesn't find a saved entry in the list would enter it again.
+ * Whether the mirror contains everything that was written on this device. Loads missing changes first, and
+ * returns false if that fails or takes more than a few seconds.
  */
 export async function holdsOwnWrites(): Promise<boolean> {
   const db = localRows()
@@ -224,7 +229,7 @@ const CHANGE_TYPES: Record<string, DataChangedType> = {
   announcements: 'announcement',
 }
 
-/** Shortest time between two checks for changes. */
+/** Shortest time between two checks for changes, and between two syncs. */
 export const PAUSE_MS = 5000
 
 let lastCheck = -Infinity
@@ -240,8 +245,8 @@ function reloadOldLists() {
 const copyListeners = new Set<CopyListener>()
 
 /**
- * Checks for changes after a list was shown from the mirror; lists with changes then reload. If the service
- * can't be reached, `tell` receives the list's age as an old copy.
+ * Checks for changes after a list was shown from the mirror, at most every few seconds; lists with changes
+ * then reload. If the service can't be reached, `tell` receives the list's age as an old copy.
  */
 export async function checkForChanges(tell: CopyListener) {
   if (isUnreachable) tell(await lastSync())
@@ -262,7 +267,7 @@ export async function checkForChanges(tell: CopyListener) {
   for (const tell of waiting) tell(copy)
 }
 
-/** When the mirror was last updated, and whether it lacks a write of this device. */
+/** When the mirror was last updated (now if it never was), and whether it lacks a write of this device. */
 export async function lastSync(): Promise<OldCopy> {
   const db = localRows()
   const cursor = await db.get('_sync_meta', 'changes_cursor')

@@ -1,6 +1,7 @@
 import type { SQLiteConnection, SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { loadSqlitePlugin } from '@/platform/hosts/native'
 
+/** Version of the tables, stored in each database. */
 export const LOCAL_SCHEMA_VERSION = '1'
 
 const TABLES = `
@@ -70,7 +71,10 @@ const replaceUnreadable = (sqlite: SQLiteConnection, name: string) =>
     }),
   )
 
-/** Opens an encrypted database. Creates it if it is missing, and replaces it if it is unreadable. */
+/**
+ * Opens an encrypted database. Creates it if it is missing, and replaces it with an empty one if it can't be
+ * decrypted.
+ */
 export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnection> {
   const sqlite = await connections()
   await sqlite.checkConnectionsConsistency()
@@ -99,13 +103,14 @@ export async function closeSqliteDatabase(name: string): Promise<void> {
   await sqlite.closeConnection(name, false)
 }
 
-/** Deletes a database, which is only possible while its secret exists. */
+/** Deletes a database that `openSqliteDatabase` has opened. Only possible while its secret exists. */
 export async function deleteSqliteDatabase(name: string): Promise<void> {
   const sqlite = await connections()
   await (await sqlite.retrieveConnection(name, false)).delete()
   await sqlite.closeConnection(name, false)
 }
 
+/** Deletes the secret that all databases share, so that none of them can be read any more. */
 export async function forgetEncryptionSecret(): Promise<void> {
   await (await connections()).clearEncryptionSecret()
 }

@@ -74,7 +74,10 @@ function keepLateResponse(question: string, answer: HttpResult, isOld: boolean) 
   window.dispatchEvent(new Event('late-answer'))
 }
 
-/** Returns the service's response or, if none arrives within seconds, the last one to this request. */
+/**
+ * For reads, returns the service's response or, if none arrives within seconds, the last one to this request.
+ * Writes always wait for the service, and put the row that it accepted into the mirror.
+ */
 export const responseOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {

@@ -7,6 +7,7 @@ import { storedScope, type StoreScope } from './scope'
 
 export type { Row }
 
+/** Writes that the service hasn't accepted yet. */
 export const OUTBOX_TABLE = 'sync_outbox'
 /** The last response to each request. */
 export const ANSWERS_TABLE = '_answers'
@@ -18,7 +19,10 @@ export const ANSWERS_TABLE = '_answers'
 const KNOWN_DATABASES = 'tlx_databases'
 const knownDatabases = () => localStore.getJson<string[]>(KNOWN_DATABASES) ?? []
 
-/** Whether the scope's database exists. Check this first, because opening a database creates it. */
+/**
+ * Whether the scope's database exists; always true in a browser. Check this first, because opening a database
+ * creates it.
+ */
 export const mayHoldRows = ({ database }: StoreScope) => !isNativeApp() || knownDatabases().includes(database)
 
 /** Loaded on demand, because only the native app needs this code. */
@@ -257,26 +261,40 @@ export function localRows(scope: StoreScope = storedScope()) {
   }
 }
 
+/** The rows of one scope: see `localRows`. */
 export type LocalRows = ReturnType<typeof localRows>
 
+/** Stores a row of the signed-in user. Returns false if it will be lost when the page closes. */
 export const localUpsert = (table: string, key: string | number, row: object) =>
   localRows().upsert(table, key, row)
+/** A row of the signed-in user; undefined if it is missing. */
 export const localGet = <T extends object = Row>(table: string, key: string | number) =>
   localRows().get<T>(table, key)
+/** All rows of one of the signed-in user's tables. */
 export const localList = <T extends object = Row>(table: string) => localRows().list<T>(table)
+/** Deletes a row of the signed-in user. Returns whether it existed. */
 export const localDelete = (table: string, key: string | number) => localRows().delete(table, key)
 
 /** Opens the scope's database. Returns false if page memory is used instead. */
 export const openLocalStore = (scope = storedScope()) =>
   runInOrder(async () => Boolean(await databaseOf(scope)))
 
-/** Whether the mirror is switched off, so that all lists come from the service. */
+/**
+ * Whether the build or a setting on this device has switched the mirror off, so that all lists come from the
+ * service.
+ */
 export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_force_online') === '1'
 
-/** Whether lists may be read from this device. */
+/**
+ * Whether lists may be read from this device: only in the native app, and if its database, which this opens,
+ * works.
+ */
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 
-/** Opens the database of the account in local storage, and closes the previous one. */
+/**
+ * Opens the database of the account in local storage, and closes the previous one. `persistent` is false if
+ * page memory is used instead.
+ */
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
   const changed = open?.name !== scope.database
@@ -284,8 +302,8 @@ export async function switchLocalDbScopeFromStorage() {
 }
 
 /**
- * Deletes the mirrored data of all users from this device. Unsent writes are kept, because they decide wages,
- * and so is the secret that is needed to read them.
+ * Deletes the mirrored data of all users from the native app. Unsent writes are kept, because they decide
+ * wages, and so is the secret that is needed to read them.
  */
 export function clearLocalDatabase(): Promise<void> {
   return runInOrder(async () => {

@@ -1,6 +1,7 @@
 import { deleteStoredResponses, RESPONSE_KEY_PREFIX } from '@/platform/device/storage'
 
 export type Row = Record<string, unknown>
+/** A row with its key in the table. */
 export type KeyedRow = Row & { _pk: string }
 
 /** Rows in page memory or, with a storage key, in local storage, where they outlive the page. */

@@ -24,7 +24,7 @@ interface StoredRecord {
 const given = (id: unknown) => (id == null || id === '' ? undefined : String(id))
 const factoryOf = (id: unknown) => (given(id) === '0' ? undefined : given(id))
 
-/** The name of the database for a user's factory or personal ledger. */
+/** The name of the database for a user's factory or personal ledger, or of a common one without a user. */
 export function resolveLocalDbScope({ userId, factoryId, context }: Person): string {
   const user = given(userId)
   const factory = context === 'personal' ? undefined : factoryOf(factoryId)
@@ -63,13 +63,17 @@ export function storedScope(): StoreScope {
 const KNOWN_BOOKS = 'outbox_books'
 const knownScopes = () => localStore.getJson<StoreScope[]>(KNOWN_BOOKS) ?? []
 
+/** Stores that this scope has writes on this device, so that `otherScopes` finds it. */
 export function rememberScope({ database, copy }: StoreScope) {
   const known = knownScopes()
   if (!known.some((book) => book.copy === copy))
     localStore.setJson(KNOWN_BOOKS, [...known, { database, copy }])
 }
 
-/** The user's other scopes: the personal one, and those of former factories. */
+/**
+ * The user's scopes besides this one: the personal one, and those of former factories in which writes were
+ * stored on this device. Empty when signed out.
+ */
 export function otherScopes({ copy: here }: StoreScope): StoreScope[] {
   const userId = idOf(storedUser())
   if (!userId) return []

@@ -36,6 +36,7 @@ const LAYERS = {
   L5: ['secondment_records', 'announcements', 'announcement_groups', 'announcement_reads'],
 } as const
 
+/** A table that can be mirrored. */
 export type SnapshotTable = (typeof LAYERS)[keyof typeof LAYERS][number]
 
 const layerOf = (table: SnapshotTable) =>
@@ -60,6 +61,7 @@ const HISTORIES: string[] = [
 const firstDayWanted = (table: string) =>
   HISTORIES.includes(table) ? `${dayAfter(todayIsoDate(), -70).slice(0, 7)}-01` : undefined
 
+/** Requests one page of a table's snapshot from the service, but doesn't store it. */
 export async function fetchSnapshotPage({
   layer,
   table,
@@ -189,8 +191,8 @@ interface Seeding {
 const seedings = new Map<string, Promise<Seeding>>()
 
 /**
- * Returns the rows of a mirrored table. The first call loads them from the service; afterwards the change feed
- * keeps them current.
+ * Returns a mirrored table with its `rows`. The first call loads them from the service; afterwards the change
+ * feed keeps them current. If the mirror is off or can't hold the table, `rows` is missing or empty.
  */
 export async function seedLocalTable(
   options: SeedOptions & { layer: string; table: string },
@@ -273,7 +275,7 @@ async function verifySnapshot(
   }
 }
 
-/** Returns a function that loads this table into the mirror. */
+/** Returns a function that calls `seedLocalTable` for this table. */
 export const seederOf =
   (table: SnapshotTable) =>
   (options: SeedOptions = {}) =>

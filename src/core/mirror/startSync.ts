@@ -3,7 +3,10 @@ import { errorText } from '../http/errors'
 
 let isFollowing = false
 
-/** Starts the native app's sync, now and whenever the connection returns. Errors are only logged. */
+/**
+ * Starts the native app's sync, now and whenever the connection returns; does nothing in a browser. Errors
+ * are only logged.
+ */
 export async function startNativeSync() {
   if (!isNativeApp()) return
   if (!isFollowing) window.addEventListener('online', () => void startNativeSync())

@@ -46,7 +46,10 @@ interface Run {
 
 let last: Run | undefined
 
-/** Recovers interrupted writes, then updates the mirror unless that was done a few seconds ago. */
+/**
+ * Recovers interrupted writes, then updates the mirror unless that was done a few seconds ago. `reason` says
+ * why it was skipped; a failure is returned as `error`.
+ */
 export async function runNativeSync(options: NativeSyncOptions = {}) {
   const { force = false, now = Date.now } = options
   const { dbName } = await switchLocalDbScopeFromStorage().catch(() => ({ dbName: undefined }))

@@ -2,7 +2,10 @@ import { localRows, type LocalRows } from './localDatabase'
 
 const META_TABLE = '_sync_meta'
 
-/** A stored value about the state of the sync, such as the cursor of the change feed. */
+/**
+ * A stored value about the state of the sync, such as the cursor of the change feed; undefined if there is
+ * none.
+ */
 export async function readSyncMeta(name: string, db: LocalRows = localRows()): Promise<unknown> {
   const row = await db.get(META_TABLE, name)
   return row && 'value' in row ? row.value : row
@@ -13,6 +16,7 @@ export const writeSyncMeta = (name: string, value: unknown, db: LocalRows = loca
 
 const isSet = (value: unknown) => value === true || value === 1 || value === '1'
 
+/** Whether a stored value is true, 1 or "1". */
 export const readSyncFlag = async (name: string, db?: LocalRows) => isSet(await readSyncMeta(name, db))
 
 /** Whether a mirrored table has been loaded. From then on, the change feed keeps it up to date. */

@@ -110,6 +110,10 @@ export function countTargetStaff(
   return new Set(addressed.map((person) => String(staffId(person)))).size
 }
 
+/**
+ * The numbers of recipients, and of those who have and haven't read the announcement; null if this device has
+ * no staff list.
+ */
 export function computeReadStats(
   announcement: Announcement,
   reads: Reading[],

@@ -30,6 +30,7 @@ const requestedMonth = (month?: string) => month?.trim().slice(0, 7) || monthOf(
 const readDays = (month?: string) =>
   readLocalFirst<AttendanceRecord>('attendance_records', undefined, { from: `${requestedMonth(month)}-01` })
 
+/** The user's own attendance in a month, by default the current one: see `localFirst`. */
 export const ownAttendance = (
   month: string | undefined,
   ask: () => Promise<ListReply<AttendanceRecord>>,
@@ -45,9 +46,13 @@ export const ownAttendance = (
     ask,
   )
 
+/** A page of attendance records, with totals of the whole month. */
 export type AttendanceMonth = ListReply<AttendanceRecord> & { stats?: AttendanceStats }
 
-/** Everybody's attendance of a month. Only the boss's device holds it; all others ask the service. */
+/**
+ * Everybody's attendance of a month. Only the boss's device reads it from the mirror; all others ask the
+ * service.
+ */
 export const allAttendance = (
   query: Paging & { month?: string },
   ask: () => Promise<AttendanceMonth>,

@@ -32,8 +32,9 @@ export async function readLocalFirst<T = Row>(
 }
 
 /**
- * Reads a list from the mirror if that contains this device's own writes. Otherwise it asks the service, and
- * uses the mirror only if there is no response. Errors of the mirror are only logged.
+ * Reads a list from the mirror if that contains this device's own writes, and from the service if `readHere`
+ * returns nothing or fails. Without these writes, it asks the service first, and uses the mirror only if
+ * there is no response.
  */
 export async function localFirst<T>(
   read: string,
@@ -89,7 +90,10 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
   await holdsOwnWrites()
 }
 
-/** For data that the user is about to change: reads the mirror only if the service doesn't respond. */
+/**
+ * For data that the user is about to change: reads the mirror only if the service doesn't respond. After a
+ * response, also updates the mirror.
+ */
 export const serviceFirst = <T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
@@ -108,9 +112,11 @@ export const serviceFirst = <T>(
 export const isNotBlank = (value: unknown) => String(value ?? '').trim() !== ''
 /** The first text that isn't blank, or null. */
 export const firstNotBlank = (...texts: (string | null | undefined)[]) => texts.find(isNotBlank) ?? null
+/** Whether two ids are the same as text, because some tables hold ids as numbers. */
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 /** Whether a filter is set, and not to "all". */
 export const isChosen = (filter: unknown) => isNotBlank(filter) && filter !== 'all'
+/** Whether one of the texts contains the keyword, in upper or lower case. */
 export const contains = (keyword: string, ...texts: unknown[]) =>
   texts.some((text) =>
     String(text ?? '')
@@ -122,12 +128,13 @@ export const contains = (keyword: string, ...texts: unknown[]) =>
 export const byId = <T>(rows: T[] | null, idOf: (row: T) => unknown) =>
   new Map(rows?.map((row) => [String(idOf(row)), row]))
 
+/** A person's user id, which some rows only have as `id`. */
 export const staffId = ({ user_id, id }: StaffMember) => user_id ?? id
 export const idOf = ({ id }: { id: unknown }) => id
 
 /**
- * Sorts rows by time, newest first; with the same time, the higher id is first. The service sorts in the same
- * way. Otherwise a row could be on two pages, or on none.
+ * Sorts the given array by time, newest first; with the same time, the higher id is first. The service sorts
+ * in the same way. Otherwise a row could be on two pages, or on none.
  */
 export function latestFirst<T extends { id?: unknown }>(rows: T[], momentOf: (row: T) => unknown): T[] {
   return rows.sort((one, other) => {
@@ -142,7 +149,10 @@ export interface Paging {
   pageSize?: unknown
 }
 
-/** Whether the mirror can apply all filters of a query. If not, the service must be asked. */
+/**
+ * Whether the mirror can apply all filters of a query: the known ones, `page` and `pageSize`. If not, the
+ * service must be asked.
+ */
 export const hasOnlyKnownFilters = (query: object, ...known: string[]) =>
   Object.entries(query).every(
     ([name, value]) => !isNotBlank(value) || ['page', 'pageSize', ...known].includes(name),
@@ -158,6 +168,7 @@ export function pageOf<T>(rows: T[], { page, pageSize }: Paging, usual = 20): T[
 /** A list in the form of a service response, marked as coming from this device. */
 export const localPage = <T>(list: T[], total = list.length) => ({ list, total, source: 'local' })
 
+/** Compares two texts for sorting them in Chinese order. */
 export const inChineseOrder = new Intl.Collator('zh-CN').compare
 
 /** The signed-in user's id, and his role in the factory. */
@@ -165,4 +176,5 @@ export function viewer() {
   const { userInfo, factoryInfo } = useUserStore()
   return { id: userInfo?.id, role: factoryInfo?.role ?? userInfo?.factory_role }
 }
+/** Whether a row belongs to the signed-in user. */
 export const isMine = ({ user_id }: { user_id: unknown }) => isSame(user_id, viewer().id)

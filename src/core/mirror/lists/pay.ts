@@ -26,6 +26,10 @@ import {
   viewer,
 } from './local'
 
+/**
+ * Salary statements, newest month first: see `localFirst`. With a `month`, the mirror by default returns all
+ * of that month on one page.
+ */
 export const salaries = (
   query: Paging & { month?: string; user_id?: Id },
   ask: ServiceRead<ListReply<SalaryStatement>>,
@@ -69,6 +73,7 @@ function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
   return Number(amount_cents) / 100 || 0
 }
 
+/** The factory's budgets for a month, by default the current one: see `localFirst`. */
 export const factoryBudgets = (query: { period?: string }, ask: ServiceRead<FactoryBudgets>) =>
   localFirst(
     '[factoryApi] local budgets read',
@@ -113,7 +118,10 @@ async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row:
   if (list.every(isComplete)) return localPage(list, wanted.length)
 }
 
-/** Managers see all advances in the mirror: the service only sends those that they may see. */
+/**
+ * All advances for managers, their own for workers: see `localFirst`. The mirror holds only those that the
+ * user may see.
+ */
 export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Advance>>) =>
   localFirst(
     '[factory-borrowing] local list',
@@ -124,5 +132,6 @@ export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Advan
     ask,
   )
 
+/** The user's own advances: see `localFirst`. */
 export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<Advance>>) =>
   localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)

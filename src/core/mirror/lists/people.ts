@@ -45,6 +45,7 @@ const rosterRow = (row: StaffMember): StaffMember => ({
   joined_at: row.joined_at,
 })
 
+/** The staff list: see `localFirst`. Searches and filters are left to the service. */
 export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
   localFirst(
     '[factory] local staff read',
@@ -63,6 +64,10 @@ export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
     ask,
   )
 
+/**
+ * All departments, workshops and teams, newest first: see `localFirst`. The mirror returns only the rows,
+ * without a total.
+ */
 export const groups = (ask: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[factoryApi] local groups read',
@@ -73,6 +78,7 @@ export const groups = (ask: ServiceRead<Rows<OrgNode>>) =>
     ask,
   )
 
+/** The same as `groups`, but with a total. */
 export const getGroups = (ask: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[staffApi] local groups',
@@ -94,6 +100,7 @@ function readTexts(value: unknown): string[] {
   }
 }
 
+/** The factory's roles, built-in ones first: see `localFirst`. */
 export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
   localFirst(
     '[staffApi] local roles',
@@ -111,9 +118,11 @@ export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
     ask,
   )
 
+/** Whether a person works in the factory now; true if the row has no status. */
 export const isEmployed = ({ status, employment_status }: StaffMember) =>
   ['active', '', 'null'].includes(String(status ?? employment_status ?? 'active').toLowerCase())
 
+/** A team and its members, the leader first: see `localFirst`. */
 export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
   localFirst(
     '[factoryApi] local groupMembers',
@@ -152,6 +161,7 @@ export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
     ask,
   )
 
+/** Secondments, newest first, with current names: see `localFirst`. */
 export const secondments = (
   query: Paging & { status?: string },
   ask: ServiceRead<ListReply<SecondmentRecord>>,

@@ -2,6 +2,7 @@ import type { Rows } from '../../api/types'
 import type { FactoryProduct } from '../../model/products/products'
 import { type ServiceRead, localPage, localFirst, readLocalFirst } from './local'
 
+/** All products of the factory: see `localFirst`. */
 export const products = (ask: ServiceRead<Rows<FactoryProduct>>) =>
   localFirst(
     '[factory] local products read',

@@ -29,6 +29,7 @@ const INACTIVE: unknown[] = ['inactive', '0', 0, false]
 const isActive = ({ status }: { status?: unknown }) =>
   !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
 
+/** The stock of each item in each warehouse: see `localFirst` or, with `forceApi`, `serviceFirst`. */
 export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
   (query.forceApi ? serviceFirst : localFirst)(
     '[factoryApi] local inventory read',
@@ -70,6 +71,7 @@ export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
     ask,
   )
 
+/** Materials in use, with `warehouse_id` only those that this warehouse holds: see `localFirst`. */
 export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<MaterialList>) =>
   localFirst(
     '[factoryApi] local inventoryMaterials',
@@ -103,8 +105,10 @@ async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undef
   return { list, warehouses: list }
 }
 
+/** Warehouses in use, or only the requested one: see `localFirst`. */
 export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), ask)
 
+/** All warehouses in use: see `localFirst`. */
 export const warehouses = (ask: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), ask)

@@ -24,6 +24,7 @@ async function activeOrders<T extends PurchaseOrder | SalesOrder>(
   if (active?.length) return latestFirst(active, (row) => dayOf(row) ?? row.created_at)
 }
 
+/** Purchases that weren't cancelled, newest first: see `localFirst`. Filters are left to the service. */
 export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseOrder>>) =>
   localFirst(
     '[factory] local purchases read',
@@ -39,6 +40,7 @@ export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseO
     ask,
   )
 
+/** Sales that weren't cancelled, newest first: see `localFirst`. Filters are left to the service. */
 export const sales = (query: DealQuery, ask: ServiceRead<ListReply<SalesOrder>>) =>
   localFirst(
     '[factory] local sales read',

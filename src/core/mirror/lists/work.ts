@@ -19,7 +19,9 @@ import {
   staffId,
 } from './local'
 
-/** Production records. The mirror holds only those that the user may see. */
+/**
+ * Output records, newest first: see `localFirst`. Filters other than person and day are left to the service.
+ */
 export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
