@@ -1,6 +1,6 @@
 import type { StaffMember } from '@/core/model/people/staff'
 
-/** Confirmation before unsaved permissions of a person are discarded. */
+/** Texts of the dialog that asks before a person's unsaved permissions are discarded. */
 export const discardQuestion = ({ name }: StaffMember) => ({
   title: '还没有保存',
   message: `给「${name}」勾选的权限还没有保存，换人就丢掉了。`,

@@ -10,6 +10,7 @@ import {
 } from '@/core/model/people/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
+/** Labels of day states in the boss's list. */
 export const DAY_STATES: StatusTable = {
   normal: ['正常', 'good'],
   late: ['迟到', 'bad'],
@@ -19,7 +20,10 @@ export const DAY_STATES: StatusTable = {
 /** Day states as employees see their own: leaving early is marked as bad too, because it may cost a fine. */
 export const OWN_DAY_STATES: StatusTable = { ...DAY_STATES, early: ['早退', 'bad'] }
 
-/** The end of the shift (HH:MM), up to which hours are counted if the employee forgot to clock out. */
+/**
+ * The end of the shift (HH:MM), up to which hours are counted if the employee forgot to clock out. Undefined
+ * before that time, or if the employee did clock out.
+ */
 export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord) =>
   punch_in && !punch_out && shift_end && Date.parse(`${shift_end.replace(' ', 'T')}+08:00`) <= serviceNow()
     ? shift_end.slice(11, 16)
@@ -31,7 +35,10 @@ export const assumedEnd = ({ punch_in, punch_out, shift_end }: AttendanceRecord)
 const isUncounted = ({ punch_in, punch_out, shift_end, punch_date }: AttendanceRecord) =>
   punch_in && !punch_out && shift_end === null && punch_date < factoryToday()
 
-/** One line about a day: arrival and departure, then lateness, early departure and fines. */
+/**
+ * One line about a day: arrival and departure, then a missing clock-out, lateness, early departure and fines,
+ * if any.
+ */
 export function dayDetail(day: AttendanceRecord): string {
   const { punch_in, punch_out, late_minutes, early_minutes, fine_amount } = day
   return [
@@ -72,7 +79,7 @@ export const rulesForm = (rules: Partial<AttendanceRules>): RulesForm => ({
 
 const minutes = (text: string) => Math.trunc(readDecimal(text) ?? 5)
 
-/** Checks the fines, because unreadable text would be saved as no fine. */
+/** Messages for fines that aren't numbers. An empty fine is valid and counts as 0. */
 export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) {
   const wrong = (text: string) => Number.isNaN(readTyped(text)) && '请填写有效罚款金额'
   return {
@@ -82,7 +89,7 @@ export function wrongInRules({ late_fine, early_fine, absent_fine }: RulesForm) 
   }
 }
 
-/** Converts the form's text fields back to rules. */
+/** Converts the form's text fields back to rules. Missing or invalid minutes become 5. */
 export const rulesOf = (form: RulesForm): AttendanceRules => ({
   work_start: `${form.work_start}:00`,
   work_end: `${form.work_end}:00`,
@@ -95,7 +102,8 @@ export const rulesOf = (form: RulesForm): AttendanceRules => ({
 })
 
 const NAMES = '一二三四五六日'
+/** The days to choose from, with the values "1" (Monday) to "7". */
 export const WEEKDAYS = [...NAMES].map((name, place) => ({ value: String(place + 1), label: `周${name}` }))
-/** For example "周一、二、三、四、五". */
+/** For example "周一、二、三、四、五"; "无" if no day is chosen. */
 export const workDaysText = (work_days = USUAL_WORK_DAYS) =>
   work_days ? `周${[...work_days].map((day) => NAMES[Number(day) - 1]).join('、')}` : '无'

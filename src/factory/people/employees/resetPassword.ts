@@ -3,7 +3,10 @@ import type { StaffMember } from '@/core/model/people/staff'
 import { confirmThen } from '@/ui/forms/ask'
 import { defaultInitialPassword } from './useAddWorker'
 
-/** Resets an employee's password to the initial one, for those who have no phone to do it themselves. */
+/**
+ * After a confirmation, resets an employee's password to the initial one, for those who have no phone to do
+ * it themselves.
+ */
 export const resetPassword = ({ id, permanent_id, name }: StaffMember) =>
   confirmThen(
     {

@@ -10,7 +10,10 @@ const USUAL = CODES.filter((code) => code !== 'boss').map((value): Option<string
   return { value, title: POSITIONS[value], subtitle: DUTIES[value] }
 })
 
-/** Positions to choose from: the factory's position packs, or the usual positions if it has none. */
+/**
+ * Positions to choose from, without the boss: those of the factory's position packs, or the usual ones if it
+ * has none.
+ */
 export function roleOptionsOf(packs: RolePack[]): Option<string>[] {
   const options = packs.flatMap(
     ({ pack, name, desc = '', factory_roles: [value] = [] }): Option<string>[] => {

@@ -7,7 +7,7 @@ import { useMayOpen } from '@/shell/routing/access'
 import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Password of new employees, which they must change at the first sign-in. */
+/** Password of new employees and after a reset. They must change it at the next sign-in. */
 export const defaultInitialPassword = import.meta.env.VITE_INITIAL_PASSWORD || '90817263'
 
 const WIZARD = '/factory/salary-wizard'
@@ -51,7 +51,10 @@ async function bindTier(user_id: number | undefined, tier_id: number) {
   }
 }
 
-/** Form that adds an employee to the factory, and assigns the wage tier if one is chosen. */
+/**
+ * Form that adds an employee to the factory, and assigns the wage tier if one is chosen. Afterwards it shows
+ * the sign-in details to pass on.
+ */
 export function useAddWorker() {
   const router = useRouter()
   const maySetUp = useMayOpen()(WIZARD)

@@ -11,14 +11,17 @@ import { confirmed } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
-/** Confirmation before an employee is removed from the factory. */
+/** Texts of the dialog that asks before an employee is removed from the factory. */
 export const removalQuestion = ({ name }: StaffMember) => ({
   title: '确认移出',
   message: `确定要将 ${name} 移出吗？`,
   danger: true,
 })
 
-/** Form that edits an employee's name, position, pay, employment status and wage tier. */
+/**
+ * Form that edits an employee's name, position, pay, employment status and wage tier. It asks before the
+ * status changes to resigned.
+ */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
     name: 'worker',

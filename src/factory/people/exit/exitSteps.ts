@@ -3,9 +3,11 @@ import type { ExitRecord, ExitType } from '@/core/model/people/staff'
 /** Shown after rehiring people who have set their own password: they have to accept an invitation first. */
 export const INVITATION_TEXT = '已发出邀请。请他在「我的 → 消息中心」点「确认加入」，之后恢复在职'
 
+/** Name of the person who left, or "未命名员工". */
 export const exitName = ({ worker_name, user_name }: Pick<ExitRecord, 'worker_name' | 'user_name'>) =>
   worker_name || user_name || '未命名员工'
 
+/** The day as YYYY-MM-DD; empty if it is missing. */
 export const exitDay = ({ date, exit_date }: Pick<ExitRecord, 'date' | 'exit_date'>) =>
   (date || exit_date || '').split('T')[0]!
 

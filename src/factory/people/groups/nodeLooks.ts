@@ -44,7 +44,7 @@ export const iconOptions: NodeIcon[] = [
   { icon: '\u{1F6E0}\u{FE0F}', name: '工具箱', sign: Toolbox },
 ]
 
-/** Colours to choose from, each with the name that is stored. */
+/** Colours to choose from: the stored code and its label. */
 export const colorOptions = [
   { color: 'c-blue', name: '蓝色' },
   { color: 'c-green', name: '绿色' },

@@ -13,7 +13,7 @@ interface Team {
 
 /**
  * Lends a person to another team: the user first chooses the target team, then finds the person in the org
- * chart.
+ * chart, and confirms.
  */
 export function useLending(lent: (person: StaffMember, to: Team) => void) {
   const target = ref<Team>()

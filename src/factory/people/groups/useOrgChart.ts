@@ -5,7 +5,10 @@ import { pathTo, type TreeNode } from '@/ui/lists/TreeView.vue'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { type NodeView, rootView, treeOf } from './orgChart'
 
-/** The org chart and the opened node. Without an `openedId`, the whole factory is shown. */
+/**
+ * The org chart and the opened node, which is the first workshop at the start. Without an `openedId`, the
+ * whole factory is shown.
+ */
 export function useOrgChart() {
   const tree = useRows(() => staffApi.getGroupTree(), ['staff'])
   const nodes = computed(() => treeOf(tree.data ?? []))

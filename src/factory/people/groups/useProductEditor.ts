@@ -25,7 +25,7 @@ async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }:
   return staffApi.setGroupProducts(id, [...kept, ...added], { quiet })
 }
 
-/** Form to choose a team's products from all products of the factory. */
+/** Form to choose a team's products from all products of the factory. Saving keeps changes made elsewhere. */
 export function useProductEditor() {
   const form = useFormSheet({
     name: 'products of a team',

@@ -4,7 +4,10 @@ import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
-/** Form that sets the wage tier of a person who has just joined a team. */
+/**
+ * Form that sets the wage tier of a person who has just joined a team, and the products that the person
+ * makes.
+ */
 export const useTierForm = () =>
   useFormSheet({
     name: 'tier in a new team',

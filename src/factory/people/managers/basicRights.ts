@@ -7,6 +7,7 @@ export const ROLES = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 
 type Role = (typeof ROLES)[number]
 
 const COLOURS = { boss: 'warn', manager: 'info', inspector: 'good', finance: 'bad' } as const
+/** Names of the roles as coloured tags. */
 export const ROLE_TAGS: StatusTable = Object.fromEntries(
   ROLES.map((role) => [role, [positionName(role)!, COLOURS[role as keyof typeof COLOURS]]]),
 )
@@ -17,6 +18,7 @@ const AVATARS: Record<string, string> = {
   warehouse: '📦',
   finance: '💰',
 }
+/** An emoji for the role. Workers and unknown roles have the same one. */
 export const avatarOf = (role?: string | null) => AVATARS[role ?? ''] ?? '👤'
 
 /** The basic rights in the order of the table's rows. */
@@ -24,9 +26,10 @@ export const BASIC_RIGHT_KEYS = Object.keys(BASIC_RIGHTS) as BasicRight[]
 
 /** The rights of each role as returned by the service, which may leave out roles. */
 export type Matrix = Partial<Record<string, string[]>>
+/** The table's checkboxes: for each role, whether it has each right. */
 export type Ticks = Record<Role, Record<BasicRight, boolean>>
 
-/** Whether each role has each right. */
+/** The checkboxes for the given rights. Roles that the service left out have none. */
 export const ticksOf = (matrix: Matrix = {}) =>
   Object.fromEntries(
     ROLES.map((role) => [

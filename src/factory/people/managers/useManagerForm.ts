@@ -4,7 +4,10 @@ import { ask } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { defaultInitialPassword } from '../employees/useAddWorker'
 
-/** Form for a new manager, or for changes to an existing one. */
+/**
+ * Form for a new manager, or for changes to an existing one. For a new one without a phone number, it then
+ * shows the sign-in details.
+ */
 export const useManagerForm = () =>
   useFormSheet({
     name: 'manager',

@@ -43,10 +43,15 @@ const SCOPES: Record<string, string> = {
 const labelFrom = (table: Record<string, string>, other: string) => (code?: string | null) =>
   code && Object.hasOwn(table, code) ? table[code]! : other
 
+/** Name of a module; "其他功能" if it is unknown. */
 export const moduleLabel = labelFrom(MODULES, '其他功能')
+/** Name of a position; "员工" if it is unknown. */
 export const roleLabel = (code?: string | null) => positionName(code) ?? '员工'
+/** Name of an action such as "read"; "操作" if it is unknown. */
 export const actionLabel = labelFrom(ACTIONS, '操作')
+/** Name of the kind of scope to which a right is limited; "指定范围" if it is unknown. */
 export const scopeLabel = labelFrom(SCOPES, '指定范围')
+/** Name of a right; "未命名功能" if its key is unknown. */
 export const keyLabel = (key: string) =>
   Object.hasOwn(RIGHTS, key) ? RIGHTS[key as Right].name : '未命名功能'
 
@@ -68,13 +73,18 @@ const DOTTED = /[\w-]+(?:\.[\w-]+)+/g
 const KNOWN_AREAS =
   /^(warehouse|attendance|leave|sales|purchase|quality|salary|payroll|permission|staff|product|setting|price|report|production)\./i
 
-/** The error message with names of rights in place of their keys. */
+/**
+ * The error message with readable names in place of the keys of rights; `fallback` if there is no message.
+ */
 export const humanizePermissionError = (error: unknown, fallback: string) =>
   errorText(error, fallback)
     .replace(NAMED, (_, key: string) => `没有“${keyLabel(key)}”授权`)
     .replace(DOTTED, (key) => (KNOWN_AREAS.test(key) ? '该功能' : key))
 
-/** Rethrows errors with names of rights in place of their keys. */
+/**
+ * Returns the result of `work`. If it fails, throws a plain error whose message names rights instead of their
+ * keys.
+ */
 export const withReadableErrors = <T>(work: Promise<T>, fallback: string): Promise<T> =>
   work.catch((failure: unknown) => {
     throw new Error(humanizePermissionError(failure, fallback))

@@ -67,7 +67,9 @@ export function replaceRights(grants: Grants, keys: string[]) {
   for (const key of keys) grants.choices.set(key, {})
 }
 
-/** Key of the first new right that still has to be limited to a warehouse or team. */
+/**
+ * Key of the first new right that still has to be limited to a warehouse or team; undefined if there is none.
+ */
 export const keyWithoutScope = ({ choices }: Grants, catalogue: Map<string, CatalogueEntry>) =>
   [...choices].find(
     ([key, choice]) => choice && choice.scopeId === undefined && isScoped(catalogue.get(key)),

@@ -1,6 +1,7 @@
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 import { readDate } from '@/core/format/dates'
 
+/** Labels of the reputation levels. */
 export const LEVELS: StatusTable = {
   bronze: ['青铜', 'warn'],
   silver: ['白银', 'quiet'],
@@ -13,13 +14,14 @@ export const levelCode = (level?: string | null) => (level && LEVELS[level] ? le
 /** The score, or 60 for people without a rating (missing or 0). */
 export const shownScore = (score?: number | null) => score || 60
 
-/** People without a rating get the same tone as low scores. */
+/** `low` below 40 or without a rating, `high` from 80 on, otherwise undefined. */
 export const scoreTone = (score?: number | null) =>
   !score || score < 40 ? 'low' : score >= 80 ? 'high' : undefined
 
+/** The change with its sign, such as "+5" or "-5". */
 export const changeText = (change: number) => (change > 0 ? `+${change}` : String(change))
 
-/** For example "1/5 08:05". */
+/** For example "1/5 08:05"; empty if the time is missing or invalid. */
 export function logTimeText(time?: string): string {
   const date = readDate(time)
   if (!date) return ''

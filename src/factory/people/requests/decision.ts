@@ -1,4 +1,4 @@
-/** Name of the person who made the request, or the employee number if the name is missing. */
+/** Name of the person who made the request, or "员工#" with the user's id if the name is missing. */
 export const nameOf = ({ user_name, user_id }: { user_name?: string | null; user_id: number }) =>
   user_name?.trim() || `员工#${user_id}`
 

@@ -2,12 +2,14 @@ import { RIGHTS } from '@/core/model/people/rights'
 import type { ScopedGrant } from '@/core/model/people/staff'
 import { keyLabel } from '@/factory/people/permissions/capabilities'
 
-/** The right's name with its key, which has to be typed to add the right. */
+/**
+ * The right's name with its key, which has to be typed to add the right. Unknown rights have only their key.
+ */
 export const labelWithKey = (key: string) => (Object.hasOwn(RIGHTS, key) ? `${keyLabel(key)}（${key}）` : key)
 
 const SCOPED = /^([^[]+)\[([^:\]]+)(?::([0-9]+))?\]$/
 
-/** Parses typed rights such as "warehouse.read[warehouse:3], bom.read". */
+/** Parses typed rights such as "warehouse.read[warehouse:3], bom.read". Doesn't check whether they exist. */
 export const parseAddedCapabilities = (text: string): ScopedGrant[] =>
   itemsOf(text).map((item) => {
     const [, key, scopeType, scopeId] = SCOPED.exec(item) ?? []
@@ -16,14 +18,14 @@ export const parseAddedCapabilities = (text: string): ScopedGrant[] =>
       : { key: item }
   })
 
-/** Splits a text at its commas. */
+/** Splits a text at its commas, Chinese ones too, and leaves out empty items. */
 export const itemsOf = (text: string) =>
   text
     .split(/[,，、]/)
     .map((item) => item.trim())
     .filter(Boolean)
 
-/** Writes rights as text that `parseAddedCapabilities` can read. */
+/** Writes rights as text that `parseAddedCapabilities` can read. A scope without an id is left out. */
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 

@@ -55,7 +55,7 @@ export const SECTIONS: [title: string, rows: [label: string, right: RoleRight | 
 
 const rightLabel = (key: string) => (Object.hasOwn(RIGHTS, key) ? keyLabel(key) : key)
 
-/** A role's rights. Old roles may have no list. */
+/** A role's rights; empty for old roles without a list, and without a role. */
 export const rightsOf = (role?: Pick<FactoryRole, 'permissions'>): string[] =>
   Array.isArray(role?.permissions) ? role.permissions : []
 

@@ -15,8 +15,10 @@ export const REPORT_STATES: StatusTable = {
   closed: ['已关闭', 'quiet'],
 }
 const PERIODS: Record<string, string> = { shift: '班次', day: '日', week: '周', month: '月' }
+/** Name of a report period; an unknown type itself. */
 export const periodLabel = (type: string) => PERIODS[type] ?? type
 
+/** Labels of the categories of work reports. */
 export const CATEGORIES: StatusTable = {
   progress: ['进展', 'quiet'],
   risk: ['风险', 'warn'],
@@ -25,7 +27,7 @@ export const CATEGORIES: StatusTable = {
   other: ['其他', 'warn'],
 }
 
-/** Labels of the steps that change a report's state. */
+/** Labels of the steps of a work report, on its buttons and in its history. */
 export const STEP_NAMES: Record<WorkReportStep | 'submit', string> = {
   submit: '提交',
   handover: '交接',
