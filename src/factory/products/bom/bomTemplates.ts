@@ -36,6 +36,7 @@ export const blankLine = (unit = ''): BomLine => ({
   unit,
 })
 
+/** Initial form values, for a new template or an existing one. */
 export const formOfTemplate = (template?: BomTemplate): BomForm => ({
   name: template?.name ?? '',
   type: template?.type ?? 'standard',
@@ -66,6 +67,7 @@ const isCompleteLine = (line: BomLine) => Boolean(line.product_id) && outputOf(l
 /** Error for an invalid number such as "1.2.3", which would count as 0 and silently drop the line. */
 const numberError = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
 
+/** Errors by field, or one message for the whole form; undefined if it is valid. */
 export function wrongInTemplate(form: BomForm) {
   const wrong = {
     name: !form.name.trim() && '请填写配方名称',

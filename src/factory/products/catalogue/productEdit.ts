@@ -34,6 +34,7 @@ export const editOf = (product: FactoryProduct): ProductEdit => ({
 
 const share = (text: string) => Math.round(readTyped(text) * 100) / 100
 
+/** Errors by field; false for a valid field. */
 export function wrongInEdit(edit: ProductEdit) {
   const unit = edit.unit.trim()
   const isWeighed = edit.price_mode === 'per_weight'
@@ -50,7 +51,7 @@ export function wrongInEdit(edit: ProductEdit) {
   }
 }
 
-/** Request for saving the form. */
+/** Request for saving the form. An empty price or percentage becomes 0. */
 export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
   name: edit.name.trim(),
   category: edit.category,

@@ -11,6 +11,7 @@ const UNIT_LABELS: Record<string, string> = {
   mL: '毫升',
   L: '升',
 }
+/** Chinese name of a unit such as "kg"; other units stay as they are. */
 export const unitLabel = (unit?: string) => UNIT_LABELS[unit ?? ''] ?? unit ?? ''
 
 /** Name of a category. Names that an old import has turned into question marks are shown as unnamed. */
@@ -24,7 +25,7 @@ export function displayCatName(name?: string | null): string {
 
 const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0
 
-/** The price range of the wage tiers, or else the product's base price, with an explanation. */
+/** Price as text, with an explanation: the range of the wage tiers, or else the product's base price. */
 export function priceOf(product: FactoryProduct): { text: string; meaning: string } {
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
   if (!isPositive(least))
@@ -38,6 +39,7 @@ export function priceOf(product: FactoryProduct): { text: string; meaning: strin
   return { text, meaning: `档位工价 ${text}${unit ? `（按${unit}计价）` : ''}（工资按档位算）` }
 }
 
+/** Text such as "12.5%"; "0%" if the value is missing or invalid. */
 export function percentText(value: unknown): string {
   const share = Number(value || 0)
   return `${Number.isFinite(share) ? Math.round(share * 100) / 100 : 0}%`
@@ -49,7 +51,10 @@ const hasOwnPrice = ({ unit_price }: FactoryProduct) => isPositive(Number(unit_p
 const isUnpaidWaste = (product: FactoryProduct) =>
   product.product_type === 'waste' && !hasOwnPrice(product) && !isPositive(product.priced_tiers)
 
-/** Whether the price is known for workers of all, some or no wage tiers; undefined if no price is needed. */
+/**
+ * Whether the price is known for workers of all, some or no wage tiers; undefined for unpaid waste, and if
+ * the factory has no tiers.
+ */
 export function pricingOf(product: FactoryProduct) {
   const { total_tiers = 0, priced_tiers = 0 } = product
   if (!(total_tiers > 0) || isUnpaidWaste(product)) return undefined
@@ -58,8 +63,8 @@ export function pricingOf(product: FactoryProduct) {
 }
 
 /**
- * How completely a product is set up, in percent: 25 each for a name, for a recipe or wage tiers, and for
- * prices in all tiers.
+ * How completely a product is set up, from 0 to 75 percent: 25 each for a name, for a recipe or wage tiers,
+ * and for prices in all tiers.
  */
 export function completenessOf(product?: FactoryProduct): number {
   if (!product) return 0
@@ -78,4 +83,5 @@ export function coverageOf(products: readonly FactoryProduct[]): number {
   return paying.length ? Math.round((100 * covered.length) / paying.length) : 0
 }
 
+/** Whether the product is in use, which is also assumed if it has no status. */
 export const isActive = ({ status = 'active' }: FactoryProduct) => status === 'active'

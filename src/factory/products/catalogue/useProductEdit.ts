@@ -3,7 +3,9 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 
-/** Form for editing a product within the catalogue. */
+/**
+ * Form for editing a product within the catalogue. `saved` receives the product as it was before the edit.
+ */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
     name: 'product',

@@ -5,8 +5,8 @@ import type { QrLabelItem } from '../labels/labels'
 import { isActive } from './productFacts'
 
 /**
- * Selects the products whose labels are printed. Without a selection, all active products in the list are
- * printed.
+ * Selects the products whose labels are printed; without a selection, all active products in the list. A
+ * change of `filter` clears the selection.
  */
 export function useProductLabelSelection(list: () => FactoryProduct[], filter: () => unknown) {
   const showLabelPrint = ref(false)

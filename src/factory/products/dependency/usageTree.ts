@@ -29,7 +29,10 @@ const rowOf = ({ depth = 0 }: UsageNode, input: UsageInput): UsageRow => ({
   isOpenable: input.kind === 'product' && !input.cycle,
 })
 
-/** Flattens the tree. The materials of a part come before the part. */
+/**
+ * A row for each material and part in the tree, without the product itself. The materials of a part come
+ * before the part.
+ */
 export const usageRows = (node: UsageNode): UsageRow[] =>
   (node.inputs ?? []).flatMap((input) => [...(input.child ? usageRows(input.child) : []), rowOf(node, input)])
 
@@ -39,7 +42,7 @@ export const pricedText = (node?: UsageNode | null) =>
 
 const MAX_NAMES = 5
 
-/** Says how many other products use this one, as a warning before a change. */
+/** Says how many other products use this one, and names up to five, as a warning before a change. */
 export function referencesText({ count = 0, products = [] }: Partial<RecipeReferences>): string {
   if (!(count > 0)) return '暂无其他产品引用此配方'
   const names = products

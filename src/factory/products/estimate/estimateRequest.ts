@@ -27,6 +27,7 @@ interface EstimateForm {
 export const blankInput = (name = ''): InputRow => ({ name, quantity: '', percent: '', unit: '吨' })
 export const blankOutput = (name = ''): OutputRow => ({ name, quantity: '', unit: '吨', kind: 'main' })
 
+/** Initial form values: a named material and output without quantities. */
 export const blankEstimate = (): EstimateForm => ({
   mode: 'quantity',
   templateId: '',
@@ -37,6 +38,7 @@ export const blankEstimate = (): EstimateForm => ({
   inputUnit: '吨',
 })
 
+/** Form values of an example with by-products. */
 export const exampleEstimate = (): EstimateForm => ({
   ...blankEstimate(),
   inputs: [{ ...blankInput('原木'), quantity: '4.87' }],
@@ -58,8 +60,8 @@ const filled = <Row extends { quantity: string }>(rows: Row[]) =>
   rows.filter(({ quantity }) => quantity !== '')
 
 /**
- * Request with either the id of a template or the entered rows. By-products are only possible in quantity
- * mode.
+ * Request with either the id of a template or the entered rows, without empty ones. By-products are only
+ * possible in quantity mode.
  */
 export function estimateRequest(form: EstimateForm): RecipeEstimateRequest {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form

@@ -10,7 +10,7 @@ export interface QrLabelItem {
 }
 
 export interface QrLabel extends QrLabelItem {
-  /** Text in the QR code. */
+  /** Text in the QR code. If it is too long for one, this is an error message and `path` is empty. */
   text: string
   /** SVG path of the dark squares, for a view box of `dim` × `dim`. */
   path: string

@@ -6,7 +6,7 @@ import { balanceOf, type WizardForm } from './wizardForm'
 
 const PAUSE_MS = 400
 
-/** Describes the result of the check for the user. */
+/** Describes the result of the check for the user; empty without a result. */
 export function balanceText(found?: ConservationResult | null): string {
   if (!found) return ''
   const { comparable, reason, conserves, inputTotal, outputTotal, unit, difference = 0 } = found
@@ -20,7 +20,10 @@ export function balanceText(found?: ConservationResult | null): string {
   return `对不上：投入 ${inputTotal} ${unit}，产出 ${outputTotal} ${unit}，${off} ${unit}`
 }
 
-/** Checks during input whether the outputs of a recipe add up to its materials. It never prevents saving. */
+/**
+ * Lets the service check during input whether the outputs of a recipe add up to its materials. It never
+ * prevents saving.
+ */
 export function useRecipeBalance(form: WizardForm) {
   const typed = computed(() => JSON.stringify(balanceOf(form)))
   const checkedRecipe = shallowRef(typed.value)

@@ -50,8 +50,8 @@ async function loadPlaces({ id, name }: RecipeItem) {
 }
 
 /**
- * Loads the items and wage tiers that the wizard offers. `findPlaces` loads an item's warehouses when it is
- * chosen. Tiers and warehouses are only requested if the user may see them.
+ * Loads the items and wage tiers that the wizard offers. `findPlaces` loads the warehouses that have a chosen
+ * item in stock. Tiers and warehouses are only requested if the user may see them.
  */
 export function useWizardLists() {
   const user = useUserStore()

@@ -4,7 +4,7 @@ import type { NewProductWithRecipe } from '@/core/model/products/recipes'
 import type { SalaryTier } from '@/core/model/pay/wages'
 import { rateUnitIdOf } from '@/core/format/units'
 
-/** Empty rows for a material, a by-product and a loss. Quantities are per piece of the product. */
+/** Empty row for a material. The quantities of all rows are per piece of the product. */
 export const newInput = () => ({
   material_id: null as number | null,
   material_name: '',
@@ -14,6 +14,7 @@ export const newInput = () => ({
   /** If null, the service chooses a warehouse with stock. */
   warehouse_id: null as number | null,
 })
+/** Empty row for a by-product. */
 export const newOutput = () => ({
   product_id: null as number | null,
   product_name: '',
@@ -22,6 +23,7 @@ export const newOutput = () => ({
   warehouse_id: null as number | null,
   payable: false,
 })
+/** Empty row for a loss. */
 export const newLoss = () => ({ name: '', quantity: '', unit: '' })
 
 /** Empty form for a product with its recipe and its price in each wage tier. */
@@ -48,6 +50,7 @@ export type WizardForm = ReturnType<typeof newProduct>
 const isAmount = (text: string) => readTyped(text) > 0
 const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
 
+/** Errors by row and field. Empty rows are only allowed for losses. */
 export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm) {
   const lacks = (text: string) => (isMissing: boolean) => isMissing && text
   return {
@@ -75,6 +78,7 @@ export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardF
   }
 }
 
+/** Errors by field. Of the tiers with an invalid price, only the first gets one. */
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
   // Without this check, an invalid number would leave the tier without a price.
   const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
@@ -138,7 +142,7 @@ export function wizardRequest(form: WizardForm, tiers: SalaryTier[]): NewProduct
   }
 }
 
-/** Inputs and outputs of the recipe, for the service to compare. */
+/** Inputs and outputs of the recipe, for the service to compare. Incomplete rows are left out. */
 export function balanceOf({ unit, flatBomItems, flatOutputs, flatLosses }: WizardForm) {
   const filledRows = (rows: { quantity: string; unit: string }[]) =>
     rows
