@@ -13,7 +13,9 @@ function readSection(domains: Record<string, unknown> | undefined, key: string) 
   return data == null || error ? { error: String(error || '未返回该分区数据，请重试') } : { data }
 }
 
-/** Loads the annual report of a factory. Each failed section can be retried on its own. */
+/**
+ * Loads the annual report of a factory for the chosen `year`. Each failed section can be retried on its own.
+ */
 export function useFactoryYear() {
   const { year, report } = useYearReport(factoryYearApi.getAnnualReport)
   const retries = ANNUAL_DOMAINS.map(({ key }) =>

@@ -6,15 +6,19 @@ import type { Tone } from '@/ui/lists/StatusTag.vue'
 const UNKNOWN = '未记录'
 const isMissing = (value: unknown) => value == null || value === ''
 
-/** Cell text for a number. A missing value is "—", never 0. */
+/** Cell text for a number without a unit. A missing value is "—", never 0. */
 export const countCell = (value: unknown) => (isMissing(value) ? '—' : formatQuantity(value))
+/** Number without a unit; "未记录" if it is missing. */
 export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
+/** Price in yuan with its unit; "未记录" if it is missing. */
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
+/** Date and time; "未记录" if they are missing. */
 export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
+/** Quantity with its unit; "未记录" if it is missing. */
 export const quantityCell = (value: unknown, unit?: string | null) =>
   isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
-/** Lists quantities by unit instead of adding them: "8,365个、506千克". */
+/** Lists quantities by unit instead of adding them: "8,365个、506千克". "0" if there are none. */
 export const quantitiesCell = (made?: readonly { quantity: number; unit: string }[] | null) =>
   (made ?? []).map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
 
@@ -24,7 +28,9 @@ const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[]
   ['废品', 'bad', 'returned 废品 报废 退回 scrap rework'],
 ]
 
-/** Label and colour for the quality of an output entry, given as a code or a Chinese word. */
+/**
+ * Label and colour for the quality of an output entry, given as a code or a Chinese word; "未标记" for others.
+ */
 export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
   const word = (quality ?? '').trim().toLowerCase()
   const found = QUALITIES.find(([, , codes]) => word && codes.split(' ').includes(word))

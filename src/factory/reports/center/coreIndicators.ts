@@ -15,7 +15,7 @@ const MISSING = '--'
 const grouped = new Intl.NumberFormat('zh-CN', { maximumFractionDigits: 2 })
 const read = (value: unknown) => (value == null || value === '' ? Number.NaN : Number(value))
 
-/** Amount in short form, such as "¥12.3万元". */
+/** Amount in short form, such as "¥12.3万元"; "--" if it is missing or invalid. */
 export function formatCompactYuan(value: unknown) {
   const yuan = read(value)
   if (!Number.isFinite(yuan)) return MISSING
@@ -24,12 +24,13 @@ export function formatCompactYuan(value: unknown) {
   return `${formatYuanText(yuan < 0 ? `-${text}` : text)}元`
 }
 
+/** Number with grouped thousands; "--" if it is missing or invalid. */
 export function formatIndicatorCount(value: unknown) {
   const count = read(value)
   return Number.isFinite(count) ? grouped.format(count) : MISSING
 }
 
-/** The five key figures of a month; without data only their labels. */
+/** The five key figures of a month. Until the data is `ready`, their values are "--". */
 export function buildCoreIndicators(
   overview: ReportOverview | null | undefined,
   { ready }: { ready: boolean },

@@ -1,5 +1,6 @@
 /** Chinese labels for exported reports; the service sends field names and codes. */
 
+/** Titles of exported reports by type. */
 export const REPORT_TYPE_LABELS: Record<string, string> = {
   production: '产量报表',
   salary: '工资报表',
@@ -13,6 +14,7 @@ export const REPORT_TYPE_LABELS: Record<string, string> = {
   supply_chain: '供应链报表',
 }
 
+/** Column headings by field name. */
 export const EXPORT_HEADER_LABELS: Record<string, string> = {
   work_date: '日期',
   product_name: '产品',
@@ -101,6 +103,7 @@ export const EXPORT_VALUE_LABELS: Record<string, Record<string, string>> = {
   check_type: { incoming: '来料检验', in_process: '过程检验', final: '成品检验' },
 }
 
+/** Exported columns with amounts or prices in yuan. */
 export const MONEY_COLUMNS = [
   'amount',
   'total_salary',
@@ -110,7 +113,9 @@ export const MONEY_COLUMNS = [
   'total_amount',
   'remaining_amount',
 ]
+/** Exported columns with percentages. */
 export const PERCENT_COLUMNS = ['pass_rate']
+/** All exported columns with numbers, including amounts and percentages. */
 export const NUMERIC_COLUMNS = [
   ...MONEY_COLUMNS,
   ...PERCENT_COLUMNS,
@@ -124,6 +129,7 @@ export const NUMERIC_COLUMNS = [
 const wordIn = (words: Record<string, string> | undefined, key: string) =>
   words && Object.hasOwn(words, key) ? words[key] : undefined
 
+/** Heading of an exported column; an unknown field name stays as it is. */
 export const exportHeaderLabel = (key: string) => wordIn(EXPORT_HEADER_LABELS, key) ?? key
 
 /**

@@ -31,6 +31,7 @@ export function useMonthReport<T>(
   return useLatest(loadedMonth, (month) => load(api, month), shows)
 }
 
+/** Loads the wage report of a month. Like the other loaders here, it throws if a request failed. */
 export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: string) =>
   requireReportResponse(await fetchProductionSalary({ month }), '工资报表加载失败')
 
@@ -40,7 +41,10 @@ interface ProfitFigures extends ProfitReport {
   change?: number
 }
 
-/** Loads the profit statement of a month, and the monthly trend. */
+/**
+ * Loads the profit statement of a month, and the monthly trend, which consists of this month if the service
+ * has none.
+ */
 export async function loadProfit(api: ReportApi, month: string): Promise<ProfitFigures> {
   const [statement, comparison] = await Promise.all([
     api.fetchProfitStatement(monthToRange(month)),
@@ -56,7 +60,10 @@ export async function loadProfit(api: ReportApi, month: string): Promise<ProfitF
   }
 }
 
-/** Loads open receivables and payables, and the month's cash flow and trade. */
+/**
+ * Loads the totals of open receivables and payables, and the month's cash flow and trade. Only the trade
+ * summary may be missing.
+ */
 export async function loadFinance(api: ReportApi, month: string) {
   const days = monthToRange(month)
   const [receivable, payable, flow, trade] = await Promise.all([
@@ -94,6 +101,7 @@ export async function loadInventory(api: ReportApi) {
   }
 }
 
+/** Loads the quality report of a month. Missing figures are 0. */
 export async function loadQuality({ fetchProductionQuality }: ReportApi, month: string) {
   const report = withNames(
     requireReportResponse(await fetchProductionQuality({ month }), '品质报表加载失败'),

@@ -12,7 +12,10 @@ export const costsOf = ({ materialCost, laborCost, otherCost, materialCostLabel 
 
 type Result = Pick<ProfitReport, 'revenue' | 'totalCost' | 'netProfit'>
 
-/** For a month without sales: "costs" if it made a loss, "nothing" if there were no costs either. */
+/**
+ * For a month without sales: "costs" if it made a loss, "nothing" if there were no costs either. Otherwise
+ * undefined.
+ */
 export function noSalesKind({ revenue, totalCost, netProfit }: Result): 'nothing' | 'costs' | undefined {
   if (revenue) return undefined
   if (netProfit < 0) return totalCost > 0 ? 'costs' : undefined

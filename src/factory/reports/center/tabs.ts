@@ -26,7 +26,10 @@ export type RangeTab = (typeof RANGE_TABS)[number]
 export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)
 
-/** Reports that the user may read, of one group or all; `parted` marks the first one after another group. */
+/**
+ * Reports of one group or all that the user may read; if there are none in the group, all that the user may
+ * read. `parted` marks the first one after another group.
+ */
 export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean = () => true) {
   const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))
   const read = REPORT_TABS.filter(({ value }) => mayRead(value))
@@ -39,7 +42,7 @@ export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean 
   }))
 }
 
-/** The tab that a tap on a key figure opens. */
+/** The tab that a tap on a key figure opens; none for the number of workers. */
 export const INDICATOR_TAB_TARGETS: Record<string, ReportTab | undefined> = {
   revenue: 'sales',
   'net-profit': 'profit',

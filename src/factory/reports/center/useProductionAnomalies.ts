@@ -41,13 +41,18 @@ const ANOMALY_SOURCE_ROUTES: Partial<Record<AnomalySourceType, ReturnType<typeof
 
 const labelIn = (labels: Record<string, string>, key: string | undefined, none: string) =>
   (key && (Object.hasOwn(labels, key) ? labels[key] : key)) || none
+/** Label of a status. An unknown code stays as it is; a missing one is "未知状态". */
 export const anomalyStatusLabel = (status?: string) => labelIn(STATUS_LABELS, status, '未知状态')
+/** Label of a priority. An unknown code stays as it is; a missing one is "未设置". */
 export const anomalyPriorityLabel = (priority?: string) => labelIn(PRIORITY_LABELS, priority, '未设置')
 
 const minuteOf = (moment?: string | null) => (moment ?? '').slice(0, 16).replace('T', ' ')
+/** Deadline without seconds; "未设置" if there is none. */
 export const formatAnomalyDueAt = (moment?: string | null) => minuteOf(moment) || '未设置'
+/** Time without seconds; "时间未记录" if there is none. */
 export const anomalyTime = (moment?: string | null) => minuteOf(moment) || '时间未记录'
 
+/** Name of the person in charge; "未指派" if there is none. */
 export function anomalyOwner({ owner_name, owner }: ProductionAnomaly): string {
   return owner_name || (typeof owner === 'string' ? owner : owner?.name) || '未指派'
 }
@@ -61,15 +66,15 @@ export function resolveAnomalySourceTarget({ source }: ProductionAnomaly) {
   return route && id ? { path: route.path, query: route.query(String(id)) } : null
 }
 
-/** The source record as text, with a line for each field that isn't empty. */
+/** The source record as text, with a line for each field that isn't empty; a message if all are empty. */
 export function factText(fact: Record<string, unknown> = {}): string {
   const known = Object.entries(fact).filter(([, value]) => value != null && value !== '')
   return known.map(([name, value]) => `${name}: ${String(value)}`).join('\n') || '原始记录暂无可显示字段'
 }
 
 /**
- * Loads the month's anomalies and the names of the metrics. Throws if the list is missing, which doesn't mean
- * that there are no anomalies.
+ * Loads the month's anomalies, and the names of the metrics, which may be missing. Throws if the anomalies
+ * can't be loaded.
  */
 export async function fetchProductionB4Context(api: ReportApi, month: string) {
   const [metrics, list] = await Promise.all([

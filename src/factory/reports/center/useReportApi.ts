@@ -47,7 +47,10 @@ const isEnvelope = (value: unknown): value is Envelope => {
   return !Array.isArray(value) && isWrapped && typeof fields.data === 'object' && fields.data !== null
 }
 
-/** Removes the envelopes that some services put around a report (`{ code, data }`), at most two. */
+/**
+ * Removes the envelopes that some services put around a report (`{ code, data }`), at most two. Returns an
+ * empty object without a response.
+ */
 export function unwrapReportData<T>(response: T): NonNullable<T> {
   if (response == null) return {} as NonNullable<T>
   if (!isEnvelope(response)) return response

@@ -18,7 +18,7 @@ async function loadExportData(type: string, month: string): Promise<ReportExport
   return { headers: rowsOf(headers), rows: rowsOf(rows) }
 }
 
-/** Exports a report as an Excel workbook or a PDF. */
+/** Exports a report for a month as an Excel workbook or a PDF, one at a time. Errors are shown as a toast. */
 export function useReportExport() {
   /** Tab of the report that is being exported. */
   const exportingTab = ref<string>()
