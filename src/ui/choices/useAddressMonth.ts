@@ -5,7 +5,7 @@ import { useAddressValue } from './useAddressValue'
 
 const known = (value: unknown) => (/^\d{4}-(0[1-9]|1[0-2])$/.test(String(value)) ? String(value) : undefined)
 
-/** The address of another page, with the month that is shown here. The current month is left out. */
+/** Adds a month to the address of another page, as its query. The current month is left out. */
 export const monthIn = (address: string, month: string) =>
   month === monthOf() ? address : `${address}?month=${month}`
 
@@ -18,7 +18,7 @@ function usePresent<Period>(read: () => Period) {
 
 /**
  * The month that a page shows ("YYYY-MM"). It is kept in the address, so that a reload, "back" and links keep
- * it. The default, usually the current month, is left out there.
+ * it. The default, usually the current month, is left out there, and replaces an invalid month.
  *
  *     const month = useAddressMonth()
  */

@@ -7,7 +7,7 @@ import { useAddressValue } from './useAddressValue'
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *
- * `statusLabel` returns a tab's value in the address, if that isn't its name. `beside` returns other parameters to
+ * `wordOf` returns a tab's value in the address, if that isn't its name. `beside` returns other parameters to
  * set with each change. If the open tab no longer exists, the first one opens.
  */
 export function useAddressTab<Tab extends string>(

@@ -4,7 +4,7 @@ import { type LocationQueryRaw, useRoute, useRouter } from 'vue-router'
 /**
  * A value that is kept in the page's address, so that a reload, "back" and links keep it. `read` turns the
  * query parameter into the value. `write` does the reverse, and returns undefined to leave out the default.
- * `beside` returns other parameters to set with each change.
+ * `beside` returns other parameters to set with each change. Changes add no entry to the history.
  */
 export function useAddressValue<Value>(
   key: string,

@@ -2,8 +2,8 @@ import { watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 
 /**
- * Calls `take` with query parameters that ask for an action, such as opening a filled-in form. They are
- * removed from the address first, so that neither a reload nor "back" repeats the action.
+ * Calls `take` with query parameters that ask for an action, such as opening a filled-in form; missing ones
+ * are empty. They are removed from the address first, so that neither a reload nor "back" repeats the action.
  */
 export function useOneTimeQuery<Key extends string>(
   keys: Key[],

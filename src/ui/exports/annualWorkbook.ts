@@ -19,7 +19,7 @@ const DEGRADED_SECTION_LABELS: Readonly<Record<string, string>> = {
 
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : [])
 
-/** The names of the parts of a yearly report that could not be computed; empty if there are none. */
+/** One text that names the parts of a yearly report that could not be computed; empty if there are none. */
 export const degradedSectionNames = (sections: unknown) =>
   listOf<string>(sections)
     .filter(Boolean)
@@ -28,7 +28,7 @@ export const degradedSectionNames = (sections: unknown) =>
 
 /**
  * Saves a yearly report as a spreadsheet. Returns the file name, or an empty string if the user cancelled.
- * The messages of its errors are meant for the user.
+ * Throws an error with a message for the user if there is no data.
  */
 export async function exportAnnualWorkbook({
   sheets,

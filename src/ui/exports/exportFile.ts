@@ -3,7 +3,10 @@ import { toast } from '../overlays/toast'
 
 let busy = false
 
-/** Thrown if there is no file to save. Its message is shown to the user. */
+/**
+ * Thrown by the `save` of `exportFile` if there is no file to save. Its message is shown to the user, as an
+ * error or (`info`) as a notice.
+ */
 export class NoFile extends Error {
   constructor(
     message: string,
@@ -14,8 +17,8 @@ export class NoFile extends Error {
 }
 
 /**
- * Creates and saves a file, one at a time, and shows the result. `save` returns false if the user cancelled;
- * then only `givenUp` is shown, if there is one.
+ * Creates and saves a file, and shows the result or the error. Does nothing while another export is running.
+ * `save` returns false if the user cancelled; then only `givenUp` is shown, if there is one.
  */
 export async function exportFile(save: () => Promise<boolean>, making: string, done: string, givenUp = '') {
   if (busy) return

@@ -69,8 +69,8 @@ interface Colours {
 }
 
 /**
- * Collects the pages painted on a canvas, and makes a PDF file of them. Without a list of colours, each page
- * is a photo.
+ * Makes a PDF file of pages that are painted on a canvas: `add` takes over the painted page, and `file`
+ * returns the PDF. Without a list of colours, each page is a photo.
  */
 export function pdfPages({ bands, texts, steps }: Colours = { bands: [], texts: [], steps: 0 }) {
   const palette = [...bands.map(colour), ...texts.flatMap((text) => shades(colour(text), steps))]

@@ -52,7 +52,10 @@ function freeName(workbook: Workbook, name: unknown): string {
   }
 }
 
-/** Adds a sheet with a table, in the common style of all exported sheets. The first row is the header. */
+/**
+ * Adds a sheet with a table, in the common style of all exported sheets. The first row is the header. An
+ * invalid or repeated name is changed.
+ */
 export function addStyledSheet(
   workbook: Workbook,
   name: string,

@@ -30,6 +30,7 @@ interface CreationQuestion {
 export interface FactoryKind<Row extends Pickable> {
   noun: string
   load: () => Promise<unknown>
+  /** When data of these types has changed, the list is loaded again. */
   shows: DataChangedType[]
   /** Shown below the name, and searched too. */
   detail: (row: Row) => string
@@ -120,7 +121,7 @@ function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<
   }) as SharedList<Row>
 }
 
-/** Loads the list of a kind, which all fields on the page share. */
+/** The list of a kind. It is loaded once for all fields on the page, and again when its data has changed. */
 export function useFactoryChoices<Row extends Pickable>(kind: FactoryKind<Row>): SharedList<Row> {
   const held = shared.get(kind) ?? { list: readOnce(kind) as unknown as SharedList<Pickable>, fields: 0 }
   shared.set(kind, held)

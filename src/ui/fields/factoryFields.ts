@@ -44,6 +44,7 @@ const isInUse = ({ status }: { status?: unknown }) =>
 
 const PHONE = { label: '电话', placeholder: '选填', digits: true }
 const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张', longest: 'word' as const }
+/** Chooses a staff member by id, or adds one. People who have resigned aren't offered. */
 export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
   load: () => useFactoryStore().fetchStaff(),
@@ -56,6 +57,7 @@ export const PersonField = fieldOf<StaffMember>({
 })
 
 const tierNamed = (tier: SalaryTier) => ({ ...tier, name: tier.tier_name })
+/** Chooses a wage tier by id, or creates one. */
 export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
   noun: '工资等级',
   load: async () => readList<SalaryTier>(await salaryRateApi.getTiers({})).map(tierNamed),
@@ -79,6 +81,7 @@ export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
   },
 })
 
+/** Chooses a product by id, or creates one. */
 export const ProductField = fieldOf<FactoryProduct>({
   noun: '产品',
   load: () => useFactoryStore().fetchProducts(),
@@ -93,6 +96,7 @@ export const ProductField = fieldOf<FactoryProduct>({
   },
 })
 
+/** Chooses a material by id, or creates one. Groups of materials aren't offered. */
 export const MaterialField = fieldOf<Material>({
   noun: '物料',
   load: () => factoryApi.materials(),
@@ -109,6 +113,7 @@ export const MaterialField = fieldOf<Material>({
   },
 })
 
+/** Chooses a warehouse by id, or creates one. */
 export const WarehouseField = fieldOf<WarehouseInfo>({
   noun: '仓库',
   load: factoryApi.warehouses,
@@ -136,6 +141,7 @@ const partner = {
   detail: ({ contact, contact_person, phone }: TradePartner) => told(contact || contact_person, phone),
   search: '搜索名称、联系人或电话',
 }
+/** Chooses a customer by id, or creates one. */
 export const CustomerField = fieldOf<TradePartner>({
   ...partner,
   noun: '客户',
@@ -144,6 +150,7 @@ export const CustomerField = fieldOf<TradePartner>({
   isOffered: isInUse,
   creation: { rights: ['customer.create'], asks: { phone: PHONE }, send: customerApi.create },
 })
+/** Chooses a supplier by id, or creates one. */
 export const SupplierField = fieldOf<TradePartner>({
   ...partner,
   noun: '供应商',

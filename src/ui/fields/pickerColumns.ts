@@ -2,7 +2,7 @@ import type { Directive } from 'vue'
 
 const units: Record<string, string> = { year: '年', month: '月', day: '日', hour: '时', minute: '分' }
 
-/** Formats a picker's option with its unit, such as "3月". */
+/** Returns a picker's option with the unit added to its text, such as "3月". */
 export const withUnit = (type: string, option: { text?: number | string }) => ({
   ...option,
   text: `${option.text}${units[type]}`,

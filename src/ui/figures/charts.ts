@@ -127,7 +127,8 @@ function scalesOf(drawing: Drawing) {
 }
 
 /**
- * Draws a chart with the current colours and text sizes. After a change of theme, it has to be drawn again.
+ * Draws a chart with the current colours and text sizes. After a change of theme, it has to be destroyed and
+ * drawn again.
  */
 export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
   const { kind, labels, series, format } = drawing

@@ -5,7 +5,7 @@ interface MonthAmount {
   amount?: unknown
 }
 
-/** The amount of each month, and its percentage of the best month. */
+/** One row for each month: its name, its amount in yuan, and its percentage of the best month. */
 export function monthBars(months: readonly MonthAmount[] = []) {
   const yuanOf = ({ amount }: MonthAmount) => Number(amount) || 0
   const best = Math.max(0, ...months.map(yuanOf))

@@ -37,8 +37,8 @@ interface Source {
 }
 
 /**
- * Work that is still paid by former terms, after a price or wage has changed. Each line has an action that
- * applies the new terms.
+ * Loads the work that is still paid by former terms, after a price or wage has changed. Returns a line for
+ * each price or wage, with an action that applies the new terms.
  */
 export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()

@@ -14,6 +14,7 @@ export interface Question {
   dismissible?: boolean
 }
 
+/** "dismissed": closed by mask, Escape or "back". */
 export type Answer = 'confirm' | 'cancel' | 'dismissed'
 
 /**
@@ -52,13 +53,17 @@ export function ask({ message, ...question }: Question): Promise<Answer> {
 /** Shows a question and returns whether the user confirmed it. */
 export const confirmed = async (question: Question) => (await ask(question)) === 'confirm'
 
-/** Asks for a short text in the browser's own prompt. Undefined if the user cancels. */
+/**
+ * Asks for a short text in the browser's own prompt. Undefined if the user cancels, empty if nothing was
+ * typed.
+ */
 export const askInWords = (question: string) => window.prompt(question)?.trim()
 
 /**
- * Asks for confirmation, runs the action, shows the result and reloads. Returns false if the user cancelled
- * or the action failed; a queued write counts as success. Only for actions that do no harm when run twice:
- * payments use `useSubmit`, which can ask too (`confirm`) and sends each entry under one idempotency key.
+ * Asks for confirmation, runs the action and shows the result. Reloads once the service has accepted the
+ * action. Returns false if the user cancelled or the action failed; a queued write counts as success. Only
+ * for actions that do no harm when run twice: payments use `useSubmit`, which can ask too (`confirm`) and
+ * sends each entry under one idempotency key.
  */
 export async function confirmThen(
   question: Question,

@@ -55,7 +55,10 @@ export type FieldFaults<Fields> = {
         : Fault
 }
 
-/** Returns the first error of a validation, as a text and (`marks`) as the fault of its field. */
+/**
+ * Returns the first error of a validation, as a text and (`marks`) as the fault of its field; undefined if
+ * all is valid.
+ */
 export function faultIn<Fields>(
   wrong: ValidationResult<Fields>,
 ): { text: string; marks: FieldFaults<Fields> } | undefined {
@@ -69,10 +72,12 @@ export function faultIn<Fields>(
   return undefined
 }
 
-/** Shows the first error of a validation as a toast, and keeps it in `faults` for its field. */
+/**
+ * `refuse` shows the first error of a validation as a toast, keeps it in `faults` for its field, and returns
+ * whether there was one.
+ */
 export function useFaults<Fields>() {
   const faults = shallowRef<FieldFaults<Fields>>({})
-  /** Returns whether there was an error. */
   function refuse<Result extends ValidationResult<Fields>>(
     wrong: Result & NoInfer<OnlyFaultsOf<Fields, Result>>,
   ): boolean {

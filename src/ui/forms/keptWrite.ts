@@ -25,8 +25,9 @@ export function showIfKept(failure: unknown): boolean {
 }
 
 /**
- * Removes a refused write from the outbox, because the user has just seen the refusal. Left there, it would
- * have to be discarded by hand, and would hold up the factory's payroll until then.
+ * Removes a refused or conflicting write from the outbox, because the user has just seen the reason. Left
+ * there, it would have to be discarded by hand, and would hold up the factory's payroll until then. Never
+ * rejects.
  */
 export async function dropRefused(failure: unknown) {
   const item = (Object(failure) as Partial<ApiError>).outboxItem
@@ -36,7 +37,10 @@ export async function dropRefused(failure: unknown) {
     )
 }
 
-/** Shows why an action without a form failed. Returns true if its write is queued and will be sent later. */
+/**
+ * Shows why an action without a form failed, and removes a refused write from the outbox. Returns true if the
+ * write is queued and will be sent later.
+ */
 export function showFailure(failure: unknown, failed?: string): boolean {
   if (showIfKept(failure)) return true
   toast.fail(errorText(failure, failed))

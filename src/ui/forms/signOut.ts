@@ -12,8 +12,8 @@ const countWaiting = async () =>
   (await listOutboxItems().catch(() => [])).filter(({ status }) => status !== 'rejected').length
 
 /**
- * Tries to upload waiting entries, and returns how many are left. They stay on this device until the same
- * user signs in again.
+ * Tries for a few seconds to upload waiting entries, and returns how many are left, without refused ones.
+ * They stay on this device until the same user signs in again.
  */
 export async function countUnsent(): Promise<number> {
   if (!(await countWaiting())) return 0
@@ -52,7 +52,10 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
   }
 }
 
-/** Signs the user out, after a warning if entries aren't uploaded yet. All sign-out buttons use this. */
+/**
+ * Signs the user out and opens the sign-in page, unless the user cancels. If entries aren't uploaded yet, a
+ * warning replaces the question. All sign-out buttons use this.
+ */
 export async function signOut({ question, isChosen = Boolean(question), first }: Leaving = {}) {
   const warning = await warningOf(isChosen)
   if (warning) {

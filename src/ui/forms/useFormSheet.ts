@@ -92,7 +92,7 @@ export interface OpenForm {
  *
  * Each opening has its own idempotency key. A late response closes only the opening that it belongs to, never
  * one that was opened later. If the sheet is closed while sending and the entry can't be saved, it opens
- * again.
+ * again. Submitting an edit without changes only closes the sheet.
  */
 export function useFormSheet<
   Fields extends object,

@@ -63,8 +63,8 @@ const askIfNewEntry = (before: Date) =>
   })
 
 /**
- * Submits an entry. Each attempt ends as `saved`, `kept` (queued to be sent later), `refused` (the form stays
- * open) or `stopped` (not sent).
+ * Submits an entry. Each attempt ends as `saved`, `kept` (queued to be sent later), `refused` (refused or
+ * without a response; the form stays open) or `stopped` (not sent).
  *
  *     const entry = reactive({ amount: '' })
  *     const { busy, faults, submit } = useSubmit<typeof entry>()

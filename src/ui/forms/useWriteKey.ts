@@ -9,9 +9,9 @@ interface Attempt {
 const unclear = new Map<string, Attempt>()
 
 /**
- * The idempotency key of a form. Repeated submits of the same content use the same key, so that the service
- * saves the entry only once; changed content gets a new key. With a form name, it also recognises an entry
- * whose response was lost before the form was closed.
+ * Manages the idempotency key of a form; `keyOf` returns it. Repeated submits of the same content use the
+ * same key, so that the service saves the entry only once; changed content gets a new key. With a form name,
+ * it also recognises an entry whose response was lost before the form was closed.
  */
 export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
   let key = ''

@@ -49,7 +49,7 @@ export const reloadOutdated = () => Promise.all([...shown.values()].map(({ reloa
 
 /**
  * Reports to the frame's status sign whether a list or page shows outdated data, or could not be loaded
- * (`failed`). `earningsIn` runs the request; call the returned `isShown` once its response is shown.
+ * (`failed`). `during` runs the request; call the returned `isShown` once its response is shown.
  */
 export function useDataStatus(reload: () => unknown) {
   const key = {}

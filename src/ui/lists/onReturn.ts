@@ -1,6 +1,9 @@
 import { onActivated } from 'vue'
 
-/** Reloads each time the user returns to a tab, for data that others change often. */
+/**
+ * Reloads each time the user returns to a tab, but not when it is first opened: for data that others change
+ * often.
+ */
 export function onReturn(reload: () => unknown) {
   let isFirst = true
   onActivated(() => {

@@ -7,7 +7,7 @@ import { useDataChanged } from './useDataChanged'
 
 /** Data that is loaded, and the state of its request. */
 export interface Loaded<T> {
-  /** Undefined until the first response. */
+  /** Undefined until the first response; null if that was empty. */
   data?: T
   error?: unknown
   loading?: boolean
@@ -75,7 +75,10 @@ export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
   return useLatest(query, async (asked) => readList<Row>(await load(asked)), more)
 }
 
-/** Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. */
+/**
+ * Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. A request
+ * that failed without a connection is repeated once there is one.
+ */
 export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()
   const error = shallowRef<unknown>()

@@ -1,6 +1,9 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 
-/** The selected rows of a list. A row is identified by its `id`, or by its index if it has none. */
+/**
+ * The selected rows of a list. A row is identified by its `id`, or by its index if it has none. Rows that
+ * leave the list are deselected. `changed` receives the selected rows after each change.
+ */
 export function useRowSelection<Row extends object>(rows: () => Row[], changed: (selected: Row[]) => void) {
   const ids = computed(() => rows().map((row, index) => (row as { id?: unknown }).id ?? index))
   const ticked = shallowRef<ReadonlySet<unknown>>(new Set())
@@ -10,7 +13,6 @@ export function useRowSelection<Row extends object>(rows: () => Row[], changed: 
     ticked.value = next
     changed(rows().filter((_, index) => has(index)))
   }
-  /** Deselects rows that have left the list. */
   watch(ids, (present) => {
     const left = new Set(present.filter((id) => ticked.value.has(id)))
     if (left.size < ticked.value.size) tick(left)

@@ -32,9 +32,9 @@ export const useUnsentPath = () =>
 const isFirstTry = ({ status, retries }: OutboxItem) => status === 'syncing' && !retries
 
 /**
- * Writes of an outbox domain ("independent.payment") that wait on this phone, the newest first. Lists show
- * them, and forms subtract them from what is still available. `refused` includes writes that the service
- * refused, until the user has handled them.
+ * Writes of an outbox domain ("independent.payment") that wait on this phone, the newest first, but not while
+ * they are sent for the first time. Lists show them, and forms subtract them from what is still available.
+ * `refused` includes writes that the service refused, until the user has handled them.
  */
 export function useWaitingWrites<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
   const waiting = shallowRef<(Body & Waiting)[]>([])

@@ -2,6 +2,7 @@ import { computed, readonly, ref } from 'vue'
 import { localStore } from '@/platform/device/storage'
 import { toast as showToast } from '../overlays/toast'
 
+/** The display modes: compact, or with large text and buttons. */
 export const THEME_MODE = Object.freeze({ YOUTH: 'youth', ELDER: 'elder' } as const)
 export type ThemeMode = (typeof THEME_MODE)[keyof typeof THEME_MODE]
 

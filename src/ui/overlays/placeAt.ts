@@ -7,7 +7,7 @@ const EDGE = 8
 const ENOUGH = 360
 const NARROWEST = 200
 
-/** The CSS position of an overlay below or above an element, on the side with enough room. */
+/** The CSS position and size of an overlay below or above an element, on the side with enough room. */
 export function placeAt(
   { left, right, top, bottom }: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
   window: { width: number; height: number },
@@ -23,7 +23,10 @@ export function placeAt(
   }
 }
 
-/** The position of an overlay next to its element in a wide window; undefined on a phone. */
+/**
+ * The position of an overlay next to its element in a wide window; undefined on a phone or without an
+ * element.
+ */
 export function usePlaceAt(element: () => Element | null | undefined, open: Ref<boolean>) {
   const isWide = useWideWindow()
   const place = ref<Record<string, string>>()

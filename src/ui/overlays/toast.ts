@@ -11,7 +11,6 @@ let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string; since: number } | undefined
 let parting: typeof last
 
-/** Shows one short text above everything else. A newer text replaces it. */
 function show(kind: Kind, text: string, ms?: number) {
   if (!text) return
   last = { kind, text, since: Date.now() }
@@ -27,6 +26,7 @@ function show(kind: Kind, text: string, ms?: number) {
   if (shown) timer = setTimeout(() => element?.remove(), needed)
 }
 
+/** Shows one short text above everything else. A newer text replaces it. */
 export const toast = {
   /** `ms` sets how long it stays, for texts that are also shown on the page. */
   info: (text: string, ms?: number) => show('info', text, ms),

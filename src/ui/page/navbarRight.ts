@@ -16,6 +16,7 @@ export interface NavbarButton {
   leave?: (way: () => void) => void
 }
 
+/** The app bar's contents while a page sets none: the route's title and no button. */
 export const emptyNavbarButton = (): NavbarButton => ({
   title: undefined,
   visible: false,
@@ -30,6 +31,7 @@ export const emptyNavbarButton = (): NavbarButton => ({
 /** Leaves the page by calling `way`. If the page has typed content, it asks the user first. */
 export const leaveBy = (way: () => void, button?: NavbarButton) => (button?.leave ? button.leave(way) : way())
 
+/** The frame provides the app bar's contents under this key. */
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')
 
 /** The app bar's contents, which a page may change. Without a frame, changes have no effect. */

@@ -1,7 +1,10 @@
 import { formatNumberGrouped } from '@/core/format/money'
 import type { AnnualReport } from '@/core/model/independentReports'
 
-/** Compares a year with the one before it: a text, and its tone. */
+/**
+ * Compares a year with the one before it: a text, and its tone. If there are no figures to compare, the text
+ * says so.
+ */
 export function growthOf(yoy: AnnualReport['yoy'], year: number) {
   const change = Number(yoy?.delta_pct ?? NaN)
   if (!Number.isFinite(change)) return { text: `暂无 ${year - 1} 年同期数据` }
