@@ -104,11 +104,13 @@ interface SignIn {
 
 const SESSION_DAYS = 30
 
+/** The salt and digest of a password, as stored: "salt:digest". */
 export function hashPassword(password: string) {
   const salt = randomBytes(16)
   return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`
 }
 
+/** Whether the password is correct; false if none is stored. */
 export function passwordMatches(password: string, stored: string | null) {
   const [salt, digest] = stored?.split(':') ?? []
   if (!salt || !digest) return false
@@ -122,8 +124,8 @@ export function newShareCode(db: Database): string {
 }
 
 /**
- * Changes an account. Use this instead of `db.change`, because it also stores changed pay terms with their
- * first day, so that earlier days keep theirs.
+ * Changes an account and returns it. Use this instead of `db.change`, because it also stores changed pay
+ * terms with their first day, so that earlier days keep theirs.
  */
 export function changeAccount(db: Database, id: number, fields: Partial<AccountFields>) {
   const before = db.get('account', id)!
@@ -184,7 +186,7 @@ function storeSignInTime(db: Database, user_id: number) {
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 
-/** Creates a session, and returns its token. */
+/** Creates a session and returns its token. The user's earlier session on the same device is deleted. */
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
   // A new sign-in replaces the earlier session on the same device.
@@ -204,7 +206,9 @@ export function openSession(db: Database, userId: number, device: Partial<Sessio
   return token
 }
 
-/** The session of a token; undefined if it has expired or was revoked. */
+/**
+ * The session of a token; undefined if it's unknown, expired or revoked. Also updates the time of last use.
+ */
 export function sessionOf(db: Database, token: string) {
   const session = db.first('session', { token_hash: digestOf(token) })
   if (!session || session.revoked_at || session.expires_at <= now()) return undefined

@@ -9,7 +9,9 @@ import { text, without } from './fields'
 import { isAboutOneself, mayDo, type Right, rightsTo } from './permissions'
 import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
 
-/** An entry may be queued on a device for this many days. If it arrives later, it counts as entered then. */
+/**
+ * An entry may be queued on a device for this many days. If it arrives later, it counts as made on arrival.
+ */
 export const DAYS_LATE = 31
 
 /** Fields of requests that have another name in the row that they change. */
@@ -52,17 +54,21 @@ export class Ask {
     return Number(this.params.id)
   }
 
+  /** The signed-in user. Refuses requests without a session. */
   get user(): Account {
     return this.account ?? refuse('登录已过期，请重新登录', 401)
   }
 
-  /** When the user made the entry. It may have been queued on the device until there was a connection. */
+  /**
+   * When the user made the entry, as "2027-01-31 08:05:00": earlier than now if it was queued on the device.
+   */
   get enteredAt() {
     return timestamp(new Date(this.enteredMs))
   }
   get enteredMs() {
     return this.waitedSince ?? Date.now()
   }
+  /** Whether the entry was queued on the device; false if that was for too long (`isTooLate`). */
   get wasQueued() {
     return this.waitedSince !== undefined
   }
@@ -80,8 +86,8 @@ export class Ask {
   }
 
   /**
-   * The request with the user's account as it was when the entry was made. For work entries: changes made
-   * since then must not cost the worker wages.
+   * The request with the user's factory, role and team as they were when the entry was made. For work
+   * entries: changes made since then must not cost the worker wages.
    */
   get asOfEntry(): Ask {
     const account = this.account && this.asEntered('account', this.account)
@@ -93,10 +99,14 @@ export class Ask {
     return Object.create(this, { account: { value: account } }) as Ask
   }
 
-  /** A row as it was when the entry was made, even if it has been deleted since. */
+  /**
+   * A row with the `DECISIVE` fields as they were when the entry was made. A row deleted since is only found
+   * if its kind is among `KINDS_USED_AFTER_DELETION`.
+   */
   rowAtEntry<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
     return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
   }
+  /** Like `rowAtEntry`, for a loaded row, which is returned unchanged if no other state is found. */
   asEntered<K extends Kind>(kind: K, row: Row<Kinds[K]>): Row<Kinds[K]> {
     return this.rowAtEntry(kind, row.id) ?? row
   }
@@ -126,7 +136,10 @@ export class Ask {
     return Object.create(this, { body: { value: body } }) as Ask
   }
 
-  /** Refuses an edit if the row has changed since the user loaded it. */
+  /**
+   * Refuses an edit if the row has changed since the user loaded it. Without `expected_snapshot`, it isn't
+   * checked.
+   */
   needUnchanged(shown: object) {
     checkSnapshot(shown, this.body.expected_snapshot, this.body)
   }
@@ -146,7 +159,7 @@ export class Ask {
     return factory_id ?? refuse('非工厂用户', 403)
   }
 
-  /** The idempotency key, which is the same when a write is repeated. */
+  /** The idempotency key, which is the same when a write is repeated; empty if the request has none. */
   get writeKey() {
     return this.headers.get('idempotency-key')?.trim() || text(this.body.idempotency_key, 'remark')
   }
@@ -168,11 +181,12 @@ export class Ask {
       refuse('您已加入工厂，这笔没有记入个人账本，请在工厂首页报工')
   }
 
+  /** Whether the user has at least one of these rights. */
   may(...rights: Right[]) {
     return mayDo(this.db, this.user, ...rights)
   }
 
-  /** Refuses users who have none of these rights. */
+  /** Refuses users without a factory, and those who have none of these rights. */
   demand(...rights: Right[]) {
     if (!this.factoryId || !this.may(...rights)) refuse('没有权限进行此操作', 403)
   }
@@ -265,7 +279,9 @@ export class Api {
 
   fetch = async (request: Request) => this.router.fetch(request)
 
-  /** Tasks to run for a factory before its first request on each day. */
+  /**
+   * Tasks to run for a factory before its first request on each day, and again after the service restarts.
+   */
   readonly eachDay: ((factory: { db: Database; factoryId: number }) => void)[] = []
   private readonly begun = new Map<number, string>()
   private beginDay(factoryId?: number | null) {

@@ -10,7 +10,9 @@ export const timestamp = (moment: Date) =>
 
 /** The current local time, such as "2027-01-31 08:05:00". */
 export const now = () => timestamp(new Date())
+/** The local time `minutes` from now, or earlier if negative, such as "2027-01-31 08:05:00". */
 export const minutesFromNow = (minutes: number) => timestamp(new Date(Date.now() + minutes * 60_000))
+/** The current local date, such as "2027-01-31". */
 export const today = () => dayOf(new Date())
 
 /** The date `days` days later, or earlier if negative. */
@@ -33,7 +35,7 @@ export function monthAfter(month: string, by = 1) {
   return monthOf(dayOf(new Date(year!, number! - 1 + by, 1)))
 }
 
-/** All "YYYY-MM" months from one date to another. */
+/** All "YYYY-MM" months from one date to another, both included. */
 export function monthsBetween(from: string, until: string) {
   const months = [monthOf(from)]
   while (months.at(-1)! < monthOf(until)) months.push(monthAfter(months.at(-1)!))
@@ -44,6 +46,7 @@ export function monthsBetween(from: string, until: string) {
 export const lastMonths = (count: number, until = monthOf(today())) =>
   Array.from({ length: count }, (_, index) => monthAfter(until, index + 1 - count))
 
+/** The twelve "YYYY-MM" months of a year. */
 export const monthsOfYear = (year: string | number) => lastMonths(12, `${year}-12`)
 
 /** Every day of a "YYYY-MM" month. */
@@ -53,4 +56,5 @@ export function daysOfMonth(month: string) {
   return Array.from({ length }, (_, index) => `${month}-${two(index + 1)}`)
 }
 
+/** The last date of a "YYYY-MM" month. */
 export const lastDayOf = (month: string) => daysOfMonth(month).at(-1)!

@@ -9,9 +9,11 @@ export class Condition {
 
 const compared = (test: string, ...values: unknown[]) => new Condition((field) => `${field} ${test}`, values)
 
-/** For dates, times and ids; the limits are included. */
+/** At least this date, time or id. */
 export const since = (least: string | number) => compared('>= ?', least)
+/** At most this date, time or id. A date alone excludes the times on that day. */
 export const until = (most: string | number) => compared('<= ?', most)
+/** From the first value to the second, both included as in `since` and `until`. */
 export const between = (least: string | number, most: string | number) =>
   compared('BETWEEN ? AND ?', least, most)
 
@@ -20,7 +22,9 @@ export const within = (period: string) => between(period, `${period}-99`)
 
 export const below = (most: number) => compared('< ?', most)
 export const above = (least: number) => compared('> ?', least)
+/** Any other value, or none. `not(null)` selects rows that have a value. */
 export const not = (value: string | number | null) => compared('IS NOT ?', value)
+/** Equals one of the values. Without values, no row matches. */
 export const oneOf = (values: Iterable<unknown>) =>
   compared('IN (SELECT value FROM json_each(?))', JSON.stringify([...values]))
 

@@ -25,7 +25,10 @@ type NoOtherFields<F, T> = { [Field in Exclude<keyof F, keyof T | number>]: neve
 
 type FieldOf<K extends Kind> = keyof Row<Kinds[K]> & string
 
-/** The values that a row's fields must have, or conditions such as `since(day)`. */
+/**
+ * The values that a row's fields must have, or conditions such as `since(day)`. Null and undefined select
+ * rows without a value.
+ */
 export type Where<K extends Kind> = {
   [Field in keyof Row<Kinds[K]>]?: Row<Kinds[K]>[Field] | Condition | null
 } & { user_id?: unknown; factory_id?: unknown }
@@ -38,7 +41,7 @@ type IndexedField<K> = K extends keyof Histories
   ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
-/** The arguments of a query: which rows to load. */
+/** The arguments of a query: which rows to load. Kinds in `Histories` require an indexed field. */
 export type QueryArguments<K extends Kind, W = Where<K>> = K extends keyof Histories
   ? [where: Filter<K, W> & IndexedField<K>]
   : [where?: Filter<K, W>]

@@ -28,11 +28,14 @@ export interface TermsOwner {
 const inOrder = <T extends Dated<object>>(dated: T[]) =>
   [...dated].sort((one, other) => one.from.localeCompare(other.from))
 
-/** The stored terms, by their first day. */
+/** The stored terms, earliest first. */
 export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner) =>
   inOrder(db.find(anyKind(kind), { ...owner }) as unknown as (Row<Kinds[K]> & Dated<object>)[])
 
-/** Returns the latest stored terms, after storing the given ones if there are none. */
+/**
+ * Returns the latest stored terms. If there are none, it first stores the given ones, as if they had always
+ * applied.
+ */
 export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner, terms: object) =>
   writtenTerms(db, kind, owner).at(-1) ??
   (db.insert(anyKind(kind), { ...owner, ...terms, from: '', agreed_on: '' }) as unknown as Row<Kinds[K]> &
@@ -42,8 +45,9 @@ const isSame = (one: object, other: object) =>
   Object.entries(one).every(([field, value]) => Reflect.get(other, field) === value)
 
 /**
- * Stores changed terms, which apply from today on. With `isFirst`, or if the latest ones were also stored
- * today, it replaces those instead, so that a correction on the same day leaves no trace.
+ * Stores changed terms, which apply from today on; earlier days keep `before`. With `isFirst`, or if the
+ * latest terms were also stored today, it replaces those instead, so that a correction on the same day leaves
+ * no trace.
  */
 export function changeTerms<T extends object>(
   db: Database,
@@ -65,10 +69,14 @@ export function termsByDay<T extends object>(written: Dated<T>[], ofToday: T) {
   return (day: string): T => dated.findLast(({ from }) => from <= day) ?? ofToday
 }
 
-/** The terms by their first day. `until` is the first day of the next ones, or '9999' for the latest. */
+/**
+ * The terms, earliest first, with their end: `until` is the first day of the next ones, or '9999' for the
+ * latest.
+ */
 export const withEndDates = <T extends Dated<object>>(written: T[]) =>
   inOrder(written).map((terms, place, all) => ({ ...terms, until: all[place + 1]?.from ?? '9999' }))
 
+/** Former terms, with the current ones in `now`. */
 export interface Former<T> {
   /** The first and the last day on which the former terms apply. */
   from: string

@@ -143,7 +143,9 @@ function bonusDay({ year, month, created_at: noted }: Row<BonusFields>) {
   return day < days[0]! ? days[0]! : day > days.at(-1)! ? days.at(-1)! : day
 }
 
-/** All earnings from a worker's own ledger, in one month or in total. */
+/**
+ * All earnings from a worker's own ledger, in one month or in total. Wages from factories aren't included.
+ */
 export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const own = { user_id: user.id }
   const written = recordsOf(db, user.id, month)
@@ -200,11 +202,11 @@ function daysWorkedIn(month: string, earnings: Earning[]) {
   return Math.max(new Set(ofDays.map(({ day }) => day)).size, Math.min(reported, daysOfMonth(month).length))
 }
 
-/** The number of days on which these earnings were worked for. */
+/** The number of days worked for these earnings, including the days stated in monthly salary entries. */
 export function daysWorked(earnings: Earning[]) {
   const months = new Set(earnings.map(({ day }) => day.slice(0, 7)))
   return sum(months, (month) => daysWorkedIn(month, earningsIn(earnings, month)))
 }
 
-/** The average earnings for a day worked, in fen. */
+/** The average earnings for a day worked, in fen; the total if there are no such days. */
 export const averageDay = (earnings: Earning[]) => Math.round(total(earnings) / (daysWorked(earnings) || 1))

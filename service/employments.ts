@@ -48,7 +48,7 @@ interface Reward {
   date: string
 }
 
-/** Returns a function that says whether the person was employed by a factory on a given day. */
+/** Returns a function that says whether the person was employed by any factory on a given day. */
 export function daysInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map(({ joined_at: from, date }) => ({ from, date }))
   if (factory_id) periods.push({ from: joined_at ?? null, date: '9999' })
@@ -56,9 +56,9 @@ export function daysInFactories(db: Database, { id, factory_id, joined_at }: Acc
 }
 
 /**
- * The months for which factories may owe the person wages. Besides the months of employment, these are the
- * month after it, which pays work that was reported late, the months that pay work priced even later, and all
- * months with a salary statement.
+ * The months for which factories may owe the person wages, each with the factory's id; some occur repeatedly.
+ * Besides the months of employment, these are the month after it, which pays work that was reported late, the
+ * months that pay work priced even later, and all months with a salary statement.
  */
 export function monthsInFactories(db: Database, { id, factory_id, joined_at }: Account) {
   const periods = db.find('exit', { user_id: id }).map((exit) => ({
@@ -167,7 +167,9 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
   return employments.reverse()
 }
 
-/** The products that a person has made in factories, with the percentage of good quality. */
+/**
+ * The products that a person has made in factories, with total quantity and the percentage of good quality.
+ */
 export function skillsOf(db: Database, userId: number): WorkSkill[] {
   const output = db.find('output', { user_id: userId })
   return outputBy(output, ({ product_name }) => product_name).map(({ name, quantity, unit }) => {

@@ -13,7 +13,10 @@ export { wholeFen }
 export const plainText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
 
-/** A text typed by a user, without invisible characters. A text that is too long is refused, not cut. */
+/**
+ * Like `plainText`, for texts typed by a user: removes invisible characters, and refuses a text that is too
+ * long.
+ */
 export function text(value: unknown, kind: TextKind = 'text') {
   const [typed, longest] = [removeInvisible(plainText(value)), MAX_TEXT_LENGTHS[kind]]
   return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
@@ -41,15 +44,19 @@ export const flag = (value: unknown) => value === true || value === 1 || value =
 
 export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
 
+/** Whether the text is an existing date as "YYYY-MM-DD". */
 export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && addDays(value, 0) === value
 
-/** The requested "YYYY-MM", from `month` alone or from `year` and `month`; by default the current month. */
+/**
+ * The requested "YYYY-MM", from `month` alone or from `year` and `month`; by default the current month.
+ * Refuses invalid ones.
+ */
 export function monthAsked({ year, month = '' }: Record<string, string>) {
   const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
   return isMonth(asked) ? asked : refuse('月份不正确')
 }
 
-/** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. */
+/** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. Refuses invalid dates. */
 export function dayAsked(value: unknown, fallback = today()) {
   const day = plainText(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
@@ -61,14 +68,17 @@ export function pastDayAsked(value: unknown, fallback = today()) {
   return day > today() ? refuse('日期不能晚于今天') : day
 }
 
-/** The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`. */
+/**
+ * The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`.
+ * Refuses invalid and empty values, and a date without any time.
+ */
 export function momentAsked(value: unknown, defaultMoment = '', message = '日期不正确') {
   const [, day = '', time = defaultMoment.slice(11)] =
     /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plainText(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(message)
 }
 
-/** The texts in a list; empty if the value isn't a list. */
+/** The items of a list as texts, which are empty for other types; an empty list if the value isn't a list. */
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.map((each: unknown) => text(each)) : []
 
@@ -99,14 +109,16 @@ export const roundQuantity = (quantity: number) => Math.round(quantity * 10_000)
 /** The highest accepted amount: one million yuan. */
 export const MAX_FEN = 100_000_000
 
-/** Returns an amount of whole fen above 0, or refuses it with `message`. */
+/**
+ * Returns an amount of whole fen above 0, or refuses it with `message`. Amounts above `max` are refused too.
+ */
 export function amountFen(value: unknown, message: string, max = MAX_FEN) {
   const fen = number(value)
   if (fen > max) refuse(`金额太大：最多 ${max / 1_000_000} 万元`)
   return Number.isInteger(fen) && fen > 0 ? fen : refuse(message)
 }
 
-/** An amount typed in yuan, as whole fen above 0. */
+/** Converts an amount typed in yuan to fen. Refuses the same amounts as `amountFen`. */
 export const typedFen = (value: unknown, message: string) => amountFen(fenOf(value), message)
 
 export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
@@ -115,7 +127,7 @@ export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
   return total
 }
 
-/** Whether one of the texts contains the word, ignoring case. */
+/** Whether one of the texts contains the word, ignoring case; true without a word. */
 export const mentions = (word: string | undefined, ...texts: unknown[]) =>
   texts
     .join('\n')

@@ -1,8 +1,9 @@
 import type { Kind, Kinds } from './kinds'
 
 /**
- * The fields that decide whether work entries and punches are accepted, for whom and at which price. Such an
- * entry may be queued on a device while one of them changes. The values from when it was made then count.
+ * For each kind, the fields that decide whether work entries and punches are accepted, for whom and at which
+ * price. An entry may be queued on a device while one of them changes. The values from when it was made then
+ * count.
  */
 export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],

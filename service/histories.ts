@@ -60,6 +60,7 @@ const HISTORIES = {
   work_report_event: [['report_id']],
 } as const satisfies Record<string, readonly (readonly string[])[]>
 
+/** The kinds that grow every working day, with their indexed fields. */
 export type Histories = typeof HISTORIES
 
 const indexedFieldsOf = (kind: string): readonly (readonly string[])[] =>
@@ -67,7 +68,9 @@ const indexedFieldsOf = (kind: string): readonly (readonly string[])[] =>
 
 const indexName = (kind: string, way: readonly string[]) => `${kind}_by_${way.join('_')}`
 
-/** SQL for creating the indexes. They include `created_at`, because lists begin with the newest row. */
+/**
+ * SQL statements that create the indexes. They include `created_at`, because lists begin with the newest row.
+ */
 export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
   indexedFieldsOf(kind).map((way) => {
     const columns = [...new Set(['factory_id', ...way, 'created_at'])].map((field) => `data ->> '$.${field}'`)
@@ -76,7 +79,8 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
 )
 
 /**
- * SQL that selects the best index for a query. SQLite itself would have to guess how many rows share a value.
+ * SQL that selects an index for a query, because SQLite would have to guess how many rows share a value.
+ * Empty if none fits.
  */
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''

@@ -27,7 +27,7 @@ const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>
   text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
 
-/** Reads a typed wage per day, month or hour, in yuan. */
+/** Reads a typed wage per day, month or hour, in yuan. Refuses values that aren't above 0. */
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
 /** How a person is paid: by the piece, day, month or hour, and the bonus for full attendance. */
@@ -41,6 +41,7 @@ export interface PayTerms {
   full_attendance_bonus: number
 }
 
+/** The default pay terms: piecework, without any agreed wage. */
 export const NO_PAY_AGREED: PayTerms = {
   salary_type: 'piece',
   daily_salary: null,
@@ -68,6 +69,7 @@ interface Parties {
   factory_id: number | null
 }
 
+/** Whether no wage per day, month or hour is agreed. */
 export const isNothingAgreed = ({ daily_salary, monthly_salary, hourly_rate }: PayTerms) =>
   !daily_salary && !monthly_salary && !hourly_rate
 
@@ -105,6 +107,7 @@ export function changePayTerms(
   changeTerms(db, 'pay_terms', parties, { before: payTermsIn(before), after: payTermsIn(after), isFirst })
 }
 
+/** Stores the pay terms if none are stored yet for this person and factory. */
 export const ensurePayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
   ensureTerms(db, 'pay_terms', parties, payTermsIn(terms))
 
@@ -114,7 +117,7 @@ export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
 
 const WAGE_FIELDS = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 
-/** Former wages that still apply to days since the given one, the latest first. */
+/** Former wages that apply to days since the given one and differ from the current wage, the latest first. */
 export const formerWages = (db: Database, parties: Parties, since: string) =>
   formerTerms(writtenTerms(db, 'pay_terms', parties), since, (one, other) =>
     WAGE_FIELDS.every((field) => one[field] === other[field]),

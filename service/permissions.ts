@@ -169,7 +169,10 @@ function roleRights(db: Database, account: Account) {
   return [...ofRole, ...(team?.scope_enabled ? inTeam(TEAM_RIGHTS) : [])]
 }
 
-/** All rights of a person: from the position, the role and the team, and granted personally. */
+/**
+ * All rights granted to a person: by the position, the role and the team, and personally. The boss needs no
+ * grants, so his list doesn't show what he may do.
+ */
 export function grantsOf(db: Database, account: Account): Grant[] {
   const { factory_id, factory_role: role, permissions, withheld = [] } = account
   if (!role || !factory_id) return []
@@ -181,19 +184,25 @@ export function grantsOf(db: Database, account: Account): Grant[] {
   return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...roleRights(db, account)]
 }
 
-/** The keys of all rights that a person has, including those for a single team or warehouse. */
+/**
+ * The keys of all rights granted to a person, including those for a single team or warehouse. For the boss,
+ * use `mayDo`.
+ */
 export const permissionsOf = (db: Database, account: Account) => [
   ...new Set(grantsOf(db, account).map(keyOf)),
 ]
 
-/** Whether the person has at least one of these rights. */
+/** Whether the person has at least one of these rights. The boss has all of them. */
 export function mayDo(db: Database, account: Account, ...rights: Right[]) {
   if (account.factory_role === 'boss') return true
   const held = permissionsOf(db, account)
   return rights.some((right) => held.includes(right))
 }
 
-/** The teams to which a person's right is limited; undefined if it applies to all people they manage. */
+/**
+ * The teams to which a person's right is limited; undefined if it applies to all people they manage, or if
+ * the person lacks it.
+ */
 export function teamsOfRight(db: Database, account: Account, right: Right) {
   const held = grantsOf(db, account).filter((grant) => keyOf(grant) === right)
   const teams = held.map((grant) =>
@@ -235,7 +244,10 @@ export function needGrantableRights(
   if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
 }
 
-/** A right over others that the person has, and that the user lacks or has only for a part. */
+/**
+ * A right over others that the person has, and that the user lacks or has only for a part; undefined if there
+ * is none. Don't call it for a boss, who has no grants.
+ */
 export function rightLackedByAsker({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
   return permissionsOf(db, person)

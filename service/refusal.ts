@@ -16,7 +16,10 @@ export function refuse(message: string, status: Refusal['status'] = 400): never 
   throw new Refusal(status, message)
 }
 
-/** Refuses a change because another user has changed the row since it was loaded. */
+/**
+ * Refuses a change because another user has changed the row since it was loaded. The response contains the
+ * current row (`server`) and the client's values (`client`).
+ */
 export function conflict(server: object, client: object, message = '数据已被他人修改，请刷新后重试'): never {
   throw new Refusal(409, message, { code: 'CONFLICT', data: { code: 'CONFLICT', server, client } })
 }
@@ -41,7 +44,7 @@ const NAMES_IN_ROW: Record<string, string> = { price: 'unit_price', contactPerso
 
 /**
  * Refuses a change that is based on an outdated row. Each field in `expected` must still have its value, or
- * already have the one that an edit (`wanted`) gives it.
+ * already have the one that an edit (`wanted`) gives it. Without `expected`, nothing is checked.
  */
 export function checkSnapshot(row: object, expected: unknown, wanted: Record<string, unknown> = {}) {
   if (!expected || typeof expected !== 'object') return

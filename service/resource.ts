@@ -58,7 +58,10 @@ export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Qu
   return { start, size, word: search ?? keyword }
 }
 
-/** One page of a list that was calculated as a whole. For rows in the database, use `ownPage`. */
+/**
+ * One page of a list that was calculated as a whole, and the total number of rows. For rows in the database,
+ * use `ownPage`.
+ */
 export function paged<T>(rows: T[], query: Query, defaultSize?: number) {
   const { start, size } = pageAsked(query, defaultSize)
   return { list: rows.slice(start, start + size), total: rows.length }

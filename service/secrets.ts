@@ -39,7 +39,10 @@ interface SmsCodeFields {
   sent_at: number
 }
 
-/** Sends an SMS code for one purpose, at most once a minute. */
+/**
+ * Simulates sending an SMS code for one purpose. Refuses a second one within a minute, and all while SMS are
+ * off.
+ */
 export function sendSmsCode(db: Database, phone: string, asked: unknown) {
   const purpose = SMS_PURPOSES.find((known) => known === asked) ?? refuse('验证码用途不正确')
   if (smsMode() === SMS_OFF) refuse('短信服务暂不可用，请稍后再试')
@@ -58,6 +61,7 @@ export function sendSmsCode(db: Database, phone: string, asked: unknown) {
 export class Secrets {
   private readonly wrong = new Map<string, { tries: number; until: number }>()
 
+  /** Refuses with `refusal` if `fits` returns false, and counts this for `who`. */
   check(who: string, fits: () => boolean, refusal: string) {
     const before = this.wrong.get(who)
     const current =
@@ -88,7 +92,7 @@ export class Secrets {
   }
 }
 
-/** Returns a phone number of 11 digits, or refuses the value. */
+/** Returns a mobile phone number of 11 digits, or refuses the value. */
 export function phoneNumber(value: unknown) {
   const phone = text(value)
   return /^1\d{10}$/.test(phone) ? phone : refuse('请输入正确的11位手机号')
@@ -100,7 +104,7 @@ export function newPassword(value: unknown) {
   return valid ? String(value) : refuse(message)
 }
 
-/** The rule for the registration form, which is less strict than `newPassword`. */
+/** Like `newPassword`, for the registration form, whose rule is less strict. */
 export function registrationPassword(value: unknown) {
   const password = typeof value === 'string' ? value : ''
   if (password.length < 8) refuse('密码长度不能少于8位')

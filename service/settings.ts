@@ -1,18 +1,22 @@
-/** Password and SMS code of the demonstration accounts. A public demonstration can change them. */
+/** The password of the demonstration accounts. A public demonstration can change it. */
 export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
+/** The SMS code that is valid for every phone number, because none are really sent. */
 export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
 
-/** Sign-in with other providers, which requires a contract with them. Off unless the setting is "on". */
+/** Whether users can sign in with WeChat, which requires a contract. Off unless the setting is "on". */
 export const offersWechat = () => process.env.WECHAT_LOGIN === 'on'
+/** Like `offersWechat`, for Apple. */
 export const offersApple = () => process.env.APPLE_LOGIN === 'on'
 /**
- * The WeChat and Apple user in the simulated native shell, or an error code such as "WECHAT_CANCELED" to
- * simulate that failure.
+ * The WeChat user in the simulated native shell, or an error code such as "WECHAT_CANCELED" to simulate that
+ * failure.
  */
 export const wechatPerson = () => process.env.WECHAT_PERSON || 'wechat-of-this-phone'
+/** Like `wechatPerson`, for Apple. */
 export const applePerson = () => process.env.APPLE_PERSON || 'apple-of-this-phone'
+/** Like `offersWechat`, for WeCom. */
 export const offersWecom = () => process.env.WECOM_LOGIN === 'on'
-/** WeChat's credentials for signing the URLs of pages. */
+/** WeChat's credentials for signing the URLs of pages; undefined fields if they aren't configured. */
 export const wechatAccount = () => ({
   appId: process.env.WECHAT_APP_ID,
   ticket: process.env.WECHAT_JSAPI_TICKET,

@@ -4,7 +4,8 @@ import { text } from './fields'
 const LIFE_MS = 5 * 60_000
 
 /**
- * Creates tickets that stand for a value, expire (by default after five minutes) and can be redeemed once.
+ * Returns functions that issue, read and redeem tickets. A ticket stands for a value and can be redeemed
+ * once; afterwards, or once it has expired (by default after five minutes), its value is undefined.
  */
 export function oneTimeTickets<T>(life = LIFE_MS) {
   const held = new Map<string, { meaning: T; until: number }>()

@@ -18,7 +18,10 @@ type Pay = PayBasis & Pick<WorkRecordFields, 'amount_cents'>
 const payable = (fen: number) =>
   fen > 0 && fen <= MAX_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')
 
-/** Price × quantity, or × net weight. */
+/**
+ * The pay in fen for a quantity or a net weight, at a price in yuan, together with these values. Refuses
+ * invalid ones.
+ */
 export function piecePay(unitPrice: number, entry: Fields, byWeight: boolean) {
   if (!byWeight) {
     const quantity = number(entry.quantity)
@@ -96,6 +99,7 @@ function monthPay(entry: Fields) {
   }
 }
 
+/** The pay of an entry, with the values from which it was calculated. */
 export type Priced = Pay & Pick<WorkRecordFields, 'settlement_mode'>
 
 /**

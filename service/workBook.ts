@@ -120,7 +120,7 @@ export interface BonusFields {
   idempotency_key?: string
 }
 
-/** The worker's entries that are not in the recycle bin, latest work first. */
+/** The worker's entries that are not in the recycle bin, latest work first: all, or those of a month. */
 export function recordsOf(db: Database, userId: number, month = '') {
   return db
     .find('work_record', { user_id: userId, deleted_at: null, ...(month && { work_date: within(month) }) })
@@ -143,12 +143,13 @@ export const settledView = (earned: number, paid: number): SettledView =>
   earned > 0 && paid >= earned ? 'settled' : paid > 0 ? 'partial' : 'unsettled'
 
 /**
- * Whether the entry has been paid. Penalties and leave count as settled, because nothing is owed for them.
+ * Whether the entry was paid in full, in part or not at all. Penalties and leave count as settled, because
+ * nothing is owed for them.
  */
 export const settledViewOf = (record: WorkRecord) =>
   unpaidFen(record) ? settledView(earnedFen(record), paidFen(record)) : 'settled'
 
-/** The unit of a piece-work entry. */
+/** The unit of a piece-work entry; 件 if a counted one has none. */
 export const unitOf = ({ settlement_mode: mode, unit }: WorkRecord) =>
   mode === 'piece_weight' ? weighedIn(unit) : unit || '件'
 

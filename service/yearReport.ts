@@ -2,7 +2,7 @@ import { today } from './clock'
 import { text } from './fields'
 import { refuse } from './refusal'
 
-/** The requested year as "YYYY"; by default the current one. */
+/** The requested year as "YYYY"; by default the current one. Refuses invalid years. */
 export function yearAsked({ year }: Record<string, string>) {
   const asked = text(year) || today().slice(0, 4)
   return /^20\d\d$/.test(asked) ? asked : refuse('年份不正确')
