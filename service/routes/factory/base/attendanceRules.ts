@@ -36,10 +36,13 @@ export function ownRules(books: Books) {
   const [rules] = ownRows(books, 'attendance_rules')
   return rules && { ...USUAL_RULES, ...rules }
 }
-/** The current attendance rules. */
+/** The current attendance rules; `USUAL_RULES` if the factory hasn't saved any. */
 export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
 
-/** The rules at the end of the given day, so that later changes don't affect it. */
+/**
+ * The rules at the end of the given day, so that later changes don't affect it. Before the factory saved any,
+ * `USUAL_RULES`.
+ */
 export function rulesOn(books: Books, day: string): Rules {
   const [rules] = ownRows(books, 'attendance_rules')
   if (!rules || rules.created_at.slice(0, 10) > day) return USUAL_RULES

@@ -18,11 +18,11 @@ type Config = {
   values: Record<string, string>
   revision: number
 }
-/** The factory's stored settings with their revision. */
+/** The factory's stored settings with their revision; without values and with the id 0 if there are none. */
 export const configOf = (ask: Books) =>
   ownRows(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
 
-/** Stores changed settings, and the new terms if they affect salaries. */
+/** Adds changed settings to the stored ones, and stores the new terms if they affect salaries. */
 export function changeConfig(ask: Ask, updates: Record<string, string>) {
   const { id, values, revision } = configOf(ask)
   const next = { values: { ...values, ...updates }, revision: revision + 1 }

@@ -32,10 +32,10 @@ const peopleFilter = (ids?: number[]) => {
   return { has, rows }
 }
 
-/** The people whom the asker manages: himself and the members of his teams, or everyone. */
+/** A filter for the people whom the asker manages: himself and the members of his teams, or everyone. */
 export const managedPeople = (ask: Ask) => membersOfTeams(ask, managedTeams(ask))
 
-/** The asker and the members of the given teams; without teams, everyone. */
+/** A filter for the asker and the members of the given teams; without teams, for everyone. */
 export function membersOfTeams(ask: Ask, teams?: Set<number>) {
   if (!teams) return peopleFilter()
   const members = membersOf(ask).filter(({ group_id }) => teams.has(group_id ?? 0))
@@ -46,7 +46,7 @@ export function teamsWithin(ask: Ask, right: Right) {
   const teams = isBoss(ask) ? undefined : teamsOfRight(ask.db, ask.user, right)
   return teams && withSubgroups(ownRows(ask, 'group'), teams)
 }
-/** The people whose data the asker may read by this right. Without the right, only himself. */
+/** A filter for the people whose data the asker may read by this right. Without the right, only himself. */
 export function visiblePeople(ask: Ask, right: Right) {
   if (!ask.may(right)) return peopleFilter([ask.user.id])
   return membersOfTeams(ask, teamsWithin(ask, right) ?? managedTeams(ask))
@@ -56,7 +56,7 @@ export function needFactoryWideRight(ask: Ask, right: Right) {
   if (!ask.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(ask, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
-/** The people whose wages the asker may see. */
+/** A filter for the people whose wages the asker may see, himself included. */
 export const peopleWithVisibleWages = (ask: Ask) => visiblePeople(ask, READS_WAGES)
 
 /** Refuses access to people whom the asker doesn't manage. */
@@ -77,7 +77,10 @@ export function needManagedTeam(ask: Ask, groupId: unknown, right?: Right) {
   if (teams && !teams.has(Number(groupId))) refuse('该班组不在您的管理范围内', 403)
 }
 
-/** Returns a team if the asker may see it: its members, its leader, managers and the boss. */
+/**
+ * Returns a team if the asker may see it, or else refuses: its members, its leader, managers and the boss
+ * may.
+ */
 export function visibleTeam(ask: Ask, id: unknown) {
   const group = ask.rowAtEntry('group', Number(id))
   if (group?.factory_id !== ask.factoryId) return refuse('班组不存在', 404)
@@ -104,8 +107,8 @@ export function managedMember(ask: Ask, id: unknown) {
 }
 
 /**
- * Returns a member whose rights the asker may change: not himself, and no leader with more rights than his
- * own.
+ * Returns a member whose rights the asker may change. The boss may change all; others neither their own nor
+ * those of a leader who has more rights than they have.
  */
 export function memberWithEditableRights(ask: Ask, id: unknown) {
   const member = managedMember(ask, id)

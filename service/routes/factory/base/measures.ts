@@ -8,12 +8,14 @@ interface Measure {
   size: Decimal
 }
 
+/** Id of the unit 个 / 件. */
 export const PIECE = 8
+/** Id of the unit 千克. */
 export const KILOGRAM = 1
 
 export type { Unit }
 
-/** What a unit measures; undefined for unknown units. */
+/** What a unit measures, and its size; undefined for unknown units. */
 export function measureOf(unit: Unit): Measure | undefined {
   const known = sizeOf(unit)
   return known && { kind: known.kind, size: new Decimal(known.size).div(known.parts) }
@@ -49,7 +51,7 @@ interface StockedItem {
 
 /**
  * Converts a quantity to the item's stock unit, by its weight per unit if necessary; undefined if that is
- * impossible.
+ * impossible. If either unit is empty, the quantity stays.
  */
 export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: string) {
   if (!item.unit || !unit) return roundStock(quantity)

@@ -13,6 +13,9 @@ declare module '../../../database' {
   }
 }
 
+/**
+ * The wage tier of a person from one date to another, both included; without an end if `expired_at` is null.
+ */
 export type TierBinding = {
   user_id: number
   tier_id: number
@@ -24,7 +27,7 @@ export type TierBinding = {
 export const holdsTier = ({ effective_date: from, expired_at: until }: TierBinding, day: string) =>
   (!from || from <= day) && (!until || until >= day)
 
-/** The wage tier of each person on the given day. */
+/** The ids of the wage tiers on the given day, by user id. People without a tier are missing. */
 export function tiersOn(ask: Books, day = today()) {
   return new Map(
     ownRows(ask, 'tier_binding')
@@ -41,6 +44,7 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
     person.factory_id === factoryId ? person : NO_PAY_AGREED,
   )
 
+/** The accounts of all current members. */
 export const membersOf = (ask: Books) => ownRows(ask, 'account')
 /** Returns a member of the factory, or refuses the request. */
 export const memberOf = (ask: Ask, id: unknown) => ownRow(ask, 'account', id, '员工不存在或已离职')

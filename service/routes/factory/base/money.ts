@@ -68,7 +68,7 @@ interface Wage {
   borrow_deduct?: unknown
 }
 
-/** The money movements of each kind of document. */
+/** For each kind of document, a function that returns its money movements; none if no money moves. */
 export const moneyOf = {
   sale(row: Row<Kinds['sale']>) {
     const sale = {
@@ -153,7 +153,7 @@ export const moneyOf = {
   },
 }
 
-/** The sum of the movements of each account, in fen. */
+/** The sum of the movements of each account, in fen. Accounts without movements are missing. */
 export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
   const accounts = [...groupBy(movements, ({ account }) => account)]
   return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))

@@ -79,13 +79,19 @@ export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   })
 }
 
-/** The most frequent unit. Quantities in different units can't be added or drawn as one line. */
+/**
+ * The most frequent unit, since quantities in different units can't be added or drawn as one line; undefined
+ * for an empty list.
+ */
 export function mostFrequentUnit(counted: { unit: string }[]): string | undefined {
   const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
   return usual?.[0]
 }
 
-/** Total output per unit. `quantity` is null if there are several units. */
+/**
+ * Total output per unit in `quantities`, counting team reports once. `quantity` is the total, or null if
+ * there are several units.
+ */
 export function quantitiesOf(records: OutputRecord[]) {
   const units = [...groupBy(withoutTeamDuplicates(records), ({ unit }) => unit)].map(([unit, rows]) => ({
     unit,

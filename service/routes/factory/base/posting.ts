@@ -80,6 +80,7 @@ const NOUNS = {
   wages: '工资',
   wages_paid: '发放工资',
 }
+/** A kind of document that moves money. */
 export type DocumentKind = keyof typeof moneyOf
 export type DocumentOf<K extends DocumentKind> = Parameters<(typeof moneyOf)[K]>[0] & { id: number }
 
@@ -99,7 +100,10 @@ function openMonth(books: Books, period: string) {
   return month.status === 'closed' ? refuse(`${period} 已结账，不能再记账`) : month
 }
 
-/** Adds a voucher to the totals of its month, from which the statements are computed. */
+/**
+ * Adds a voucher to the totals of its month, from which the statements are computed. Refuses closed months.
+ * The voucher's status doesn't change.
+ */
 export function postVoucher(books: Books, { period, lines }: Voucher) {
   const month = openMonth(books, period)
   const sums = { ...month.sums }
@@ -112,7 +116,10 @@ export function postVoucher(books: Books, { period, lines }: Voucher) {
 
 type NewVoucher = Pick<Voucher, 'business_date' | 'description' | 'lines'> & Partial<Voucher>
 
-/** Creates a voucher with the next number of its month; also posts it if its status is "posted". */
+/**
+ * Creates a voucher with the next number of its month; also posts it if its status is "posted". Refuses
+ * closed months.
+ */
 export function writeVoucher(books: Books, voucher: NewVoucher) {
   const period = monthOf(voucher.business_date)
   const month = openMonth(books, period)
@@ -131,7 +138,8 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
 }
 
 /**
- * Reverses a posted voucher by a counter entry, dated today by default. Posted vouchers are never changed.
+ * Writes the counter entry that reverses a posted voucher, dated today by default. The voucher itself doesn't
+ * change.
  */
 export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
   writeVoucher(books, {
@@ -152,8 +160,8 @@ function descriptionOf(kind: DocumentKind, [first]: Movement[], title = first!.t
 }
 
 /**
- * Returns a function that writes one voucher for one or more documents. Does nothing if the factory has no
- * accounts.
+ * Returns a function that writes and posts one voucher for one or more documents, or none if the factory has
+ * no accounts or no money moves. Refuses closed months, except for wages, which are then dated today.
  */
 export function bookkeeper(books: Books) {
   const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
@@ -189,7 +197,10 @@ export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: Doc
   audit(ask, '财务', `${descriptionOf(kind, movements)} ${fenText(fen)}`)
 }
 
-/** Reverses the vouchers of a document that was cancelled. */
+/**
+ * Reverses the vouchers of a document that was cancelled. `dayOf` returns the date of the counter entry, by
+ * default today.
+ */
 export function unbookDocument(books: Books, document_id: number, dayOf?: (voucher: Voucher) => string) {
   for (const voucher of ownRows(books, 'voucher', { document_id, status: 'posted' })) {
     writeCounterEntry(books, voucher, dayOf?.(voucher))

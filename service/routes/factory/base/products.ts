@@ -30,20 +30,24 @@ export type Product = {
   spec?: string
 }
 
-/** Returns a product of the factory as it was when the request was entered. */
+/** Returns a product of the factory as it was when the request was entered, or refuses if it was deleted. */
 export const ownProduct = (ask: Ask, id: unknown) =>
   ask.asEntered('product', ownRow(ask, 'product', id, '产品不存在或已停用'))
 
+/** Whether output of the product is weighed and paid by weight. */
 export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'
 
-/** The unit in which output of the product is reported. */
+/** The unit in which output of the product is reported: 千克 if it's weighed. */
 export const outputUnit = (product: Product) => (isWeighed(product) ? '千克' : product.unit)
 
-/** How many of the product's units one kilogram makes, by unit conversion or by the weight of one piece. */
+/**
+ * How many of the product's units one kilogram makes, by unit conversion or by the weight of one piece;
+ * undefined if that is unknown.
+ */
 export function unitsPerKilogram({ unit, default_weight_per_unit: weight }: Product) {
   return unitsIn(KILOGRAM, unit) ?? (Number(weight) > 0 ? new Decimal(1).div(Number(weight)) : undefined)
 }
 
-/** Converts reported output to the product's own unit. */
+/** Converts reported output to the product's own unit; unchanged if the weight of a unit is unknown. */
 export const toProductUnits = (product: Product, quantity: number) =>
   new Decimal(quantity).times(isWeighed(product) ? (unitsPerKilogram(product) ?? 1) : 1)

@@ -30,8 +30,8 @@ export function idLevel(id: number) {
 }
 
 /**
- * Returns a function that formats members for the asker. Wages need the right to see them, and the boss's
- * phone number is hidden from others.
+ * Returns a function that formats members for the asker. Wages, ratings and phone numbers that he may not see
+ * are left out.
  */
 export function rosterView(ask: Ask) {
   const ratings = groupBy(ownRows(ask, 'rating'), (row) => row.worker_id)

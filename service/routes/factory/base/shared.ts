@@ -18,7 +18,7 @@ type AuditLine = Omit<AuditLogEntry, 'id' | 'created_at'> & { user_id: number }
 /** Converts fen to yuan, the unit of the factory API. Sums are computed in fen. */
 export const yuanOf = (fen: number) => fen / 100
 
-/** Price of a quantity, rounded to whole fen only at the end. */
+/** Price of a quantity in yuan, or `percent` of it, rounded to whole fen only at the end. */
 export const timesPrice = (quantity: Decimal.Value, price: Decimal.Value, percent = 100) =>
   new Decimal(quantity).times(price).times(percent).div(100).toDecimalPlaces(2).toNumber()
 
@@ -30,13 +30,15 @@ export function needBoss(ask: Ask) {
 const MAX_NUMBER = 1e8
 const inBounds = (amount: number) => (amount >= MAX_NUMBER ? refuse('数字太大：要小于 1 亿') : amount)
 
-/** Parses a number above 0, or refuses the request with the given message. */
+/**
+ * Parses a number above 0, or refuses the request with the given message. Refuses 100 million or more too.
+ */
 export function positive(value: unknown, demand: string) {
   const amount = inBounds(number(value))
   return amount > 0 ? amount : refuse(demand)
 }
 
-/** Parses a price, rate or count of at least 0. Empty values become 0. */
+/** Parses a price, rate or count from 0 to below 100 million, or refuses it. Empty values become 0. */
 export function notNegative(value: unknown, demand = '请填写有效金额') {
   const price = value == null || value === '' ? 0 : inBounds(number(value))
   return price >= 0 ? price : refuse(demand)
@@ -62,7 +64,10 @@ export const ownRows = <K extends Kind, W = Where<K>>(
   ...[where]: QueryArguments<K, W>
 ) => ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as QueryArguments<K>))
 
-/** One page of the factory's rows by the paging parameters of the request, newest first. */
+/**
+ * One page of the factory's rows, newest first, and the total number, by the paging parameters of the
+ * request. `usual` is the default page size.
+ */
 export const ownPage = <K extends Kind, W = Where<K>>(
   ask: Ask,
   kind: K,
@@ -71,13 +76,13 @@ export const ownPage = <K extends Kind, W = Where<K>>(
 ) =>
   ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
 
-/** Rows by their ids. */
+/** A map of the rows by their ids. */
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
-/** Parses a list of ids, without duplicates and invalid values. */
+/** Parses a list of ids, without duplicates and invalid values; empty if the value isn't a list. */
 export const idsOf = (value: unknown) =>
   Array.isArray(value) ? [...new Set(value.map(Number).filter(Number.isInteger))] : []
 
-/** Returns a callback that logs each change to a simple record type in the audit log. */
+/** Returns a callback for the `after` option of `resource`, which logs each change in the audit log. */
 export const auditChanges =
   (module: string) =>
   (done: string, { name }: { name: string }, ask: Ask) =>

@@ -26,7 +26,8 @@ interface Step<K extends Kind> {
  *
  *     steps(api, '/factory/contracts', 'contract', { terminate: { from: ['active'], to: 'terminated' } })
  *
- * Repeating a step changes nothing, because its response may have been lost. From any other state it is refused.
+ * Only the boss may use it, unless a right covers its URL. Repeating a step changes nothing, because its
+ * response may have been lost. From any other state it is refused.
  */
 export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Record<string, Step<K>>) {
   for (const [name, way] of Object.entries(ways)) {
@@ -58,7 +59,10 @@ function parseDecision({ body }: Ask): AllFields<Decision> {
   return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
 }
 
-/** Adds the endpoint that approves or rejects a request, once, and notifies the applicant. */
+/**
+ * Adds the endpoint that approves or rejects a request, once, and notifies the applicant. Only the boss may
+ * use it, unless a right covers its URL.
+ */
 export function decisions<K extends Kind>(
   api: Api,
   path: string,

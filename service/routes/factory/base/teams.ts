@@ -65,8 +65,8 @@ export type Secondment = {
 export type TeamMember = Pick<Account, 'id' | 'factory_id' | 'group_id'>
 
 /**
- * Returns a function that gives a person's regular team, also during a secondment; for former members, their
- * last one.
+ * Returns a function that gives the id of a person's regular team, also during a secondment; for former
+ * members, their last one. Null without a team.
  */
 export function homeTeams(books: Books) {
   const away = new Map(

@@ -50,7 +50,7 @@ export const settlementLabel = (terms: Terms) =>
       ? '月底结'
       : `账期${terms.payment_days}天`
 
-/** The trade with quantity and total reduced by returns. */
+/** The trade with quantity and total reduced by returns, and with a label for its payment terms. */
 export function showTrade<T extends Trade>(trade: Row<T>) {
   const { quantity, returned_quantity, refunded, total } = trade
   return {
