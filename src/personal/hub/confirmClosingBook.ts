@@ -27,9 +27,9 @@ const STEPS = {
 type Step = keyof typeof STEPS
 
 /**
- * Whether the person may join or found a factory now. Uploads all waiting entries first, because they can't
- * be sent from inside a factory, and asks for confirmation. Returns false for a person who already belongs to
- * a factory.
+ * Prepares for joining or founding a factory, where a person's own records can't be opened: uploads all
+ * waiting entries, and asks for confirmation if there are own records. Returns false if the user declines, if
+ * entries remain unsent, or if the person already belongs to a factory.
  */
 export async function confirmClosingBook(router: Router, step: Step = 'join'): Promise<boolean> {
   const user = useUserStore()

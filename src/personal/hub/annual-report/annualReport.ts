@@ -1,7 +1,10 @@
 import { yuanText } from '@/core/format/money'
 import type { AnnualIncome } from '@/core/model/independentReports'
 
-/** Text for work income that belongs to no way of pay, or for the excess if these add up to more. */
+/**
+ * Text for work income that belongs to no way of pay, or for the excess if these add up to more. Empty if
+ * they match.
+ */
 export function unallocatedText({ unallocated }: AnnualIncome): string {
   const rest = Number(unallocated)
   return rest ? `${rest < 0 ? '超分配' : '未分配'} ${yuanText(rest)}（奖金/考勤引擎等）` : ''

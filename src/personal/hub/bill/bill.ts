@@ -18,7 +18,10 @@ export const hasAmount = (yuan: unknown) => yuanOf(yuan) > 0.009
 const fromWork = ({ type, source }: BookkeepingItem) =>
   type === 'income' && (source === 'work_auto' || source === 'salary_paid')
 
-/** The month's figures. If the service doesn't split the income, it is calculated from the entries. */
+/**
+ * The month's figures in yuan, 0 where unknown. If the service doesn't split the income, it is calculated
+ * from the entries.
+ */
 export function figuresOf(
   list: Partial<BookkeepingMonth>,
   { breakdown, current_balance, month_attendance_wage }: BookkeepingStats,
@@ -50,14 +53,14 @@ export function figuresOf(
 }
 type BillFigures = ReturnType<typeof figuresOf>
 
-/** Wages due for the month's work. */
+/** Wages due for the month's work, in yuan. */
 export const wageDue = ({ pending_amount, piece_amount, fixed_amount }: Partial<IndependentStats>) =>
   yuanOf(pending_amount ?? sum(piece_amount, fixed_amount))
 
-/** Wages due minus wages recorded in the ledger. */
+/** Wages due minus wages recorded in the ledger; negative if more was recorded. */
 export const wageGap = (due: number, { record }: BillFigures) => sum(due, -record)
 
-/** Unsettled amounts of money lent and borrowed. */
+/** Totals of money lent and borrowed, without the amounts already repaid. */
 export const outstandingLoans = (entries: BorrowingEntry[]) => {
   const open = (wanted: BorrowingEntry['type']) =>
     entries
@@ -76,6 +79,7 @@ function dayOf(date: unknown): string {
   return Number.isNaN(moment.getTime()) ? text.slice(0, 10) : chinaDay.format(moment)
 }
 
+/** A ledger entry with its day, YYYY-MM-DD. */
 export type BillEntry = BookkeepingItem & { day: string }
 
 /** The newest five entries of the month. */

@@ -44,6 +44,7 @@ const ICONS: [icon: LucideIcon, categories: string][] = [
 const iconFor = (category?: string | null) =>
   ICONS.find(([, categories]) => category && categories.split(' ').includes(category))?.[0]
 
+/** The icon for an entry's category. Wages and unknown categories have icons of their own. */
 export function entryIcon({ type, source, category_name, category_emoji }: BookkeepingItem): LucideIcon {
   if (type !== 'income') return iconFor(category_name) ?? iconFor(category_emoji) ?? CreditCard
   if (source === 'salary_paid') return Wallet

@@ -27,6 +27,7 @@ interface TypeChoice {
   }
 }
 
+/** Types of pay, each with the form field for its amount. */
 export const SALARY_TYPES: TypeChoice[] = [
   { value: 'piece', label: '计件', description: '按产品单价 × 数量计算工资' },
   {
@@ -57,6 +58,7 @@ export const SALARY_TYPES: TypeChoice[] = [
 /** The option for a type of pay; piece work if the type is unknown. */
 export const choiceOf = (type?: string | null) =>
   SALARY_TYPES.find(({ value }) => value === type) ?? SALARY_TYPES[0]!
+/** The label for a type of pay; 计件 if the type is unknown. */
 export const salaryTypeLabel = (type?: string | null) => choiceOf(type).label
 
 const text = (value: unknown) => (value == null ? '' : String(value))

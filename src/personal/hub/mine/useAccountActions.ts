@@ -22,7 +22,10 @@ const withTimeout = <T>(answer: Promise<T>) =>
 
 type Action = 'export' | 'logout' | 'delete'
 
-/** Exports personal data, signs out, and deletes the account. */
+/**
+ * Exports personal data, signs out, and deletes the account, one at a time. The last two ask for
+ * confirmation.
+ */
 export function useAccountActions() {
   const doing = ref<Action>()
   const oneAtATime = (action: Action, act: () => Promise<unknown>) => async () => {

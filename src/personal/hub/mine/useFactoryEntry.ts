@@ -4,7 +4,7 @@ import { useUserStore } from '@/core/stores/user'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { confirmClosingBook } from '../confirmClosingBook'
 
-/** Forms for joining a factory by invitation code and for founding one. */
+/** Forms for joining a factory by code and for founding one. Both first upload the person's own entries. */
 export function useFactoryEntry() {
   const router = useRouter()
   const user = useUserStore()

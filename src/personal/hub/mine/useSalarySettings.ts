@@ -9,8 +9,8 @@ import { toast } from '@/ui/overlays/toast'
 import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
 
 /**
- * Settings for how a person's own work is paid. The form opens only after the stored settings are loaded:
- * otherwise saving could switch off a stored rule.
+ * Form for how a person's own work is paid; afterwards, `former` offers to correct earlier records. The form
+ * opens only after the stored settings are loaded: otherwise saving could switch off a stored rule.
  */
 export function useSalarySettings() {
   const user = useUserStore()

@@ -16,11 +16,13 @@ export const SETTLED: StatusTable = {
   unsettled: ['未结清', 'bad'],
   onTheDay: ['当天已结', 'good'],
 }
+/** Labels for the settlement state of a whole day. */
 export const DAY_SETTLED: StatusTable = {
   settled: ['已结', 'good'],
   partial: ['部分结', 'info'],
   unsettled: ['未结', 'warn'],
 }
+/** Labels for payment methods. */
 export const METHODS: Record<string, string> = { cash: '现金', wechat: '微信', bank: '银行转账' }
 
 /** The settlement state. Anything unknown counts as unsettled. */
@@ -71,7 +73,7 @@ export interface PaidMonth {
   allocations: Allocation[]
 }
 
-/** Splits a payment by the months of the records it paid for. */
+/** Splits a payment by the months of the records it paid for, earliest first. */
 export function groupAllocationsByMonth({ allocations }: PlaceLedgerPayment): PaidMonth[] {
   const months = new Map<string, Allocation[]>()
   for (const allocation of allocations ?? []) {
@@ -87,13 +89,17 @@ export function groupAllocationsByMonth({ allocations }: PlaceLedgerPayment): Pa
     .sort((a, b) => a.month.localeCompare(b.month))
 }
 
-/** Names a paid month, with its year unless the shown month is of the same year. */
+/**
+ * The paid month, the number of records and the amount. The year is only named if it isn't that of the shown
+ * month.
+ */
 export function paidMonthText({ month, fen, allocations }: PaidMonth, shown: string): string {
   const [year, number] = month.split('-')
   const name = `${year === shown.slice(0, 4) ? '' : `${year}年`}${Number(number)}月`
   return `${month ? `抵 ${name}工资` : '未关联月份的记录'} · ${allocations.length} 笔 · ${fenText(fen)}`
 }
 
+/** A day's totals. Penalties count as records, but not in the amounts. */
 export interface LedgerDay {
   date: string
   count: number
@@ -166,6 +172,7 @@ export const recordAriaLabel = (record: PlaceLedgerRecord) =>
     .filter(Boolean)
     .join('，')
 
+/** Texts for the earned, paid and unpaid amount. */
 export const placeAmounts = ({ earnedCents, paidCents, unpaidCents }: PlaceLedgerGroup) => [
   `应得 ${fenText(earnedCents)}`,
   `已收 ${fenText(paidCents)}`,

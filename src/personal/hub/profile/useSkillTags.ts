@@ -9,7 +9,7 @@ import { toast } from '@/ui/overlays/toast'
 
 const MAX_TAGS = 10
 
-/** Parses the stored tags; anything but a list counts as none. */
+/** Parses the stored tags. Anything but a list gives an empty list. */
 export function readTags(text: string | undefined): string[] {
   try {
     const tags: unknown = JSON.parse(text ?? '')
@@ -20,8 +20,9 @@ export function readTags(text: string | undefined): string[] {
 }
 
 /**
- * A worker's skill tags. They are stored as one list: it can only be changed after it is loaded, and saves
- * run one after another so that the latest list wins.
+ * A worker's skill tags, stored as one list that can be changed once it is loaded. Saves run one after
+ * another so that the latest list wins; if saving fails, that list stays visible until the profile is loaded
+ * again.
  */
 export function useSkillTags(stats: Loaded<WorkProfileStats>) {
   /** The list as changed here, until the profile is loaded again. */

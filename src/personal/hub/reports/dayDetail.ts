@@ -17,7 +17,7 @@ export function dayRecordKindLabel(record: Work): string {
   return isWeighed(record) ? '重量计件' : '数量计件'
 }
 
-/** The time of day in a timestamp, or its date if it has no time. */
+/** The time of day in a timestamp, its date if it has no time, or a dash if it is invalid. */
 export function clockText(moment?: string | null): string {
   const [clock] = /\d\d:\d\d/.exec(moment ?? '') ?? []
   return clock ?? ((readDate(moment) && moment?.slice(0, 16)) || '—')

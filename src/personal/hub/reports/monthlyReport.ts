@@ -12,7 +12,10 @@ export type MonthItem = Omit<MonthlySummaryRow, Figure> & Record<Figure, number>
 const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure) =>
   Math.round(rows.reduce((sum, row) => sum + (Number(row[figure]) || 0), 0) * 1000) / 1000
 
-/** Merges rows into one item for each product or kind of pay. The service returns a row for each price. */
+/**
+ * Merges rows into one item for each product or kind of pay, because the service returns a row for each
+ * price. The item has the price of the first row.
+ */
 export function mergeSummaryRows(answer: unknown): MonthItem[] {
   const items = groupBy(
     readList<MonthlySummaryRow>(answer),
@@ -36,10 +39,13 @@ export const incomeTotal = (items: readonly MonthItem[]) =>
 
 const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || unit)
 
-/** Whether the month has only kinds of pay and no products. The worker's current type may differ. */
+/**
+ * Whether the month has only kinds of pay and no products; false if it is empty. The worker's current type
+ * may differ.
+ */
 export const isPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
-/** The number of kinds of pay or products. Day wages and penalties don't count as products. */
+/** Number and unit of the kinds of pay or products. Day wages and penalties don't count as products. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
   isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
 
@@ -50,7 +56,7 @@ const PAY_TYPES: Record<string, string> = {
   固定工资: '月薪',
   打卡工资: '月薪',
 }
-/** How the month was paid: by its first known kind of pay, or by the piece if there are products. */
+/** How the month was paid: its first known kind of pay, or 计件 if there is none or there are products. */
 export const payTypeLabel = (items: readonly MonthItem[]) =>
   (isPaidByTime(items) &&
     items.map(({ record_type = '' }) => PAY_TYPES[record_type]).find((label) => label)) ||
@@ -63,10 +69,13 @@ const PAY_ITEMS: Record<string, string> = {
   leave: '请假',
   hourly: '小时工',
 }
-/** The label of a record type in reports of workers paid by time. */
+/** The label of a record type in reports of workers paid by time. Unknown types are returned unchanged. */
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
-/** The kind of pay for workers paid by time, otherwise the product's name. */
+/**
+ * The product's name or, for workers paid by time, the kind of pay. Wages from a factory always show their
+ * name.
+ */
 export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFixed: boolean) =>
   ((!isFixed || record_type === 'factory') && product_name) || fixedPayItemLabel(record_type)
 
@@ -81,6 +90,7 @@ const isWeighed = ({ total_net_weight: weight, total_quantity: quantity, unit }:
 
 const measured = (quantity: number, unit = '') => formatQuantity(quantity) + unit
 
+/** The quantity or net weight with its unit, or a dash if there is none. */
 export function productQuantityText(item: MonthItem): string {
   if (isWeighed(item)) return measured(item.total_net_weight, weightUnitLabel(item.unit))
   return item.total_quantity ? measured(item.total_quantity, item.unit) : '—'
@@ -88,7 +98,7 @@ export function productQuantityText(item: MonthItem): string {
 
 /**
  * The month's output, one figure for each unit, since pieces, metres and weights can't be added up. For
- * workers paid by time, the number of records.
+ * workers paid by time, the number of records. `days` is used if the items have no figures.
  */
 export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, days?: Partial<DayFigures>) {
   if (isFixed) return { label: '总次数', text: `${total(items, 'cnt') || (days?.submission_count ?? 0)}次` }

@@ -1,6 +1,7 @@
 import { formatMoney, yuanText } from '@/core/format/money'
 import { incomeTotal, isPenalty, itemLabel, type MonthItem } from './monthlyReport'
 
+/** The data of a month's wage statement. */
 export interface WageCard {
   summary: readonly MonthItem[]
   /** Whether the month was paid by time rather than by the piece. */
