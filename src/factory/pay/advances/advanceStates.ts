@@ -3,6 +3,7 @@ import { formatMoney, sumYuan } from '@/core/format/money'
 import type { Advance } from '@/core/model/pay/advances'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
+/** Advance states as shown to the boss. */
 export const ADVANCE_STATES: StatusTable = {
   pending: ['待审批', 'warn'],
   approved: ['待扣款', 'info'],
@@ -10,7 +11,7 @@ export const ADVANCE_STATES: StatusTable = {
   deducted: ['已扣款', 'good'],
 }
 
-/** Advance states as shown to the worker who requested it. */
+/** Advance states as shown to the worker who requested it; `waiting` is for requests not sent yet. */
 export const OWN_ADVANCE_STATES: StatusTable = {
   ...ADVANCE_STATES,
   approved: ['已通过·待扣款', 'info'],
@@ -18,14 +19,19 @@ export const OWN_ADVANCE_STATES: StatusTable = {
   waiting: ['待同步', 'warn'],
 }
 
-/** The amount left to repay; the full amount if nothing has been deducted yet, or all of it. */
+/** The amount left to repay; the original amount if nothing has been deducted yet, or nothing is left. */
 export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
 
-/** The worker has left, and no wage could repay the advance: the request can only be rejected. */
+/**
+ * Whether a pending request can only be rejected: the worker has left, so no wage could repay the advance.
+ */
 export const cannotBeRepaid = ({ status, deduct_month }: Advance) =>
   status === 'pending' && deduct_month === null
 
-/** How much has been deducted already, and from which month's wages the rest will be. */
+/**
+ * How much has been deducted already, from which month's wages the rest will be, and whether the worker has
+ * left. Empty if there is nothing to say.
+ */
 export function repaymentText(advance: Advance) {
   const { amount, left_amount, deduct_month, status } = advance
   const left = Number(left_amount) || 0

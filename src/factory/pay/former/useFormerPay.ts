@@ -24,8 +24,8 @@ function useFactoryFormerPay(
 }
 
 /**
- * Output still paid at an earlier price, for one product or for the people of one tier. Without either, for
- * all.
+ * Output still paid at an earlier price, for one product, for the people of one tier, or for all. Empty for
+ * users who may not correct it.
  */
 export const useFormerPrices = (of: () => { product_id?: number; tier_id?: number } | undefined) =>
   useFactoryFormerPay('prices', of, ({ product_name, tier_name }) => {
@@ -36,11 +36,15 @@ export const useFormerPrices = (of: () => { product_id?: number; tier_id?: numbe
     return names.length ? `${names.join(' ')}：` : ''
   })
 
-/** Days still paid at an earlier wage. */
+/**
+ * Days still paid at an earlier wage, for one person or for all. Empty for users who may not correct them.
+ */
 export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
   useFactoryFormerPay('wages', whose)
 
-/** Days to which earlier fines, allowances or full-attendance bonuses still apply. */
+/**
+ * Days to which earlier fines, allowances or full-attendance bonuses still apply. Only the boss gets them.
+ */
 export function useFormerRules(of: 'fines' | 'allowances' | 'attendance') {
   const user = useUserStore()
   return useFactoryFormerPay(of, () => (user.isBoss ? {} : undefined))

@@ -3,11 +3,7 @@ import type { WriteOptions } from '@/core/http/client'
 import { formatMoney } from '@/core/format/money'
 import type { StatementSummary } from '@/core/model/pay/wages'
 
-/**
- * The steps of a month's payroll: generating, approving and paying its statements. Each returns a message to
- * show.
- */
-
+/** The summary of a month without statements. */
 export const emptyStatementSummary: Readonly<StatementSummary> = Object.freeze({
   total: 0,
   calculated: 0,
@@ -46,6 +42,7 @@ export function normalizeStatementSummary(
   }
 }
 
+/** The state of the month's statements, such as "已批准·待发放". */
 export function statementStatusText(summary: StatementSummary, paid: boolean): string {
   const open = summary.calculated + summary.reviewed
   if (paid || (summary.paid > 0 && !open && !summary.approved && !summary.partially_paid)) return '已发放'
@@ -55,6 +52,7 @@ export function statementStatusText(summary: StatementSummary, paid: boolean): s
   return summary.total ? '待处理' : '暂无工资单'
 }
 
+/** Whether the month has no statements yet and isn't paid. */
 export const canGenerateStatements = (summary: StatementSummary, paid = false) => !paid && !summary.total
 
 /** Statements with wrong figures from an old database. They are never approved. */
@@ -73,6 +71,7 @@ interface StatementRow {
 const APPROVABLE = ['calculated', 'reviewed', 'pending']
 const isPendingApproval = ({ status }: StatementRow) => APPROVABLE.includes(String(status ?? '').trim())
 
+/** Ids of the statements that wait for approval, without the excluded ones. */
 export const approvableStatementIds = (rows: readonly StatementRow[]) =>
   sanitizeApprovalIds(rows.filter(isPendingApproval).map(({ id }) => id))
 
@@ -114,6 +113,10 @@ interface Generated {
   count?: unknown
   data?: { count?: unknown } | null
 }
+/**
+ * Generates a month's statements. Never throws: the result has `ok` and a message, and counts as failed if no
+ * statement was generated.
+ */
 export async function generateMonthStatements<Answer extends Generated>({
   month,
   generateApi,
@@ -140,7 +143,8 @@ interface Approved {
   count?: unknown
 }
 /**
- * Approves the given statements. The idempotency key is derived from their ids, so a retry has the same one.
+ * Approves the given statements, without the excluded ones; never throws. The idempotency key is derived from
+ * their ids, so a retry has the same one.
  */
 export async function approveMonthStatements<Answer extends Approved>({
   month,
@@ -170,6 +174,7 @@ interface Paid {
   paid?: boolean
   paid_amount?: unknown
 }
+/** Marks a month's wages as paid. Never throws: the result has `ok` and a message. */
 export async function markMonthPaid<Answer extends Paid>({
   month,
   payApi,

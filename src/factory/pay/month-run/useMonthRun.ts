@@ -65,7 +65,10 @@ function useUnsettledCount() {
   return { count, recount }
 }
 
-/** Takes a month's wages from statements to payment. Each step applies to the month whose report is shown. */
+/**
+ * A month's wage report with its filters, and the next step from statements to payment. A step always applies
+ * to all teams of the month shown.
+ */
 export function useMonthRun() {
   const user = useUserStore()
   const month = useAddressMonth(currentSalaryMonth)

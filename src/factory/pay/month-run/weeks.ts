@@ -1,8 +1,8 @@
 import { dayAfter, monthAfter, readDate } from '@/core/format/dates'
 
 /**
- * Arranges a month's entries in calendar weeks that start on Monday. `others` are entries for days of other
- * months.
+ * Arranges a month's entries in calendar weeks that start on Monday; cells outside the month are undefined.
+ * `others` are entries for days of other months.
  */
 export function weeksOf<Entry extends { work_date: string }>(month: string, entries: readonly Entry[]) {
   const on = new Map(entries.map((entry) => [entry.work_date, entry]))

@@ -23,7 +23,10 @@ export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<numb
   return teams.sort((a, b) => Number(!a.id) - Number(!b.id) || collator.compare(a.name, b.name))
 }
 
-/** The teams with only those members whose name or phone contains the search text. */
+/**
+ * The teams with only those members whose name or phone contains the search text. Teams without any are left
+ * out.
+ */
 export function filterTeams(teams: readonly Team[], word: string): readonly Team[] {
   const wanted = word.trim().toLowerCase()
   if (!wanted) return teams
@@ -37,7 +40,10 @@ export function filterTeams(teams: readonly Team[], word: string): readonly Team
     .filter(({ members }) => members.length)
 }
 
-/** Team and last digits of the phone number, to distinguish people with the same name. */
+/**
+ * Team and last digits of the phone number, to distinguish people with the same name; the id if both are
+ * missing.
+ */
 export function personDetail({ id, phone }: StaffMember, team: Team): string {
   const digits = String(phone ?? '').replace(/\D/g, '')
   const facts = [team.id ? team.name : '', digits.length >= 4 ? `尾号 ${digits.slice(-4)}` : '']

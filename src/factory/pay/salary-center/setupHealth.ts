@@ -11,7 +11,9 @@ const LISTS = [
   ['staff_without_tier', '名计件员工没有绑定工资档位'],
 ] as const
 
-/** What is missing before wages can be calculated, in one line. */
+/**
+ * What is missing before wages can be calculated, in one line. If nothing is, a hint to check the settings.
+ */
 export function setupText(checks: SalarySetupHealth['checks']): string {
   const missing = CHECKS.flatMap(([name, text]) => (checks?.[name]?.ok === false ? text : []))
   const counted = LISTS.flatMap(([name, text]) => {

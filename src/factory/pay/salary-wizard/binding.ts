@@ -1,8 +1,8 @@
 import type { TierPeople } from '@/core/model/pay/wages'
 
 /**
- * All people of each tier: the current ones with the changes made here. The order is fixed, so that equal
- * choices give equal requests.
+ * All people of each tier: the current ones with the changes made here. Tiers without people are left out;
+ * the order is fixed, so that equal choices give equal requests.
  */
 export function peopleByTier(
   bound: ReadonlyMap<number, number>,

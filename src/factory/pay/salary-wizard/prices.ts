@@ -3,6 +3,7 @@ import { rateUnitCodeFromId, rateUnitIdOf } from '@/core/format/units'
 import type { TierPriceEntry } from '@/core/model/pay/wages'
 import type { TypedPrice } from '@/ui/fields/PriceInput.vue'
 
+/** The value of an empty price field. */
 export const NO_PRICE: TypedPrice = { unit_price: '', rate_unit: '' }
 
 /**
@@ -35,7 +36,7 @@ export function readStoredPrices(productId: number, answer: unknown) {
   return found
 }
 
-/** The price to save for a field, as a list; empty if the field is empty or unchanged. */
+/** The price to save for a field, as a list; empty if the field is empty, invalid or unchanged. */
 export function changedPrice(
   product_id: number,
   tier_id: number,

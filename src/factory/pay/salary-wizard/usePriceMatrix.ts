@@ -12,6 +12,7 @@ import { useLatest } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
 import { changedPrice, NO_PRICE, priceKey, readStoredPrices } from './prices'
 
+/** Whether the wizard shows the prices of one product (`page`) or of all (`table`). */
 export type PriceMode = 'page' | 'table'
 
 /** The choices made in the wizard so far. */
@@ -23,7 +24,7 @@ interface Chosen {
   tiers: SalaryTier[]
 }
 
-/** The price of each chosen product in each chosen tier. */
+/** Loads the price of each chosen product in each chosen tier, and saves the changed ones. */
 export function usePriceMatrix(chosen: () => Chosen) {
   const priceMatrix = reactive<Record<string, TypedPrice>>({})
   const priceMode = ref<PriceMode>('page')

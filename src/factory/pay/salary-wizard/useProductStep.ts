@@ -22,6 +22,7 @@ const TEMPLATES = {
     product_type: 'semi_finished',
   },
 }
+/** Kinds of production for which the wizard can create the usual products. */
 export type Template = keyof typeof TEMPLATES
 
 /** The wizard's first step: chooses or creates the products. */

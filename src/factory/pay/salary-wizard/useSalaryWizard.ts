@@ -12,7 +12,8 @@ export const PRICES_STEP = 2
 export const PEOPLE_STEP = 3
 
 /**
- * Sets up piece rates in four steps: products, tiers, prices and people. Each step saves its changes at once.
+ * Sets up piece rates in four steps: products, tiers, prices and people. Each step saves its own changes;
+ * there is no final save.
  */
 export function useSalaryWizard() {
   const router = useRouter()

@@ -12,7 +12,8 @@ import { toast } from '@/ui/overlays/toast'
 import { peopleByTier } from './binding'
 
 /**
- * Assigns people to tiers. Saving replaces all people of a tier, so the current ones have to be loaded first.
+ * Assigns people to tiers. Saving replaces all people of a tier, so it loads the current ones first, and
+ * fails without a connection.
  */
 export function useStaffTierBinding(
   isOpen: () => boolean,

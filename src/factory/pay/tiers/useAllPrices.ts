@@ -16,8 +16,8 @@ const FAILED = '网络错误'
 const factorIn = (text: string) => readDecimal(text) || undefined
 
 /**
- * Changes all prices of a tier at once: multiplies them by a factor, or copies them from another tier. Each
- * form starts with the values used last.
+ * Changes all prices of a tier at once: multiplies them by a factor, or copies them from another tier. While
+ * a multiplication waits in the outbox, there can be no second one.
  */
 export function useAllPrices(tiers: Tiers, prices: TierPrices) {
   const factory = useFactoryStore()

@@ -20,7 +20,10 @@ export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Pro
 
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
 
-/** Employees with a monthly, daily or hourly wage instead of piece rates. */
+/**
+ * Employees with a monthly, daily or hourly wage instead of piece rates: changes their wages, and gives one
+ * to others.
+ */
 export function useFixedWages() {
   const factory = useFactoryStore()
   const people = useRows(() => factory.factoryId ?? undefined, factoryApi.getFixedSalaryEmployees, [

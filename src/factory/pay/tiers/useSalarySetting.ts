@@ -4,7 +4,7 @@ import { useTierPeople } from './useTierPeople'
 import { useTierPrices } from './useTierPrices'
 import { useTiers } from './useTiers'
 
-/** The parts of the settings for wages. */
+/** The state of the settings for wages: tiers, their prices and people, and time wages. */
 export function useSalarySetting() {
   const tiers = useTiers()
   const prices = useTierPrices(tiers)

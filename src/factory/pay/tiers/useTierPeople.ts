@@ -14,7 +14,7 @@ import type { Tiers } from './useTiers'
 
 const FAILED = '网络错误'
 
-/** The people in the active tier, and those who can be added. */
+/** The people in the active tier. Adds and removes people, which needs a connection. */
 export function useTierPeople(tiers: Tiers) {
   const factory = useFactoryStore()
   const bound = useRows(

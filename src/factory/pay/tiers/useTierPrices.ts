@@ -18,7 +18,9 @@ async function pricesWaiting(tierId: number) {
   return new Map(rows.map(({ id, unit_price }) => [id, Number(unit_price)]))
 }
 
-/** The price of each product in the active tier. */
+/**
+ * The price of each product in the active tier, including changes that wait in the outbox. Also saves prices.
+ */
 export function useTierPrices(tiers: Tiers) {
   const factory = useFactoryStore()
   const tierId = () => tiers.active?.id

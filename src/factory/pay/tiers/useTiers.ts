@@ -7,7 +7,10 @@ import { confirmThen } from '@/ui/forms/ask'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
 
-/** The factory's wage tiers, and the active one. */
+/**
+ * The factory's wage tiers, and the active one: the first until another is selected. Also creates and deletes
+ * tiers.
+ */
 export function useTiers() {
   const factory = useFactoryStore()
   const all = useRows(() => factory.factoryId ?? undefined, factoryApi.factorySalaryTiers, [

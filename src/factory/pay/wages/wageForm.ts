@@ -11,23 +11,26 @@ export type TypedWages = Record<Wage, string>
 const each = <Value>(value: (field: Wage) => Value) =>
   Object.fromEntries(WAGE_FIELDS.map((field) => [field, value(field)])) as Record<Wage, Value>
 
-/** The current wage as field values. */
+/** The current wage as field values; all empty for people paid by the piece. */
 export function typedWages(agreed: Agreed = {}): TypedWages {
   const present = wageOf(agreed)
   return each((field) => (present?.field === field ? String(present.yuan) : ''))
 }
 
-/** Updates a field and empties the others, because a person has only one wage. */
+/** Updates a field. A typed amount empties the others, because a person has only one wage. */
 export function typeWage(fields: TypedWages, field: Wage, typed: string) {
   if (typed.trim()) Object.assign(fields, typedWages())
   fields[field] = typed
 }
 
-/** Messages for the fields that aren't valid amounts. */
+/** For each field a message if it isn't a valid amount, otherwise false. Empty fields are valid. */
 export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 
-/** Converts the fields to the service's format, in which `salary_type` tells which wage is valid. */
+/**
+ * Converts the fields to the service's format, in which `salary_type` tells which wage is valid; `piece` if
+ * all are empty.
+ */
 export function wagesFromFields(fields: TypedWages) {
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
   const salary_type: SalaryType = typed ? TIME_WAGES[typed].type : 'piece'
