@@ -17,6 +17,7 @@ export interface StockAdjust {
   booked: number
 }
 
+/** Initial form values. Without `booked`, there are no queued changes and it equals `held`. */
 export const emptyAdjust = (direction: Direction, held: unknown, booked = held): StockAdjust => ({
   direction,
   quantity: '',
@@ -110,8 +111,8 @@ const isAt = (place: Place) => (other: Place) =>
   Number(place.material_id) === Number(other.material_id)
 
 /**
- * Stock of an item in a warehouse: `booked` according to the service, `held` including queued changes.
- * Changes that the service has already counted aren't added again.
+ * Stock of an item in a warehouse, 0 without a row: `booked` according to the service, `held` including
+ * queued changes. Changes that the service has already counted aren't added again.
  */
 export function stockAt(place: Place, rows: InventoryRow[], waiting: WaitingMove[]) {
   const row = rows.find(isAt(place))

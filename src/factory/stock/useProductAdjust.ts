@@ -18,8 +18,8 @@ interface Subject {
 }
 
 /**
- * Form for adding or removing finished goods. After a conflict it shows the current stock and can be
- * submitted again.
+ * Form for adding or removing finished goods. After a conflict it calls `reload`, shows the current stock,
+ * and can be submitted again.
  */
 export function useProductAdjust(reload: () => unknown) {
   const form = useFormSheet({

@@ -7,7 +7,8 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { transferMoves, handOutMove, stockAt, type WaitingMove } from './stockAdjust'
 
 /**
- * Stock of an item in a warehouse, including queued changes; `booked` is the service's figure without them.
+ * Stock of an item in a warehouse, including queued changes. `booked` is the service's figure without them;
+ * it is missing if nothing is queued.
  */
 export interface StockRow extends InventoryRow {
   booked?: number

@@ -23,7 +23,7 @@ export const deviceFields = (device?: EquipmentRecord) => ({
 })
 export type DeviceFields = ReturnType<typeof deviceFields>
 
-/** Request for saving the form. Empty numbers get default values. */
+/** Request for saving the form. Empty amounts become 0, other empty numbers get default values. */
 export const deviceBody = (fields: DeviceFields) =>
   ({
     ...fields,
@@ -39,6 +39,7 @@ const isYuan = (yuan: number) => yuan >= 0 && yuan <= MOST_YUAN
 const isWholeUpTo = (most: number, number: number) =>
   Number.isInteger(number) && number >= 1 && number <= most
 
+/** Errors by field; false for a valid field. */
 export function wrongInDevice(fields: DeviceFields) {
   const { name, purchase_price, salvage_value, depreciation_years, maintain_cycle_days } = deviceBody(fields)
   return {

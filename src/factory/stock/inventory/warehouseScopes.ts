@@ -17,7 +17,10 @@ function warehousesIn(grants: (string | CapabilityGrant)[]): WarehouseScope[] {
   return [...new Set(ids)].filter((id) => Number.isInteger(id) && id > 0).map((id) => ({ warehouse_id: id }))
 }
 
-/** What the user may read: the whole factory for the boss, otherwise the granted warehouses. */
+/**
+ * A scope for the whole factory for the boss, otherwise one for each warehouse that the user may read. Loads
+ * the permissions first if they are missing.
+ */
 export async function resolveWarehouseScopes(): Promise<WarehouseScope[]> {
   const user = useUserStore()
   if (!user.capabilitySnapshot && user.token) await user.fetchPermissions()
@@ -37,7 +40,9 @@ export function mergeRows<Row extends object>(responses: Row[][]): Row[] {
   return [...rows.values()]
 }
 
-/** Sends one request for each scope that the user may read, and joins the rows. */
+/**
+ * Sends one request for each scope that the user may read, and joins the rows. Throws if any request fails.
+ */
 export async function fetchAcrossScopes<Row extends object>(
   read: (scope: WarehouseScope) => Promise<unknown>,
 ): Promise<Row[]> {

@@ -12,6 +12,7 @@ const COLOURS: Record<string, string> = {
   次品: 'var(--warning)',
   废料: 'var(--danger)',
 }
+/** CSS colour for a warehouse type; grey for unknown types. */
 export const warehouseTypeColour = (value?: string | null) =>
   COLOURS[warehouseTypeLabel(value)] ?? 'var(--text-secondary)'
 
@@ -24,6 +25,7 @@ export interface Transfer {
   remark: string
 }
 
+/** Errors by field. The available stock is checked by the service. */
 export const wrongInTransfer = ({ to_warehouse_id, material_id, quantity }: Transfer) => ({
   to_warehouse_id: !to_warehouse_id && '请选择目标仓库',
   material_id: !material_id && '请选择物料',

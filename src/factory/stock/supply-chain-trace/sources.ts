@@ -12,5 +12,7 @@ export const SOURCES: Record<TraceSource, { tab: string; sign: string; look: str
   库存: { tab: '库存日志', sign: '', look: 'stock', party: '备注' },
 }
 
+/** Date of an entry; "-" if it has none. */
 export const dayOf = ({ record_date }: TraceEntry) => record_date?.slice(0, 10) || '-'
+/** Quantity of an entry with its unit. */
 export const amountOf = ({ quantity, unit }: TraceEntry) => formatQuantity(quantity) + (unit ?? '')

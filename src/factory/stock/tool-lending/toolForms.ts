@@ -57,6 +57,7 @@ export const HAND_OUTS = {
 } as const
 export type HandOutKind = keyof typeof HAND_OUTS
 
+/** Errors by field. Only the recipient and the quantity are required. */
 export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) {
   const missing = `${HAND_OUTS[kind].taker}和数量必填`
   return { taker: !taker.trim() && missing, quantity: !quantity.trim() && missing }

@@ -7,5 +7,5 @@ export const toolName = ({
   product_id: number
 }) => product_name || `工具 #${product_id}`
 
-/** Date and time without seconds, such as "2026-01-01 08:30". */
+/** Date and time without seconds, such as "2026-01-01 08:30"; empty if they are missing. */
 export const momentOf = (time?: string | null) => (time ?? '').slice(0, 16).replace('T', ' ')

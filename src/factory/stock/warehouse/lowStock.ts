@@ -4,7 +4,7 @@ import type { LowStockRow } from '@/core/model/stock/stock'
 export type Dismissals = Record<string, number>
 
 const placeOf = ({ material_id, warehouse_id }: LowStockRow) => `${material_id}:${warehouse_id}:`
-/** Contains the threshold, so that a changed threshold alerts again. */
+/** Key of a dismissed alert. It contains the threshold, so that a changed threshold alerts again. */
 export const dismissalKey = (row: LowStockRow) => `${placeOf(row)}${row.threshold}`
 
 const isShort = ({ quantity, threshold }: LowStockRow) => Number(quantity) < Number(threshold)
@@ -13,7 +13,10 @@ const isShort = ({ quantity, threshold }: LowStockRow) => Number(quantity) < Num
 export const alertsLeft = (rows: LowStockRow[], dismissed: Dismissals) =>
   rows.filter((row) => isShort(row) && !(dismissalKey(row) in dismissed))
 
-/** Removes dismissals of items that are no longer short or listed, so that the next shortage alerts again. */
+/**
+ * Returns the dismissals without those of items that are no longer short or listed, so that the next shortage
+ * alerts again.
+ */
 export function dismissalsLeft(rows: LowStockRow[], dismissed: Dismissals): Dismissals {
   const listed = new Set(rows.map(placeOf))
   const settled = new Set(rows.filter((row) => !isShort(row)).map(dismissalKey))

@@ -37,7 +37,7 @@ export const materialForm = (material?: Partial<Material>): MaterialForm => ({
   parent_id: material?.parent_id ?? null,
 })
 
-/** The unit is only required for a new specification. */
+/** Errors by field. A group only needs a name; the unit is only required for a new specification. */
 export function wrongInMaterial(form: MaterialForm, isEdit: boolean) {
   const name = !form.name.trim() && '请填写名称'
   if (form.mode === 'group') return { name }
@@ -62,6 +62,7 @@ const optional = (form: MaterialForm): Partial<MaterialFields> => ({
   parent_id: form.parent_id,
 })
 
+/** Request for saving the form. Empty optional fields are null, which clears them. */
 export const materialBody = (form: MaterialForm): MaterialFields => ({
   name: form.name.trim(),
   category: form.category.trim(),

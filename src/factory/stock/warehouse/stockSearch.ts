@@ -1,5 +1,6 @@
 import type { StockHit } from '@/core/model/stock/stock'
 
+/** Row of the search results in a wide window. */
 export interface FlatHit {
   id: string
   name: string

@@ -11,8 +11,8 @@ const DEFAULTS = [
 ]
 
 /**
- * Creates the first two warehouses if the factory has none. The check is not cached and includes disabled
- * warehouses.
+ * When the page opens, creates the first two warehouses if the factory has none, not even disabled ones, and
+ * the user may manage them. Errors are only logged.
  */
 export function useDefaultWarehouses() {
   const user = useUserStore()

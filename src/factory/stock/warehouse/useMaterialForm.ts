@@ -53,4 +53,5 @@ export function useMaterialForm(materials: () => Material[]) {
     editMaterial: (material: Material) => form.open(material),
   }
 }
+/** Material specification with the name of its group. */
 export type SpecMaterial = ReturnType<typeof useMaterialForm>['specMaterials']['value'][number]

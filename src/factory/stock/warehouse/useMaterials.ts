@@ -8,7 +8,7 @@ import { useMaterialForm } from './useMaterialForm'
 
 export const isActiveMaterial = ({ status }: Material) => status === 'active'
 
-/** The materials that match the search, with the actions for them. */
+/** The materials that match the search text and category, with the form and actions for them. */
 export function useMaterials() {
   const matKeyword = ref('')
   const matCategory = ref('all')
