@@ -42,7 +42,7 @@ export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | un
   })
 }
 
-/** Error message for a payment that is invalid or higher than the unpaid amount. */
+/** Error message for a payment that is invalid or higher than the unpaid amount; otherwise undefined. */
 export function paymentError(typed: string, openFen: number): string | undefined {
   const fen = readFen(typed) ?? 0
   if (!(fen > 0)) return '请输入有效金额'

@@ -10,7 +10,9 @@ import { paymentError, payDebt } from '../payingDebt'
 export const openFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>
   fenOfYuan(total_amount) - fenOfYuan(paid_amount)
 
+/** Amount with its unit, such as "1,234.50元". */
 export const amountText = (yuan: unknown) => `${formatNumberGrouped(yuan)}元`
+/** Name of the customer or supplier; "未指定" if it is missing. */
 export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || '未指定'
 
 /** The sale or purchase behind an item; undefined if the item was entered by hand. */
@@ -19,7 +21,7 @@ export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
 /** Id of an item that was entered by hand; undefined if it has none. */
 export const manualItemId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
-/** Error messages for a payment of an item. */
+/** Error for a payment that is invalid, or higher than the unpaid amount less the queued payments. */
 export function wrongAmount(
   typed: string,
   item: AccountPeriodItem,

@@ -12,6 +12,7 @@ export interface PartnerKind {
   search: string
   /** Money comes in from customers (收), and goes out to suppliers (付). */
   verb: '收' | '付'
+  /** Kind of changes after which the lists are reloaded. */
   shows: 'sales' | 'purchase'
   debt: DebtDirection
   contact: 'contact' | 'contact_person'
@@ -20,8 +21,10 @@ export interface PartnerKind {
   /** The tab that shows the totals. */
   totals: 'list' | 'debts'
   debtStates: StatusTable
+  /** Placeholder of the field for the payment method. */
   methods: string
   partyOf: (debt: TradeDebt) => string
+  /** Paid amount of a debt, in yuan. */
   settledOf: (debt: Partial<TradeDebt>) => unknown
   /** Date and method of a payment, as text. */
   paymentLine: (payment: DebtPayment) => string

@@ -8,6 +8,7 @@ const specOf = ({ spec, specification }: Material) => spec || specification
 export const materialName = (material: Material) =>
   joinFacts([material.name, material.model, specOf(material)], ' ').trim()
 
+/** Model, specification, grade and unit with their labels; "未填规格" if all are missing. */
 export function materialDetail(material: Material): string {
   const { model, material_grade: grade, unit } = material
   const spec = specOf(material)
@@ -20,7 +21,10 @@ export function materialDetail(material: Material): string {
   return joinFacts(facts, ' · ') || '未填规格'
 }
 
-/** Finds a material by its id, or else the first one whose name contains the text. Groups are ignored. */
+/**
+ * Finds a material by its id, or else the first one whose name contains the text; undefined if there is none.
+ * Groups are ignored.
+ */
 export function findMaterial(materials: Material[], word: string, id?: number) {
   const bought = materials.filter(({ is_group }) => !Number(is_group))
   const wanted = word.trim().toLowerCase()

@@ -29,8 +29,8 @@ export function closeNames(typed: string, names: string[]): string[] {
 }
 
 /**
- * Checks the product name of a sale: stock is only reduced if the name matches exactly. Otherwise it offers
- * similar names.
+ * Checks the product name of a sale: stock is only reduced if the name matches exactly. Otherwise `unknown`
+ * contains similar names, and `isMeant` asks for confirmation if there are any.
  */
 export function useProductNameCheck(typed: () => string) {
   const factory = useFactoryStore()

@@ -13,6 +13,7 @@ export const NO_TERMS: SettlementTerms = {
 }
 
 export type Period = '30' | '60' | '90' | 'month_end' | 'custom'
+/** Choices for the credit period. */
 export const PERIODS: { value: Period; title: string }[] = [
   { value: '30', title: '30天' },
   { value: '60', title: '60天' },
@@ -55,11 +56,13 @@ export function termsOf(choice: TermsChoice): SettlementTerms | undefined {
   return payment_days > 0 ? { ...NO_TERMS, payment_mode: mode, payment_days } : undefined
 }
 
+/** Compares payment terms without their due dates. */
 export const isSameTerms = (one?: SettlementTerms, other?: SettlementTerms) =>
   one?.payment_mode === other?.payment_mode &&
   (Number(one?.payment_days) || 0) === (Number(other?.payment_days) || 0) &&
   Boolean(one?.month_end_settlement) === Boolean(other?.month_end_settlement)
 
+/** Credit period such as "30天"; empty while the number of days is missing. */
 export function periodText({ period, days }: TermsChoice): string {
   if (period === 'month_end') return '月底结'
   const typed = period === 'custom' ? days.trim() : period
@@ -70,7 +73,10 @@ export function periodText({ period, days }: TermsChoice): string {
 export const termsText = (terms: SettlementTerms) =>
   terms.payment_mode === 'cash' ? '现款' : `赊账 ${periodText(choiceOf(terms))}`
 
-/** Due date by the device's calendar, as a preview; the service sets the real one. */
+/**
+ * Due date for credit, as a preview; the service sets the real one. Empty while the number of days is
+ * invalid.
+ */
 export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNow())): string {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
   if (choice.period === 'month_end') return formatDate(new Date(year, month + 1, 0))
@@ -78,12 +84,13 @@ export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNo
   return days > 0 ? formatDate(new Date(year, month, day + days)) : ''
 }
 
+/** Errors by field; false for a valid field. */
 export const wrongTerms = (choice: TermsChoice): ValidationErrors<SettlementTerms> => ({
   payment_mode: !choice.mode && '请选择结算方式（现款/赊账）',
   payment_days: !termsOf(choice) && '请填写有效账期天数',
 })
 
-/** Default payment terms of a customer or supplier. */
+/** Default payment terms of a customer or supplier; their mode is empty if there are none. */
 export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms => ({
   payment_mode: partner?.default_payment_mode || '',
   payment_days: Number(partner?.default_payment_days) || 0,
