@@ -7,8 +7,8 @@ const valueOf = <T>(settled: PromiseSettledResult<T>) =>
 const figure = (value: unknown) => Number(value) || 0
 
 /**
- * Adds up the monthly income statements of a year, and names the months that failed to load. Returns null for
- * a factory without accounts.
+ * Adds up the monthly income statements of a year, in fen, and names the months that failed to load. Returns
+ * null for a factory without accounts, and throws if no month could be loaded.
  */
 export async function loadTotals(year: number) {
   const periods = Array.from({ length: 12 }, (_, month) => `${year}-${String(month + 1).padStart(2, '0')}`)
@@ -46,6 +46,6 @@ function withOpen(loaded: ReconciliationResult = {}) {
   return { ...loaded, openCents: detailCents == null ? undefined : detailCents + notedCents }
 }
 
-/** Loads the open receivables or payables, and whether they match the accounts. */
+/** Loads the total of the open receivables or payables, and whether it matches the accounts. */
 export const loadOpen = async (kind: 'receivable' | 'payable', period: string) =>
   withOpen(await financeApi.getReconciliation(kind, { period }))

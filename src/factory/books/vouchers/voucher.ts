@@ -22,9 +22,10 @@ const ACTIONS: Record<string, VoucherAction[]> = {
   reviewed: [{ label: '过账', send: financeApi.postVoucher }],
   posted: [{ label: '冲正', withReason: true, send: financeApi.reverseVoucher }],
 }
-/** The possible next steps for a voucher, by its status. */
+/** The possible next steps for a voucher, by its status; none if it is rejected or reversed. */
 export const actionsOf = ({ status }: Voucher) => ACTIONS[status?.toLowerCase()] ?? []
 
+/** Colours of voucher states; a draft has none. */
 export const TONES: Record<string, StatusTable[string][1]> = {
   submitted: 'warn',
   reviewed: 'info',
@@ -36,6 +37,7 @@ export const TONES: Record<string, StatusTable[string][1]> = {
 /** Number of a voucher, or its id if it has no number yet. */
 export const numberOf = ({ id, voucherNo }: Voucher) => voucherNo || `#${id}`
 
+/** Input for a line of a voucher. Only one of the two amounts may be filled in. */
 export interface DraftLine {
   account_id: number | undefined
   debit: string
@@ -48,6 +50,7 @@ interface DraftFields {
 }
 
 export const blankLine = (): DraftLine => ({ account_id: undefined, debit: '', credit: '' })
+/** Initial form values: today's date and two empty lines. */
 export const blankDraft = (): DraftFields => ({
   date: todayIsoDate(),
   description: '',
@@ -56,7 +59,10 @@ export const blankDraft = (): DraftFields => ({
 
 const fenIn = (typed: string) => readFen(typed) ?? 0
 
-/** Totals of debits and credits in fen; `unclear` if an amount is invalid. */
+/**
+ * Totals of debits and credits in fen; `unclear` if an amount is invalid, `balanced` if they are equal and
+ * above 0.
+ */
 export function balanceOf(lines: DraftLine[]) {
   const sum = (side: 'debit' | 'credit') => lines.reduce((fen, line) => fen + fenIn(line[side]), 0)
   const [debit, credit] = [sum('debit'), sum('credit')]
@@ -64,7 +70,7 @@ export function balanceOf(lines: DraftLine[]) {
   return { debit, credit, unclear, balanced: !unclear && debit > 0 && debit === credit }
 }
 
-/** Says whether debits and credits are equal, or how much is missing on which side. */
+/** Says whether debits and credits are equal, or how much is missing on which side. Empty without amounts. */
 export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typeof balanceOf>) {
   if (balanced) return '已平衡'
   if (unclear) return '金额只能填大于零的数字'
@@ -76,7 +82,7 @@ export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typ
 /** Accounting month of a date ("YYYY-MM"); empty if the date is invalid. */
 export const periodOf = (date: string) => (/^\d{4}-\d{2}-\d{2}$/.test(date) ? date.slice(0, 7) : '')
 
-/** Validates a voucher. The totals are only compared if each line is valid. */
+/** Errors by field and line. The totals are only compared if each line is valid. */
 export function faultsOf({ date, lines }: DraftFields): ValidationErrors<DraftFields> {
   const inLines = lines.map(({ account_id, debit, credit }, place) => ({
     account_id: !account_id && `第 ${place + 1} 行未选择科目`,

@@ -2,7 +2,10 @@ import { formatDate, readDate, shortDayText, todayIsoDate, dayAfter } from '@/co
 import { sumYuan } from '@/core/format/money'
 import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/cash'
 
-/** Reads the figures of the overview, whose fields have different names in some responses. */
+/**
+ * Reads the figures of the overview, whose fields have different names in some responses. `accounts` is used
+ * if the response contains none.
+ */
 export function readSummary(summary: BookkeepingSummary | null, accounts: BookkeepingAccount[]) {
   const income = Number(summary?.income || summary?.total_income || 0)
   const expense = Number(summary?.expense || summary?.total_expense || 0)

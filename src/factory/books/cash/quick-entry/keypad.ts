@@ -12,6 +12,7 @@ export interface Keypad {
 const DIGITS = ['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'] as const
 export type Key = (typeof DIGITS)[number] | '.' | '+' | '-' | 'back' | 'clear'
 
+/** State before any input, and after an entry is saved. */
 export const EMPTY: Keypad = { entry: '', first: '' }
 const LONGEST = 10
 
@@ -23,7 +24,7 @@ export function evaluated(keypad: Keypad): Keypad {
   return { ...EMPTY, entry: String(Math.max(0, wholeFen(result * 100) / 100)) }
 }
 
-/** The state after a key press. */
+/** The state after a key press; unchanged if the key isn't possible, such as a second decimal point. */
 export function press(keypad: Keypad, key: Key): Keypad {
   const { entry } = keypad
   switch (key) {
@@ -46,6 +47,7 @@ export function press(keypad: Keypad, key: Key): Keypad {
 export const keyOfKeyboard = (key: string): Key | undefined =>
   [...DIGITS, '.', '+', '-'].includes(key) ? (key as Key) : key === 'Backspace' ? 'back' : undefined
 
+/** State with the given amount as its input. */
 export const quickAmount = (yuan: number): Keypad => ({ ...EMPTY, entry: String(yuan) })
 
 /** The input as it is displayed, such as "1,250 + 30". */

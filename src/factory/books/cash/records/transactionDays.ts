@@ -21,6 +21,6 @@ function dayLabel(moment: string, now: Date): string {
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`
 }
 
-/** Groups entries by the label of their day, in their original order. */
+/** Map of the entries by the label of their day, such as "今天", in their original order. */
 export const groupTransactionsByDay = <Row extends Dated>(rows: Row[], now = new Date(serviceNow())) =>
   groupBy(rows, (row) => dayLabel(momentOf(row), now))

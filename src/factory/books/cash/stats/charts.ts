@@ -2,6 +2,7 @@ import type { BookkeepingTrendPoint, CategorySpending } from '@/core/model/books
 
 /** Geometry of the charts, in the units of their SVG view boxes. */
 
+/** A point of the trend: income and expenses of one day or month, in yuan. */
 export interface TrendRow {
   label: string
   income: number
@@ -22,6 +23,7 @@ export const shareRow = ({ name, category_name, total, amount }: CategorySpendin
   total: figure(total ?? amount),
 })
 
+/** Size of the line chart's SVG view box, which its coordinates refer to. */
 export const TREND_BOX = { width: 340, height: 200 }
 const [LEFT, RIGHT, TOP, BOTTOM] = [40, 328, 16, 180]
 const GRID_LINES = 5
@@ -65,6 +67,7 @@ export function trendChart(rows: TrendRow[]) {
   }
 }
 
+/** Width and height of the pie chart's SVG view box. */
 export const PIE_BOX = 220
 const [CENTRE, RADIUS] = [PIE_BOX / 2, 90]
 const COLORS = 15
@@ -93,7 +96,7 @@ interface Slice {
   share: string
 }
 
-/** Slices for the given values, clockwise; none if the total is 0. */
+/** Slices for the given values, clockwise. Values of 0 have none. */
 export function pieChart(values: number[]): Slice[] {
   const total = values.reduce((sum, value) => sum + value, 0)
   let before = 0
