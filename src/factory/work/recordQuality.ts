@@ -33,7 +33,7 @@ export interface Measure extends Weighing {
   quantity: string
 }
 
-/** Gross minus tare weight; undefined if one of them isn't a number. */
+/** Gross minus tare weight in kilograms, which can be negative; undefined if one of them isn't a number. */
 export function netWeight({ gross, tare }: Weighing): number | undefined {
   const [full, empty] = [readDecimal(gross), readDecimal(tare)]
   if (full === undefined || empty === undefined) return undefined
@@ -49,7 +49,7 @@ function wrongInNet(weighing: Weighing): string | undefined {
 
 const isMissing = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
 
-/** Error messages for the amount of output. A form can replace the messages for missing values. */
+/** Errors by field for the amount of output. A form can replace the messages for missing values. */
 export function wrongInMeasure(
   typed: Measure,
   product?: Pick<FactoryProduct, 'price_mode'>,

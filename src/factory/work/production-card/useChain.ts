@@ -8,7 +8,7 @@ import { useLatest } from '@/ui/lists/useLatest'
 
 /**
  * Loads the checks of a product's production chain. The product is the one in the address, or else the first
- * one that isn't blocked.
+ * one that isn't blocked, or else the first one.
  */
 export function useChain(wanted: () => unknown) {
   const products = ref<FactoryProduct[]>([])

@@ -41,6 +41,7 @@ export const useNewCheck = () =>
     failed: '创建失败',
   })
 
+/** Typed numbers of passed and defective pieces. */
 export interface Counts {
   pass_qty: string
   defect_qty: string
