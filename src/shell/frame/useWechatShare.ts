@@ -19,7 +19,10 @@ interface ShareOptions {
   shareCode?: string
 }
 
-/** Sets the texts that WeChat shows when the page is shared. `share` opens the system's share panel. */
+/**
+ * Sets the texts that WeChat shows when the page is shared, and reports each share to the service. `share`
+ * opens the system's share panel.
+ */
 export function useWechatShare(
   shared: MaybeRefOrGetter<ShareData | undefined>,
   { autoRecord = true, shareCode = '' }: ShareOptions = {},

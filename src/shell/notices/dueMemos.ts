@@ -20,7 +20,10 @@ const shownMemoIds = new Map<number, MemoItem['remind_at']>()
 
 let isChecking = false
 
-/** Returns the memos whose reminder time has come and which weren't shown yet. */
+/**
+ * Returns the memos whose reminder time has come and which weren't shown yet. Empty without a connection,
+ * because a cached list may be out of date.
+ */
 export async function listDueMemos(): Promise<MemoItem[]> {
   const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
   // A cached response may contain memos that were completed since.
@@ -33,7 +36,7 @@ export async function listDueMemos(): Promise<MemoItem[]> {
   return readList<MemoItem>(answer).filter(isDue)
 }
 
-/** The memo's title, or else the first line of its content. */
+/** The memo's title, or else the first line of its content, or else `unnamed`. */
 export function memoReminderTitle(
   { title, content }: Pick<MemoItem, 'title' | 'content'>,
   unnamed = '备忘提醒',
@@ -49,8 +52,8 @@ export async function archiveDueMemo({ id }: Pick<MemoItem, 'id'>) {
 }
 
 /**
- * Shows a reminder and resolves when the user has closed it. Both buttons mark the memo as done; closed in
- * another way, it is shown again later.
+ * Shows a reminder and resolves when the user has closed it. Both buttons mark the memo as done, and "查看"
+ * also opens the memo page; closed in another way, it is shown again later.
  */
 export async function memoDueReminder(memo: MemoItem, router: Router) {
   shownMemoIds.set(memo.id, memo.remind_at)

@@ -87,8 +87,8 @@ interface ConfirmerOptions {
 }
 
 /**
- * Reports the device as offline only after a delay and if the service can't be reached, because phones are
- * offline for moments when they change cells.
+ * Calls `onConfirmed` when the device is offline, but only after a delay and if the service can't be reached,
+ * because phones are offline for moments when they change cells. Each check starts with `schedule`.
  */
 export function createOfflineConfirmer({
   isOffline,
@@ -147,7 +147,7 @@ export function createOfflineConfirmer({
   }
 }
 
-/** Whether the service can be reached. Any response counts, even an error. */
+/** Whether the service responds within the timeout. Any response counts, even an error. */
 export async function probeServiceReachable({ baseUrl = getApiBaseUrl(), timeoutMs = 2500 } = {}) {
   if (typeof fetch !== 'function') return true
   const base = baseUrl.replace(/\/+$/, '') || '/api'

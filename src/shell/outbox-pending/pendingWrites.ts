@@ -111,7 +111,7 @@ export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem):
 const isPerhapsSameBatch = ({ conflict, domain }: OutboxItem) =>
   Boolean(conflict) && domain === 'records.group-report'
 
-/** Why the service hasn't accepted a write yet. */
+/** Why the service hasn't accepted a write yet. Empty if it hasn't failed yet. */
 export function waitReason(item: OutboxItem): string {
   const { conflict, lastError, retries } = item
   if (isPerhapsSameBatch(item)) return `${conflict!.message}。是另外一批请点重试，是同一批请丢弃。`
@@ -147,6 +147,7 @@ export const isRetryable = (item: OutboxItem) =>
  */
 export const isRetriedWithAll = (item: OutboxItem) => isRetryable(item) && !isPerhapsSameBatch(item)
 
+/** The message after "retry all", with the numbers of accepted and failed writes. */
 export function retryAllText(done: number, failed: number): string {
   if (done && failed) return `成功 ${done}，失败 ${failed}`
   if (failed) return '重试仍失败'

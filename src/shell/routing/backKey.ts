@@ -20,7 +20,10 @@ async function handleBack(router: Router, exit: () => unknown) {
   }
 }
 
-/** Handles the Android back key and returns a function that stops this. HarmonyOS sends its own event. */
+/**
+ * Makes the Android back key close an overlay, else go back, else exit the application. Returns a function
+ * that stops this. HarmonyOS sends its own event.
+ */
 export async function listenToBackKey(router: Router): Promise<() => void> {
   if (!isNativePlatform() || isHarmonyBuild) return () => undefined
   try {

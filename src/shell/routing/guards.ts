@@ -22,16 +22,19 @@ type UserStore = ReturnType<typeof useUserStore>
 /** The page to open instead, or undefined if the user may enter. */
 type Redirect = string | undefined
 
+/** Redirects from switched-off pages, with a message. */
 export function switchedOffPathGuard({ path }: Target): Redirect {
   if (!isSwitchedOffPath(path)) return
   toast.info('该功能暂未开放')
   return path.startsWith('/factory') ? '/factory/dashboard' : '/home'
 }
 
+/** Redirects to the sign-in page if there is no session and the page isn't public. */
 export function authGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
 }
 
+/** Redirects all users but the operators from the operators' pages. */
 export function adminOnlyGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.adminOnly && !user.isSuperAdmin) return '/home'
 }
@@ -88,7 +91,10 @@ export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redi
   return `${ACCOUNT_SECURITY}?from=login&action=bind-phone`
 }
 
-/** Redirects from pages that don't belong to the factory's production mode. */
+/**
+ * Redirects from pages that don't belong to the factory's production mode, with a message. They stay open if
+ * the current mode can't be loaded.
+ */
 export async function productionModeGuard({ meta }: Target): Promise<Redirect> {
   if (!meta.productionMode) return
   const { useFactoryStore } = await import('@/core/stores/factory')

@@ -36,7 +36,7 @@ export function hasRouterBackEntry(router: Router): boolean {
   return Boolean(router.options.history.state.back)
 }
 
-/** Goes back, or to the home page if there is no previous page. */
+/** Goes back, or to the home page if there is no previous page. Returns which of the two it did. */
 export function navigateBackOrHome(router: Router, home = storedHomePath()): 'back' | 'replace' {
   if (hasRouterBackEntry(router)) {
     router.back()
@@ -81,7 +81,9 @@ export function tabsForUser(user: Member): TabItem[] {
 /** Whether a page has no tab of its own, and therefore needs a back arrow. */
 const hasNoTab = (path: string, tabs: TabItem[]) => !tabs.some(({ to }) => to === path)
 
+/** Whether a page for independent workers shows a back arrow, because it has no tab. */
 export const shouldShowIndependentBack = (path: string) => hasNoTab(path, independentTabs)
+/** Whether a factory page shows a back arrow, because it has no tab for this user. */
 export const shouldShowFactoryBack = (path: string, user: Member) => hasNoTab(path, tabsForUser(user))
 
 /** The path of the layout around a page, if any. It stays mounted while its pages change. */

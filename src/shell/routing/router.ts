@@ -21,7 +21,10 @@ import { staleChunkReloadGuard } from '../start/staleChunk'
 const pages = isHarmonyBuild ? createWebHashHistory('/') : createWebHistory()
 connectBackSteps(pages)
 
-/** Paths are case-sensitive, so that no other spelling bypasses the list of switched-off pages. */
+/**
+ * The application's router, with its guards. Paths are case-sensitive, so that no other spelling bypasses the
+ * list of switched-off pages.
+ */
 export const appRouter = createRouter({
   history: pages,
   routes: appRoutes,

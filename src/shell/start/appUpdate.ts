@@ -145,7 +145,10 @@ async function untilIdle() {
   while (hasOpenLayer() || typing.isUnderWay()) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
 }
 
-/** Offers a newer version of the native application. Only a manual check tells the user why there is none. */
+/**
+ * Offers a newer version of the native application. Returns null if there is none or the user has skipped it;
+ * a manual check offers it again, or tells the user why there is none.
+ */
 export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   let found: Awaited<ReturnType<typeof findNewerVersion>>
   try {

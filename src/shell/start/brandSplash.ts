@@ -24,7 +24,7 @@ function countShowing(storage: SafeStorage, day: string): boolean {
   return count < SPLASH.maxPerDay && storage.setJson(SPLASH.storageName, { day, count: count + 1 })
 }
 
-/** State of the splash screen, which is shown for a few seconds, up to three times a day. */
+/** State of the splash screen. `tryShow` shows it for a few seconds, up to three times a day. */
 export function useBrandSplash({ storage = localStore, now = () => new Date(), disabled = false } = {}) {
   const today = formatDate(now())
   const visible = ref(false)

@@ -2,6 +2,7 @@ import { isNativePlatform, loadAppPlugin } from '@/platform/hosts/native'
 import { localStore, sessionStore } from '@/platform/device/storage'
 import { wechatScript } from '@/platform/wechat/wechatScript'
 
+/** Window event after the user has agreed to the privacy policy. */
 export const CONSENT_EVENT = 'privacy-consent-accepted'
 
 /** Consent for as long as the page is open, in case the browser can't store it. */
@@ -19,13 +20,16 @@ export const privacyConsent = () =>
     else window.addEventListener(CONSENT_EVENT, () => resolve(), { once: true })
   })
 
+/** Stores the consent. The caller then sends `CONSENT_EVENT`. */
 export function recordPrivacyConsent() {
   hasConsentOnPage = true
   localStore.set('privacy_agreed', 'true')
   sessionStore.set('privacy_session_agreed', 'true')
 }
 
-/** Closes the application in the first way that works, and returns that way. */
+/**
+ * Closes the application in the first way that works, and returns that way, or "unavailable" if none does.
+ */
 export async function tryExitApp(): Promise<'native-exit' | 'wechat-close' | 'window-close' | 'unavailable'> {
   try {
     if (isNativePlatform()) {

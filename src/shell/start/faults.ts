@@ -24,7 +24,10 @@ interface Failure {
 
 const messageOf = (error: unknown) => String((error as Failure).message || error)
 
-/** Whether an error is an ordinary refusal by the service, such as a missing permission, and not a fault. */
+/**
+ * Whether an error is an ordinary refusal by the service, such as a missing permission, and not a fault. That
+ * is any 4xx status or known text.
+ */
 export function isKnownBusinessError(error: unknown): boolean {
   if (!error) return false
   const { httpStatus, apiCode } = error as Failure
@@ -43,7 +46,7 @@ function logBusinessError(error: unknown, tag: string): boolean {
 
 /**
  * Handles errors that nothing else has caught: they are logged and reported, and the user is told if a page
- * or a request has failed.
+ * or a request has failed. Ordinary refusals by the service are only logged.
  */
 export function installFaultHandlers(app: App) {
   app.config.errorHandler = (error, _component, place) => {

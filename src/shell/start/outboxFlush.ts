@@ -10,8 +10,8 @@ import {
 } from '@/core/outbox/outbox'
 
 /**
- * Queues writes again whose sending was interrupted, then sends the outbox. Nothing is sent without a
- * session.
+ * Queues writes again whose sending was interrupted, then sends the outbox. Also used when the device is
+ * online again. Without a session, nothing is sent.
  */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
   await recoverSyncingOutboxItems()
@@ -22,8 +22,8 @@ export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
 let uninstall: (() => void) | undefined
 
 /**
- * Sends the outbox when the device is online again and when the user returns to the page. Returns a function
- * that stops this.
+ * Sends the outbox when the device is online again and when the user returns to the page, and asks before
+ * closing a page with unstored writes. Returns a function that stops this.
  */
 export function installOnlineOutboxFlush(): () => void {
   if (uninstall) return () => undefined

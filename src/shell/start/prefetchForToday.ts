@@ -113,9 +113,9 @@ async function loadPages(router: Router, pages: string[]) {
 const LOADED_DAY_KEY = 'day_ahead'
 
 /**
- * Loads in advance what a worker opens during the day, or what a team leader needs to enter output. The
- * responses are cached on the device, because the shop floor may have no signal. Requests are sent one by
- * one, so that they don't delay the user's own.
+ * Loads in advance what a worker opens during the day, or what a team leader needs to enter output, because
+ * the shop floor may have no signal. A browser tab does this once a day. Requests are sent one by one, so
+ * that they don't delay the user's own.
  */
 export async function prefetchForToday(router: Router) {
   const user = useUserStore()

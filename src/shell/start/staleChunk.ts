@@ -26,6 +26,7 @@ function textsOf(error: unknown, depth = 4): string[] {
   ]
 }
 
+/** Whether a file of the application couldn't be loaded, after a release or without a connection. */
 export const isStaleChunkError = (error: unknown) => STALE.test(textsOf(error).join(' | '))
 
 interface ReloadRecord {
@@ -52,8 +53,8 @@ const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input
 let handledAt = 0
 
 /**
- * Handles errors caused by a missing file of an earlier release: reloads the page, or tells the user if a
- * reload wouldn't help. Returns "ignored" for other errors.
+ * Handles errors caused by a missing file of an earlier release. Returns "scheduled" if the page is reloaded,
+ * "blocked" if the user is told instead, and "ignored" for other errors.
  */
 export function staleChunkReloadGuard(
   error: unknown,
@@ -103,7 +104,10 @@ export function clearExpiredChunkReloadRecord(): boolean {
   return true
 }
 
-/** Shows a short message without the application's styles, which may be what is missing. */
+/**
+ * Shows a message until `removeChunkReloadNotice`, without the application's styles, which may be what is
+ * missing.
+ */
 export function showChunkReloadNotice(text: string, level: 'info' | 'fail' = 'info') {
   let notice = document.getElementById(NOTICE_ID)
   if (!notice) {
@@ -123,8 +127,8 @@ export const removeChunkReloadNotice = () => document.getElementById(NOTICE_ID)?
 let uninstall: (() => void) | undefined
 
 /**
- * Handles errors of missing files. Must be installed before the general error handlers, which then don't
- * receive them.
+ * Handles errors of missing files, and returns a function that stops this. Must be installed before the
+ * general error handlers, which then don't receive them.
  */
 export function installStaleChunkGuard(): () => void {
   if (uninstall) return uninstall

@@ -13,7 +13,10 @@ const GUIDES = {
 const HTTP_HINT =
   '当前为 HTTP 访问：多数手机只能「添加到主屏幕」。域名 HTTPS 开通后可出现系统级「安装应用」。'
 
-/** Adds the application to the home screen, with the browser's own prompt or a guide of steps. */
+/**
+ * Adds the application to the home screen (`promptInstall`), with the browser's own prompt or else a guide of
+ * steps.
+ */
 export function usePwaInstall() {
   const isIOS = /iPhone|iPad|iPod/i.test(navigator.userAgent)
   const isAndroid = /Android/i.test(navigator.userAgent)
