@@ -9,6 +9,7 @@ export interface LandingArticle {
   ctaDescription: string
 }
 
+/** The articles by the last part of their address. */
 export const LANDING_ARTICLES = new Map<string, LandingArticle>([
   [
     'personal-bookkeeping',
@@ -44,6 +45,9 @@ export const LANDING_ARTICLES = new Map<string, LandingArticle>([
   ],
 ])
 
-/** The channel through which a visitor came, from the first of these parameters that has a value. */
+/**
+ * The channel through which a visitor came, from the first of these parameters that has a value. Empty if
+ * none has.
+ */
 export const channelOf = (query: Record<string, unknown>) =>
   String(query.channel || query.utm_source || query.scene || '').trim()

@@ -16,9 +16,13 @@ const PLATFORMS: Record<string, string> = { ios: 'iOS', android: 'Android', web:
 
 export const platformLabel = (platform: string) => PLATFORMS[platform] ?? (platform || '未知')
 export const deviceName = ({ device_name }: LoginDevice) => device_name || '未命名设备'
+/** The day of a moment, or "-" if there is none. */
 export const deviceDay = (moment?: string | null) => formatDate(moment ?? '') || '-'
 
-/** How long ago a moment was, in minutes, hours or days. After 30 days, its date. */
+/**
+ * How long ago a moment was, in minutes, hours or days. After 30 days, its date. Returns "-" if there is
+ * none.
+ */
 export function sinceText(moment: string | undefined, now = Date.now()): string {
   const then = readDate(moment)
   if (!then) return '-'
@@ -30,6 +34,7 @@ export function sinceText(moment: string | undefined, now = Date.now()): string 
   return formatDate(then)
 }
 
+/** Separates this device, other signed-in devices, and devices that were signed out. */
 export const groupDevices = (devices: LoginDevice[]) => ({
   current: devices.find(({ is_current, revoked_at }) => is_current && !revoked_at),
   others: devices.filter(({ is_current, revoked_at }) => !is_current && !revoked_at),

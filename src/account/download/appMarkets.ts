@@ -24,4 +24,5 @@ const BRANDS: [RegExp, AppMarket['key']][] = [
   [/oppo|oneplus|realme/i, 'oppo'],
   [/vivo|iqoo/i, 'vivo'],
 ]
+/** Returns the key of the phone maker's app store, or undefined for other devices. */
 export const detectPhoneBrand = (userAgent: string) => BRANDS.find(([rule]) => rule.test(userAgent))?.[1]

@@ -2,7 +2,7 @@ export const isPhone = (phone: string) => /^1\d{10}$/.test(phone)
 
 /**
  * Normalises a phone number as contacts, chats and keyboards write it: "+86 138-0000-0001" becomes
- * "13800000001". An account number ("#100003") loses its sign.
+ * "13800000001". An account number ("#100003") loses its sign. Further digits are cut.
  */
 export const cleanPhone = (typed: string) =>
   typed

@@ -3,7 +3,10 @@ import { errorText } from '@/core/http/errors'
 import { toast } from '@/ui/overlays/toast'
 import { useSmsRequest } from './useSmsRequest'
 
-/** Sends a code by SMS that proves a phone number for one purpose. Pass the result to `SmsCodeField`. */
+/**
+ * Sends a code by SMS that proves a phone number for one purpose, and shows a message if that fails. Pass the
+ * result to `SmsCodeField`.
+ */
 export function usePhoneCode(
   purpose: SmsPurpose,
   phone: () => string,

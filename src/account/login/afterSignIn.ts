@@ -16,7 +16,9 @@ const DUTIES = {
 }
 type Duties = Partial<Record<keyof typeof DUTIES, string>>
 
+/** Requires a phone number after signing in, if the account must have one. */
 export const PHONE_DUTY: Duties = { 'bind-phone': '请绑定手机号以保障账号安全' }
+/** Also requires replacing a password that another person has set. */
 export const ALL_DUTIES: Duties = { 'change-pwd': '请先修改默认密码', ...PHONE_DUTY }
 
 export interface SignInOptions {

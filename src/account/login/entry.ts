@@ -9,6 +9,7 @@ export interface LoginEntry {
   code: string
 }
 
+/** Returns what is wrong with the account field if it must contain a phone number. */
 export const phoneFaults = ({ account }: LoginEntry): ValidationErrors<LoginEntry> => ({
   account: account ? !isPhone(account) && '手机号格式不正确' : '请输入手机号',
 })

@@ -10,8 +10,8 @@ export interface Session {
 type Wrapped = SignInReply & UserInfo & { userInfo?: UserInfo; userId?: number; data?: Wrapped }
 
 /**
- * Reads the session from a sign-in response, in all forms that the service uses. Returns undefined if there
- * is none.
+ * Reads the session from a sign-in response, in all forms that the service uses. A user without a token gets
+ * `currentToken`. Returns undefined if there is no session.
  */
 export function normalizeLoginReply(reply: unknown, currentToken = ''): Session | undefined {
   if (reply === null || typeof reply !== 'object') return undefined
@@ -37,7 +37,10 @@ const statusOf = ({ httpStatus, response }: Failure) => httpStatus || response?.
 const TECHNICAL_MESSAGE = /request failed|cannot read|undefined/i
 const NO_CONNECTION = /network|timeout|failed to fetch|cors|econnrefused|网络/i
 
-/** Returns the message for a failed sign-in. */
+/**
+ * Returns the message for a failed sign-in: the service's own if users can understand it, else one about the
+ * connection, or `fallback`.
+ */
 export function loginErrorText(error: unknown, fallback = '登录失败，请检查账号密码'): string {
   const failure = failureOf(error)
   const message = String(failure.message ?? '')

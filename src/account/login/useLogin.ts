@@ -16,7 +16,10 @@ import { entryFaults, type LoginEntry, type LoginMode, phoneFaults, smsRefusal }
 import { rememberAccount, rememberedAccount, type LoginMethod } from './lastSignIn'
 import { loginErrorText, logLoginFailure, normalizeLoginReply } from './signInReply'
 
-/** State and functions of the sign-in form, with a password or an SMS code. */
+/**
+ * State and functions of the sign-in form, with a password or an SMS code. If the user is already signed in,
+ * it opens the home page at once.
+ */
 export function useLogin() {
   const router = useRouter()
   const store = useUserStore()

@@ -46,7 +46,10 @@ const RETURN_TEXTS = new Map([
 const isEnabled = (status: Promise<{ enabled: boolean }>) =>
   status.then(({ enabled }) => Boolean(enabled)).catch(() => false)
 
-/** Sign-in with WeChat or Apple, and the form (`binding`) that links a new identity to a phone number. */
+/**
+ * Sign-in with WeChat or Apple, and the form (`binding`) that links a new identity to a phone number. The
+ * page must call `begin` first.
+ */
 export function useOtherSignIns(busy: Ref<boolean>) {
   const route = useRoute()
   const router = useRouter()

@@ -44,6 +44,7 @@ export const SALARY_MODES: { value: SalaryType; title: string; subtitle: string 
 ]
 
 const PHONE_DIGITS = 11
+/** Whether the phone number is long enough. Its digits aren't checked. */
 export const hasCompletePhone = ({ phone }: Registration) => phone.length >= PHONE_DIGITS
 
 function passwordFault(password: string) {

@@ -111,7 +111,10 @@ function useDraft(read: () => Draft | undefined): Draft | undefined {
   return returns && kept && kept.until > Date.now() ? kept : undefined
 }
 
-/** State and functions of the registration form, for a worker or for a boss with a new factory. */
+/**
+ * State and functions of the registration form, for a worker or for a boss with a new factory. Its draft
+ * survives a reload for some minutes.
+ */
 export function useRegister() {
   const route = useRoute()
   const router = useRouter()

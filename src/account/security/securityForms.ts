@@ -30,7 +30,10 @@ export const firstPassword: PasswordRules = {
   failed: '设置失败',
 }
 
-/** The form for a forgotten password on 账号与安全. */
+/**
+ * The form for a forgotten password on 账号与安全. Unlike the one on the sign-in page, it only checks that phone
+ * number and code aren't empty.
+ */
 export const passwordReset: PasswordRules = {
   title: '找回密码',
   action: '确定',

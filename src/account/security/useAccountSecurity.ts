@@ -18,7 +18,10 @@ import { signOut } from '@/ui/forms/signOut'
 import { toast } from '@/ui/overlays/toast'
 import { accountNumber, rememberAccount, rememberLogin } from '../login/lastSignIn'
 
-/** State and functions of 账号与安全: phone number, WeChat and passwords of the account. */
+/**
+ * State and functions of 账号与安全: phone number, WeChat and passwords of the account. It opens the form that the
+ * account must complete first.
+ */
 export function useAccountSecurity() {
   const route = useRoute()
   const router = useRouter()

@@ -14,5 +14,6 @@ interface Binding {
  * identity to the account of the person who opens it.
  */
 export const holdBinding = (binding: Binding) => sessionStore.setJson(BINDING, binding)
+/** The ticket passed on by `holdBinding`, or undefined if there is none. */
 export const heldBinding = () => sessionStore.getJson<Binding>(BINDING)
 export const dropBinding = () => sessionStore.remove(BINDING)
