@@ -12,12 +12,14 @@ interface ManualSection {
 
 const picture = (file: string, shows: string) => ({ file, shows })
 
+/** The tabs that choose the kind of user. */
 export const READERS: { value: Reader; label: string; accessibleName: string }[] = [
   { value: 'personal', label: '🧑 个人用户', accessibleName: '切换到个人用户视图' },
   { value: 'worker', label: '👷 工厂员工', accessibleName: '切换到工厂员工视图' },
   { value: 'boss', label: '👔 工厂老板', accessibleName: '切换到工厂老板视图' },
 ]
 
+/** The sections of the short manual for each kind of user. */
 export const MANUAL: Record<Reader, ManualSection[]> = {
   personal: [
     {

@@ -4,7 +4,10 @@ import { hasWechatPageLogin, isWechatNativeAvailable } from '@/platform/wechat/w
 
 const SIGN_IN_WITHOUT_WECHAT = '请用手机号或工号，加密码登录。'
 
-/** The answer to "怎么绑定微信？". It depends on the service and on where the application runs. */
+/**
+ * The answer to "怎么绑定微信？". It depends on where the application runs and on the service. If the service can't
+ * be reached, WeChat counts as not available.
+ */
 export async function wechatAnswer(): Promise<string> {
   const { enabled } = await accountApi.getWechatOaStatus().catch(() => ({ enabled: false }))
   if (!enabled) return `微信登录还没有开通，${SIGN_IN_WITHOUT_WECHAT}`

@@ -20,14 +20,15 @@ export const FEEDBACK_TYPES: { value: FeedbackType; label: string }[] = [
 ]
 export const typeLabel = (type: string) => FEEDBACK_TYPES.find(({ value }) => value === type)?.label ?? type
 
+/** The messages written on this device, newest first. Empty if none are stored. */
 export function readFeedbackLog(): FeedbackLogEntry[] {
   const log = localStore.getJson<FeedbackLogEntry[]>(KEY)
   return Array.isArray(log) ? log : []
 }
 
 /**
- * Adds a message to the stored log and returns the new log, newest first. The returned log is complete even
- * if it couldn't be stored.
+ * Adds a message and returns the new log, newest first, with at most 50 messages. The returned log includes
+ * the message even if it couldn't be stored.
  */
 export function addToFeedbackLog(
   log: FeedbackLogEntry[],
@@ -46,7 +47,7 @@ const asMessage = (type: string, content: string) => `【${typeLabel(type)}】${
 
 /**
  * The text that users can copy and send themselves: the message in the form, or else the newest one if it
- * couldn't be sent.
+ * couldn't be sent. Empty if there is neither.
  */
 export function textToCopy(type: string, content: string, [newest]: FeedbackLogEntry[]) {
   if (content.trim()) return asMessage(type, content.trim())

@@ -85,7 +85,7 @@ export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepPr
     status: progress.find(({ step_key }) => step_key === step.key)?.status ?? 'pending',
   }))
 
-/** The key of the service's current step, or else of the first incomplete one. */
+/** The key of the service's current step, or else of the first incomplete one. Empty if all are completed. */
 export const currentStepKey = (steps: DerivedStep[], session?: TutorialSession) =>
   session?.current_step || steps.find(({ status }) => status !== 'completed')?.key || ''
 

@@ -56,6 +56,9 @@ const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = 
   },
 }
 
-/** Reads the saved result of a step from the service. Undefined for steps that show none. */
+/**
+ * Reads the saved result of a step from the service. Undefined for steps that show none; throws if nothing
+ * was saved.
+ */
 export const readBackStepResult = async (step: string, partner?: string) =>
   Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!(partner) : undefined

@@ -1,3 +1,4 @@
+/** Names of the roles that have a tutorial, by role code. */
 export const TUTORIAL_ROLE_LABELS: Record<string, string> = {
   freelancer: '个人',
   boss: '工厂老板',

@@ -8,6 +8,7 @@ export const findRoleGuide = (role?: string) => lookUp(TUTORIAL_ROLE_GUIDES, rol
 export const findAction = (role?: string, action?: string) =>
   lookUp(findRoleGuide(role)?.actions ?? {}, action)
 
+/** The title of a step, or a general one if its key is unknown. */
 export const stepLabel = (key: string): string =>
   lookUp(TUTORIAL_STEP_LABELS, key) ??
   lookUp(BOSS_FOLLOW_UPS, key)?.title ??

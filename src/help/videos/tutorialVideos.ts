@@ -137,7 +137,10 @@ export function isAllowedVideoUrl(value: unknown, suffixes = build.videoHosts): 
   }
 }
 
-/** The link of a card: its video if that is allowed, else the picture guide for the same role. */
+/**
+ * The link of a card: its video if that is allowed, else a page of this application, usually the picture
+ * guide for the same role.
+ */
 export function resolveCardLink(
   { externalUrl, fallbackPath, source }: Pick<TutorialVideo, 'externalUrl' | 'fallbackPath' | 'source'>,
   roleId = '',
