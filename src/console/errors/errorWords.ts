@@ -8,8 +8,10 @@ export const cutText = (text: string | undefined, most: number) =>
 
 export const timeText = (moment?: string) => formatDateTime(moment) || '-'
 
+/** The level of an error, for which responses use two names. */
 export const levelOf = ({ level, error_level }: ErrorLogEntry) => level ?? error_level
 
+/** Labels and colours for the level of an error. */
 export const LEVELS: StatusTable = {
   error: ['error', 'bad'],
   warn: ['warn', 'warn'],
@@ -24,6 +26,7 @@ export function withPercentOfLargest<Row>(rows: readonly Row[], figure: (row: Ro
 
 const all = (label: string) => ({ value: '', label })
 
+/** The filters of the error list with their options. An empty value selects all errors. */
 export const FILTERS = {
   level: {
     label: '级别',

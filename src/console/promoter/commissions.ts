@@ -8,16 +8,18 @@ export const COMMISSION_STATES: StatusTable = {
   cancelled: ['已取消', 'bad'],
 }
 
-/** The amount of a commission, for which responses use two names. */
+/** The amount of a commission, for which responses use two names. Returns 0 if it is missing. */
 export const commissionOf = ({ commission_amount, amount }: PromoterCommissionRow) =>
   commission_amount ?? amount ?? 0
 
+/** Options to filter commissions by their reason. */
 export const COMMISSION_KINDS = [
   { value: 'all', label: '全部类型' },
   { value: 'user_order', label: '用户订单' },
   { value: 'factory_onboard', label: '工厂入驻' },
 ]
 
+/** Options to filter commissions by time. */
 export const PERIODS = [
   { value: 'all' as const, label: '全部时间' },
   ...periodChoices('today', 'week', 'month'),

@@ -1,7 +1,7 @@
 import { readDate } from '@/core/format/dates'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** States of the features that users have asked for. */
+/** Labels and colours for the status of a feature that users have asked for. */
 export const REQUEST_STATES: StatusTable = {
   new: ['新需求', 'bad'],
   reviewed: ['已查看', 'warn'],
@@ -10,6 +10,7 @@ export const REQUEST_STATES: StatusTable = {
   declined: ['不考虑'],
 }
 
+/** Labels and colours for the status of a support ticket. */
 export const TICKET_STATES: StatusTable = {
   open: ['待处理', 'bad'],
   in_progress: ['处理中', 'info'],
@@ -18,6 +19,7 @@ export const TICKET_STATES: StatusTable = {
   closed: ['已关闭'],
 }
 
+/** Labels and colours for the priority of a support ticket. */
 export const PRIORITIES: StatusTable = {
   urgent: ['紧急', 'bad'],
   high: ['高', 'warn'],

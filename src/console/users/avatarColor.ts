@@ -9,7 +9,7 @@ const PALETTE = [
   '#f97316',
 ]
 
-/** Returns the background colour for a name. It is always the same for the same name. */
+/** Returns the background colour for a name, always the same for the same name. Grey without a name. */
 export function avatarColor(name?: string | null): string {
   if (!name) return 'var(--text-tertiary)'
   let hash = 0

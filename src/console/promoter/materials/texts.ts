@@ -16,6 +16,7 @@ export const HIGHLIGHTS: Point[] = [
   { icon: '✍️', title: '合同电子存档', text: '劳动合同在线签、在线存，要用时随时找得到。' },
 ]
 
+/** How a new customer starts. */
 export const STEPS = [
   { title: '下载应用', lines: ['打开手机自带的应用商店', '搜索“Kelvra”，点“安装”'] },
   { title: '注册账号', lines: ['填写手机号，收取短信验证码', '设置一个自己记得住的密码'] },
@@ -25,8 +26,10 @@ export const STEPS = [
   },
   { title: '开始使用', lines: ['老板创建工厂，添加工人', '工人上报产量', '老板打开工作台看数据'] },
 ]
+/** Asks promoters to have new customers enter the promoter's code when they register. */
 export const CODE_NOTE = '请新客户在注册时，把推广员的六位数字推广码填进“好友邀请码”。'
 
+/** Customers to whom promoters should recommend Kelvra. */
 export const SUITABLE: Point[] = [
   { icon: '🏭', title: '小型加工制造', text: '十几到上百名工人，按件或按天算工资。' },
   { icon: '🧱', title: '建材石材', text: '切割、打磨、搬运按量计价，规格多、账难记。' },
@@ -36,10 +39,12 @@ export const SUITABLE: Point[] = [
   { icon: '🌾', title: '农产品加工', text: '按斤计价，旺季临时工多，工资结得急。' },
 ]
 
+/** Customers to whom promoters shouldn't recommend it. */
 export const UNSUITABLE = ['没有工人的小商店', '餐馆饭店', '单独干活的个人', '已经在用整套生产计划软件的大厂']
 
 export const ADVICE = '只推荐给真正用得上的老板。用不上的客户留不住，也会影响您的口碑。'
 
+/** Messages to factory owners that promoters can copy. */
 export const PITCHES = [
   {
     tag: '算工资',
