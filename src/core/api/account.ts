@@ -15,7 +15,10 @@ export type SmsPurpose =
   | 'apple_bind'
   | 'invite_binding'
 
-/** The next step of a first sign-in with WeChat or Apple, as long as the identity has no account. */
+/**
+ * The response to linking a phone number, or to a step of a first sign-in with WeChat or Apple: what the user
+ * must do next, or the session.
+ */
 export interface FirstSignInStep extends SignInReply {
   password_required?: boolean
   password_ticket?: string
@@ -35,7 +38,7 @@ interface PasswordChange {
 const login = (body: { phone: string; password: string }, options?: WriteOptions) =>
   http.post<SignInReply>('/independent/login-by-phone', body, options)
 
-/** Sign-in, registration and account security: all requests that the sign-in page needs. */
+/** Sign-in, registration and account security, and the export and deletion of the user's data. */
 export const accountApi = {
   // Signing in
   login,

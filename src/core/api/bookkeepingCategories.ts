@@ -27,8 +27,8 @@ const DEFAULT_LOOKS = new Map<string, string[]>(
 const FALLBACK_LOOK = ['📦', '#3b82f6']
 
 /**
- * Returns the categories that have a name, each with an emoji and a colour. `ownEmojis` holds a ledger's own
- * emojis by category name; they take precedence over the defaults.
+ * Returns the categories that have a name, each with an emoji and a colour; empty if `list` isn't a list. A
+ * category without an emoji gets the one in `ownEmojis` (by category name), otherwise a default.
  */
 export function normalizeCategories(
   list: unknown,
@@ -44,10 +44,11 @@ export function normalizeCategories(
     })
 }
 
-/** The income categories without wages, which work records add by themselves. */
+/** The normalized income categories without wages, which work records add by themselves. */
 export const incomeCategories = (list: unknown) =>
   normalizeCategories(list).filter(({ type, name }) => type === 'income' && name !== '工资')
 
+/** The normalized expense categories. */
 export const expenseCategories = (list: unknown) =>
   normalizeCategories(list).filter(({ type }) => type === 'expense')
 
@@ -60,6 +61,7 @@ function recentIds(type: BookkeepingType): number[] {
   return Array.isArray(stored) ? stored.filter((id) => id != null).slice(0, RECENT_COUNT) : []
 }
 
+/** Stores on this device which category the user chose, for `recentCategories` and `lastUsedCategory`. */
 export function rememberCategoryUse(type: BookkeepingType, id?: number | string | null) {
   if (id == null || id === '') return
   const used = Number(id)
@@ -70,14 +72,19 @@ export function rememberCategoryUse(type: BookkeepingType, id?: number | string 
   )
 }
 
-/** The last four categories that the user chose, the latest first. */
+/**
+ * Up to four categories that the user chose last on this device, the latest first. Deleted ones are left out.
+ */
 export const recentCategories = (categories: BookkeepingCategory[], type: BookkeepingType) =>
   recentIds(type).flatMap((id) => categories.find((category) => Number(category.id) === Number(id)) ?? [])
 
-/** Id of the category that the user chose last. */
+/** Id of the category that the user chose last on this device, or null. */
 export const lastUsedCategory = (type: BookkeepingType) => Number(localStore.get(lastKey(type))) || null
 
-/** "今天" for today or without a date, otherwise month and day: "3月7日". */
+/**
+ * "今天" for today or without a date, otherwise month and day: "3月7日". Other texts than dates are returned
+ * unchanged.
+ */
 export function friendlyDateLabel(date?: string | null): string {
   if (!date || date === todayIsoDate()) return '今天'
   const [year, month, day] = date.split('-').map(Number)

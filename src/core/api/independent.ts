@@ -79,7 +79,7 @@ async function getProfile() {
 
 /**
  * Requests about the user's own profile, work, wages and deliveries to customers, whether or not the user
- * belongs to a factory.
+ * belongs to a factory. Also contains all of `accountApi`.
  */
 export const independentApi = {
   ...accountApi,

@@ -27,7 +27,10 @@ interface WecomReply extends SignInReply {
   message?: string
 }
 
-/** Signs in with an authorisation code from WeCom. */
+/**
+ * Signs in with an authorisation code from WeCom. The response contains a session, a ticket for `wecomBind`
+ * if the identity has no account yet, or the reason for a refusal.
+ */
 export const wecomOauthLogin = (code?: string, factoryId?: string | number) =>
   httpClient.get<WecomReply>('/wecom/oauth-login', { params: { code, factory_id: factoryId } })
 

@@ -30,7 +30,7 @@ import type {
   TeamWorkbench,
 } from '../../model/office/announcements'
 
-/** A factory's dashboard, search, settings, allowances and audit log. */
+/** A factory's dashboard, search, settings, allowances, audit log and differences in pay. */
 export const officeApi = {
   dashboard: () =>
     cachedRead('dashboard', factoryToday(), () =>
@@ -61,7 +61,7 @@ export const officeApi = {
   staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
 }
 
-/** The factory's announcements, and who has read them. */
+/** The factory's announcements and who has read them, and a team's dashboard. */
 export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),
@@ -94,7 +94,10 @@ const IMPORT = '/factory/master-data/import'
 /** The service needs longer for thousands of rows. */
 const LONG_REQUEST = { quiet: true, timeout: 60_000 }
 
-/** Imports many products, customers or suppliers: after a preview, either all rows are applied or none. */
+/**
+ * Imports many products, customers or suppliers: after a preview, either all rows are applied or none. An
+ * import can be rolled back.
+ */
 export const masterDataImportApi = {
   getTemplate: (type: ImportType) =>
     http.get<ImportTemplate>(path`/factory/master-data/import/template/${type}`),

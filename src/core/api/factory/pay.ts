@@ -245,7 +245,7 @@ const totalsOf = (list: SalaryReportRow[]): SalaryMonthReport['summary'] => ({
   total_actual: sumYuan(list.map(({ actual }) => actual)),
 })
 
-/** A factory's monthly payroll, and the worker's own wages. */
+/** A factory's monthly payroll with its approval, payment and other income, and the worker's own wages. */
 export const salaryReportApi = {
   async report(query: { month: string; group_id?: Id }): Promise<SalaryMonthReport> {
     const report = await http.get<SalaryMonthReport>('/salary/report', { params: query })
@@ -317,4 +317,5 @@ export const advancesApi = {
     outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),
 }
 
+/** Another name for `advancesApi`. */
 export const factoryBorrowingApi = advancesApi

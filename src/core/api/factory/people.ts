@@ -79,7 +79,7 @@ async function productsOf(url: string): Promise<FactoryProduct[]> {
 
 const loadGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
 
-/** Staff, the organisation tree, roles and permissions. */
+/** Staff, the organisation tree, roles, permissions and invitation codes. */
 export const staffApi = {
   // Staff
   getManagers: () => http.get<{ managers?: StaffMember[] } | StaffMember[]>('/factory/staff/managers'),
@@ -172,7 +172,7 @@ interface Grants {
   expected_snapshot?: { records: (string | CapabilityGrant)[] }
 }
 
-/** The permissions that the user can grant, and those that each person has. */
+/** Lists the permissions that the user can grant, and reads and changes those of each person. */
 export const permissionApi = {
   getCatalogue: () => http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog'),
   getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options'),
@@ -189,8 +189,8 @@ export const permissionApi = {
 }
 
 /**
- * Clocking in and out, leave and overtime. A punch contains no time: the service uses the moment when it was
- * made, not when it arrived.
+ * Clocking in and out, leave, overtime, and the factory's attendance rules. A punch contains no time: the
+ * service uses the moment when it was made, not when it arrived.
  */
 export const attendanceApi = {
   punchIn: (options?: WriteOptions) =>
@@ -283,7 +283,10 @@ export const workReportApi = {
     http.put('/factory/work-reports/period-config', { periods }, options),
 }
 
-/** Members of a factory, their teams, permissions, secondments and exits. */
+/**
+ * Creating, joining and leaving a factory, and its members, teams, permissions, secondments, exits and
+ * contracts.
+ */
 export const peopleApi = {
   // Membership and invitations
   register: (body: NewFactoryAccount, options?: WriteOptions) =>

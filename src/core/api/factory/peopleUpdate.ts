@@ -7,13 +7,16 @@ import type { NewTierBinding } from '../../model/pay/wages'
 import { isUnfinished, outbox, outboxRequest, outboxSeries } from '../../outbox/outbox'
 import type { Id } from '../types'
 
-/** Updates a person. Changes with a new password are never queued, since devices must not store passwords. */
+/**
+ * Updates a person. Without a connection it rejects, but the change is queued, except one with a new
+ * password, because devices must not store passwords.
+ */
 export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
   body.password
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
-/** Adds a person; never queued with a password, as in `putStaff`. */
+/** Adds a person; queued without a connection, but never with a password, as in `putStaff`. */
 export const postStaff = (body: NewStaff, options?: WriteOptions) =>
   'password' in body
     ? http.post<StaffMember>('/factory/staff', body, options)
@@ -30,10 +33,11 @@ const tierBindingRequest = (data: NewTierBinding) => ({
   data,
 })
 
+/** Puts a person into a wage tier, replacing the previous one; queued without a connection. */
 export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
   (await outboxRequest({ ...tierBindingRequest(binding), ...options })).data
 
-/** Puts a person into a wage tier, and sends the products that the person makes there. */
+/** Puts a person into a wage tier, and sends the products that the person makes there in a second write. */
 export function bindPerson(
   { product_ids = [], ...binding }: NewTierBinding & { product_ids?: Id[] },
   options?: WriteOptions,
@@ -57,8 +61,8 @@ export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOpti
   http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
 
 /**
- * Saves a form with a person's data, wage tier and managed teams, which are separate writes. The new tier is
- * valid from today. It is sent after the person's data were accepted, or queued if they are queued.
+ * Saves a form with a person's data, wage tier (valid from today) and managed teams, which are separate
+ * writes. Returns the response if the person was only invited; tier and teams aren't saved then.
  */
 export async function putStaffAndTier(
   id: Id,
@@ -79,6 +83,7 @@ export async function putStaffAndTier(
       // The person was only invited, and isn't a member yet.
       if (answer?.invited) return answer
     } catch (failure) {
+      // If the person's data are queued, the new tier is queued as well.
       if (isUnfinished((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
@@ -97,6 +102,10 @@ const transferRequest = (id: Id, data: object) => ({
   data,
 })
 
+/**
+ * Moves a person to a team. Replaces an older move of this person that is still queued, as do the functions
+ * below.
+ */
 export const assignToGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
   outbox.post(
     'groups.assign',
@@ -104,6 +113,7 @@ export const assignToGroup = (groupId: Id, userId: Id, options?: WriteOptions) =
     { userId },
     { ...options, subject: teamSubject(userId) },
   )
+/** Removes a person from a team, but not from the factory. */
 export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOptions) =>
   outbox.post(
     'groups.unassign',
@@ -112,9 +122,11 @@ export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOption
     { ...options, subject: teamSubject(userId) },
   )
 
+/** Moves a person to another team, and returns the person's row. */
 export const transferStaff = async (id: Id, body: { toGroupId: Id }, options?: WriteOptions) =>
   (await outboxRequest({ ...transferRequest(id, body), ...options })).data
 
+/** Moves several people to a team, with one write for each. */
 export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
   outboxSeries(
     ids.map((id) => ({ ...transferRequest(id, { toGroupId }), part: id })),

@@ -65,7 +65,7 @@ export const reportApi = {
   fetchProductionAnomalies: reportRequest('production/anomalies'),
 }
 
-/** A factory's annual report, as a whole or for one `domain`. */
+/** A factory's annual report, as a whole or for one `domain`, and its content as a spreadsheet. */
 export const factoryYearApi = {
   getAnnualReport: (year: number, domain = 'all') =>
     http.get<AnnualReportReply>('/reports-v2/annual', { params: { year, domain } }),
@@ -76,7 +76,7 @@ export const factoryYearApi = {
 interface AnomalySource {
   fact?: Record<string, unknown>
 }
-/** The data behind an anomaly in production, and how it is handled. */
+/** Loads the data behind an anomaly in production, and changes its status. */
 export const anomalyApi = {
   getSource: (id: string) =>
     http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`),

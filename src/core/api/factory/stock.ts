@@ -102,7 +102,7 @@ export const stockApi = {
 const repairs = (id: Id, query?: PageQuery) =>
   http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query })
 
-/** Tools and machines. */
+/** Machines with their repairs, and tools that were lent or handed out. */
 export const equipmentApi = {
   toolMachines: () => http.get<ListReply<ToolMachine>>('/factory/tool-machines'),
   toolMachineCreate: (body: NewToolMachine, options?: WriteOptions) =>
@@ -178,7 +178,7 @@ interface TraceQuery extends PageQuery {
   source?: TraceSource
 }
 
-/** Traces a product through the factory. */
+/** The purchases, production, sales and stock movements of a product, up to 200 at once. */
 export const traceabilityApi = {
   products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
   trace: (productId: Id, query: TraceQuery = {}) =>

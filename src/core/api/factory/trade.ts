@@ -41,7 +41,7 @@ interface DebtQuery extends PageQuery {
   open?: 1 | '1'
 }
 
-/** Purchases and sales. */
+/** Purchases, sales and returns, debts that are due soon, and invitation codes for suppliers. */
 export const tradeApi = {
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
@@ -75,7 +75,7 @@ export const tradeApi = {
     outbox.delete('invite.supplier-delete', path`/factory/supplier-invite-codes/${code}`, undefined, options),
 }
 
-/** Customers, and what they owe for sales. */
+/** Customers, what they owe for sales, and their payments. */
 export const customerApi = {
   list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/customers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
@@ -102,7 +102,7 @@ export const customerApi = {
     ),
 }
 
-/** Suppliers, and what the factory owes them for purchases. */
+/** Suppliers, what the factory owes them for purchases, and its payments. */
 export const supplierApi = {
   list: (query?: PartnerQuery) => http.get<ListReply<TradePartner>>('/factory/suppliers', { params: query }),
   create: (body: PartnerFields, options?: WriteOptions) =>
@@ -128,7 +128,10 @@ export const supplierApi = {
 export const findCompany = (keyword: string) =>
   http.get<ListReply<CompanyLookupResult>>('/verification/company-lookup', { params: { keyword } })
 
-/** Open receivables and payables by due date. */
+/**
+ * Open and recently settled receivables and payables by due date, and payments for those that were entered by
+ * hand.
+ */
 export const accountPeriodApi = {
   ledger: (query: { type: DebtDirection; overdue?: '1' }) =>
     http.get<ListReply<AccountPeriodItem>>('/account-periods/ledger', { params: query }),

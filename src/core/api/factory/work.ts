@@ -131,15 +131,15 @@ export const qualityApi = {
   stats: (query: { factory_id?: number } = {}) => http.get<QualityStats>('/quality/stats', { params: query }),
 }
 
+/** Checks whether everything is in place to make and sell a product. */
 export const productionChainApi = {
-  /** Whether everything is in place to make and sell a product. */
   chainStatus: (product_id: Id) =>
     http.get<ProductionChainStatus>('/factory/production-chain/status', {
       params: { product_id },
     }),
 }
 
-/** Output records, work orders, quality checks and shift handovers. */
+/** Output records, team reports, work orders, quality checks and shift handovers. */
 export const workApi = {
   // Production records and reporting
   submitRecord: (record: NewProductionRecord, options?: WriteOptions) =>
