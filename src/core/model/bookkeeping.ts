@@ -16,12 +16,14 @@ export interface BookkeepingCategory {
   is_protected?: Flag
 }
 
+/** The balance of the user's own ledger, the opening balance, and the wages for marked days. */
 export interface BookkeepingBalance {
   current_balance: AmountYuan
   initial_balance: AmountYuan
   attendance_wage: AmountYuan
 }
 
+/** An income or expense in the user's own ledger, entered by hand or created from work. */
 export interface BookkeepingItem {
   id: number
   type: BookkeepingType
@@ -53,12 +55,14 @@ export interface PersonalBookkeepingEntry {
   journey_id?: number
 }
 
+/** A month of the user's own ledger: totals, and the entries by day. */
 export interface BookkeepingMonth {
   month_income: AmountYuan
   month_expense: AmountYuan
   days: Array<{ date: string; day_income?: AmountYuan; day_expense?: AmountYuan; items: BookkeepingItem[] }>
 }
 
+/** A month's figures of the user's own ledger; `pie_data` holds the expenses by category. */
 export interface BookkeepingStats {
   pie_data?: Array<{ emoji?: string | null; name: string; total: AmountYuan }>
   current_balance?: AmountYuan
@@ -78,6 +82,7 @@ export interface BookkeepingStats {
   }
 }
 
+/** Whether the user has marked a month's wages as received, and the amount still expected if not. */
 export interface WagePaidStatus {
   /** The worker has marked the month as paid. */
   paid: boolean

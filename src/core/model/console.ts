@@ -28,6 +28,7 @@ interface TradeSum {
   total?: number
 }
 
+/** The platform's figures for one day. */
 export interface PlatformDailyRow {
   date: string
   total_records: number
@@ -88,6 +89,7 @@ export interface ErrorLogEntry {
   resolution_note?: string
 }
 
+/** Numbers of errors, by time, state and type. */
 export interface ErrorLogStats {
   today_count?: number
   week_count?: number

@@ -3,8 +3,10 @@ import type { Flag } from './user'
 
 /** An "event" is a group that travels together: it shares expenses, but not wages. */
 type FamilyGroupType = 'family' | 'event'
+/** The type of a new group: "event_free" is a travel group. */
 export type FamilyPlan = 'family' | 'event_free'
 
+/** A family or travel group with a common ledger. */
 export interface FamilyGroup {
   /** Missing while the user is in no group. */
   id?: number
@@ -22,6 +24,7 @@ export type OwnGroup = Required<FamilyGroup> & {
   takes_journey_id?: boolean
 }
 
+/** Which of a member's figures the rest of the group can see. */
 export interface FamilySwitches {
   wage_visible: Flag
   expense_visible: Flag

@@ -78,6 +78,7 @@ export interface NewLeave {
   work_time?: string
 }
 
+/** The fields of a work record that can be changed, with the reason for the change. */
 export interface WorkRecordEdit {
   work_date?: string
   note?: string | null
@@ -89,6 +90,7 @@ export interface WorkRecordEdit {
   amount?: AmountYuan
 }
 
+/** A deleted work record, and how many days it can still be restored. */
 export interface DeletedWorkRecord extends Pick<
   IndependentWorkRecord,
   | 'product_name'
@@ -157,11 +159,16 @@ export interface IndependentPayment {
   idempotency_key?: string
 }
 
+/** The part of a payment that settles one work record. */
 export interface PaymentShare {
   record_id: number
   amount_cents: AmountCents
 }
 
+/**
+ * An amount received for a month's work at one place. Without `allocations`, the oldest unpaid records are
+ * settled first.
+ */
 export interface PaymentSelection {
   amount_cents: AmountCents
   month: string
@@ -177,6 +184,7 @@ export interface NewPayment extends PaymentSelection {
   idempotency_key: string
 }
 
+/** How a payment would be divided among the work records. The service refuses more than the unpaid amount. */
 export interface PaymentPreview {
   allocations: Array<{
     record_id: number
@@ -236,6 +244,7 @@ export interface IndependentStats {
   factory_owed?: AmountYuan
 }
 
+/** How the user is paid for their own work, outside a factory's payroll. */
 export interface SalarySettings {
   salary_type: SalaryType
   daily_salary?: AmountYuan | null
@@ -290,6 +299,7 @@ export interface SalaryStats {
   } | null
 }
 
+/** The user's profile with the factories, products and wages so far. */
 export interface WorkProfile {
   profile?: {
     username?: string
@@ -327,6 +337,7 @@ export interface NewRating {
   work_month: string
 }
 
+/** The user's own mark for a day of attendance. */
 export type DayMark = 'work' | 'rest' | 'leave'
 
 export interface NewDayMark {
@@ -335,12 +346,14 @@ export interface NewDayMark {
   note?: string
 }
 
+/** The monthly salary and the number of working days that earn it in full, for one month. */
 export interface AttendanceAgreement {
   salary_month: string
   monthly_salary_cents: AmountCents
   full_attendance_days: number
 }
 
+/** A month's marked days, and the wages calculated from them. */
 export interface AttendanceMonth {
   /** "attendance" if the month's pay is calculated from the marked days, "legacy" for the older rule. */
   engine?: 'attendance' | 'legacy'
@@ -362,12 +375,14 @@ export interface WorkbenchSummary {
   recent_records: Array<{ id: number; type: string; content: string; time: string }>
 }
 
+/** The user's wages for each day of a month. */
 export interface DailyWages {
   year: number
   month: number
   days: Array<{ day: number; weekday: string; is_weekend: boolean; amount: AmountYuan }>
 }
 
+/** The user's wages for each month of a year. */
 export interface MonthlyWages {
   year: number
   months: Array<{ month: number; month_name: string; work_days: number; amount: AmountYuan }>

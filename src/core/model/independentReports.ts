@@ -8,6 +8,7 @@ import type {
 import type { Flag } from './user'
 import type { ReportSection } from './pay/wages'
 
+/** A month's work on one product at one price, or of one kind of pay. `cnt` is the number of entries. */
 export interface MonthlySummaryRow {
   product_id?: number
   product_name?: string
@@ -20,11 +21,13 @@ export interface MonthlySummaryRow {
   cnt?: number
 }
 
+/** The total wages of one month. */
 export interface MonthlyTrendRow {
   month: string
   total_amount: AmountYuan
 }
 
+/** Output and wages of one day, or of all days together. */
 export interface DayFigures {
   submission_count: number
   total_amount: AmountYuan
@@ -40,6 +43,7 @@ export interface DailyReport {
   totals: DayFigures & { work_days?: number }
 }
 
+/** The work records of a day or month. */
 export interface RecordsReport {
   records: IndependentWorkRecord[]
 }

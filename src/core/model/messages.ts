@@ -1,5 +1,6 @@
 import type { Flag } from './user'
 
+/** The user's reply to an invitation to join a factory. */
 export type InviteDecision = 'accept' | 'reject'
 
 /** A message in the user's message centre. */

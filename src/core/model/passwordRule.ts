@@ -1,3 +1,4 @@
+/** The rule for new passwords, as shown to users. `validatePassword` checks more than this. */
 export const passwordPolicyHint = '8-20位，至少包含字母和数字'
 
 /** Common passwords that fulfil the other rules, but are easily guessed. */
@@ -14,14 +15,19 @@ const RULES: Array<[breaks: (password: string) => boolean, message: string]> = [
   [(password) => WEAK_PASSWORDS.has(password.toLowerCase()), '密码过于简单，请更换为更复杂的密码'],
 ]
 
-/** Checks a new password; `message` is the first rule that it breaks. The service applies the same rules. */
+/**
+ * Checks a new password. `message` is the first rule that it breaks, or empty. The service applies the same
+ * rules.
+ */
 export function validatePassword(password: unknown): { valid: boolean; message: string } {
   const typed = typeof password === 'string' ? password : ''
   const message = RULES.find(([breaks]) => breaks(typed))?.[1] ?? ''
   return { valid: !message, message }
 }
 
-/** The errors of a form in which a new password is typed twice. */
+/**
+ * The errors by field of a form in which a new password is typed twice; empty or false for a correct field.
+ */
 export const newPasswordFaults = ({ password, again }: { password: string; again: string }) => ({
   password: validatePassword(password).message,
   again: password !== again && '两次输入的密码不一致',

@@ -11,6 +11,7 @@ export interface SupplierParty {
   payment_days?: number
 }
 
+/** A customer in the user's supplier book. */
 export interface SupplierRelation extends SupplierParty {
   id: number
   bind_type?: string
@@ -18,6 +19,7 @@ export interface SupplierRelation extends SupplierParty {
   factory_name_linked?: string | null
 }
 
+/** The amount that a customer owes or has paid for one delivery. */
 export interface SupplierPayment extends SupplierParty {
   id: number
   status: 'paid' | 'unpaid'

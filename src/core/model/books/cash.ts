@@ -106,6 +106,9 @@ export interface CategorySpending {
   amount?: AmountYuan
 }
 
+/**
+ * The start page of the factory's cash book. Services differ in the names of the totals and of the entries.
+ */
 export interface BookkeepingSummary extends Partial<BookkeepingTotals> {
   total_income?: AmountYuan
   total_expense?: AmountYuan

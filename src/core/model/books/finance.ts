@@ -24,6 +24,7 @@ export interface Voucher {
   debitTotalCents?: AmountCents
 }
 
+/** A new voucher. Each line is a debit or a credit of one account. */
 export interface VoucherDraft {
   period: string
   businessDate: string
@@ -36,6 +37,7 @@ export interface VoucherReason {
   reason?: string
 }
 
+/** An account's balances and movements in a period. */
 export interface TrialBalanceRow {
   accountId: number
   code: string
@@ -89,6 +91,7 @@ export interface CashFlowStatement {
   endingCashCents?: AmountCents
 }
 
+/** Compares the unpaid receivables or payables with the balance of their account. */
 export interface ReconciliationResult {
   detailCents?: AmountCents
   /** Unpaid amounts that were entered by hand. The accounts include them only once they are paid. */

@@ -7,6 +7,7 @@ export interface ImportBatch {
   duplicateStrategy: 'reject' | 'skip' | 'update'
 }
 
+/** The columns that an import of this type can contain. */
 export interface ImportTemplate {
   type: string
   label: string
@@ -19,8 +20,10 @@ export interface ImportError {
   fields?: Record<string, unknown>
 }
 
+/** The number of rows by what happens to them. */
 export type ImportCounts = Partial<Record<'create' | 'update' | 'skip' | 'error', number>>
 
+/** What an import would do with each row, and the errors that prevent it. */
 export interface ImportPreview {
   counts: ImportCounts
   errors?: ImportError[]

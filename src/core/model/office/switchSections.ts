@@ -22,6 +22,7 @@ export const changesWages = (key: string) => /^(full_attendance|allowance|backfi
 /** The right for settings that change wages, in addition to the one for settings. */
 export const WAGE_SETTINGS_RIGHT = 'salary.rate.manage' satisfies Right
 
+/** The switches on the factory's settings page, by section. */
 export const SWITCH_SECTIONS: SwitchSection[] = [
   {
     title: '功能配置 - 工资模式',

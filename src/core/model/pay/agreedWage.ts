@@ -2,19 +2,20 @@ import { formatMoney } from '../../format/money'
 import type { SalaryType } from '../user'
 import type { AmountYuan } from '../independent'
 
-/** The wages that are paid for time, not for output. */
+/** The wages that are paid for time, not for output, by the field that holds their amount. */
 export const TIME_WAGES = {
   monthly_salary: { type: 'monthly', name: '月薪', per: '元/月' },
   daily_salary: { type: 'daily', name: '日薪', per: '元/天' },
   hourly_rate: { type: 'hourly', name: '时薪', per: '元/小时' },
 } as const
+/** The field that holds the amount of a time wage. */
 export type Wage = keyof typeof TIME_WAGES
 export const WAGE_FIELDS = Object.keys(TIME_WAGES) as Wage[]
 
 /** How a person is paid: by one of the time wages, or by the piece. */
 export type AgreedPay = { salary_type?: SalaryType | null } & { [Field in Wage]?: AmountYuan | null }
 
-/** The agreed time wage; undefined for piece work. */
+/** The agreed time wage with its field and amount; undefined for piece work, or without an amount. */
 export function wageOf(agreed: AgreedPay) {
   const field = WAGE_FIELDS.find((each) => TIME_WAGES[each].type === agreed.salary_type)
   const yuan = Number(field && agreed[field]) || 0
@@ -25,10 +26,12 @@ export function wageOf(agreed: AgreedPay) {
 export const dayWageIn = (tier: { daily_wage?: AmountYuan | null; pricing_coverage?: number }) =>
   tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0
 
-/** A note about the days of unpaid leave that were deducted from a monthly salary. */
+/**
+ * A note about the days of unpaid leave that were deducted from a monthly salary; empty if there were none.
+ */
 export const leaveText = (days: unknown) => (Number(days) > 0 ? `（请假 ${Number(days)} 天已扣）` : '')
 
-/** "月薪 ¥4,800.00", "计件" */
+/** How a person is paid, as text: "月薪 ¥4,800.00", "计件". */
 export function wageText(agreed: AgreedPay): string {
   const wage = wageOf(agreed)
   return wage ? `${wage.name} ${formatMoney(wage.yuan)}` : '计件'

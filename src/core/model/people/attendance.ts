@@ -40,6 +40,7 @@ export function attendanceStats(rows: { status?: string; fine_amount: AmountYuan
   }
 }
 
+/** Today's attendance of the user, and whether clocking in or out is possible now. */
 export interface AttendanceToday {
   record?: AttendanceRecord | null
   can_punch_in: boolean
@@ -113,6 +114,10 @@ const REST_LEAVE_TYPES = new Set([
   'off',
   ...LEAVE_TYPES.flatMap((kind) => (kind.isRest ? kind.type : [])),
 ])
+/**
+ * Whether this type of leave is rest, which isn't deducted from the wages. Also knows the codes in older
+ * entries.
+ */
 export const isRestLeaveType = (type?: string | null) => REST_LEAVE_TYPES.has(type?.trim() ?? '')
 
 /** Figures of all requests, not only of the loaded page. */

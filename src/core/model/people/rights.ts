@@ -466,7 +466,9 @@ const OPERATORS = { 'platform.admin': { name: '平台管理' } } as const satisf
 type KeysOf<Group> = Group extends unknown ? keyof Group : never
 /** A right that can be granted to a person, if necessary only for one warehouse or team. */
 export type Capability = KeysOf<(typeof CATALOGUE)[keyof typeof CATALOGUE]>
+/** A key of `ROLE_RIGHTS`. */
 export type RoleRight = keyof typeof ROLE_RIGHTS
+/** A key of `BASIC_RIGHTS`. */
 export type BasicRight = keyof typeof BASIC_RIGHTS
 
 /** Every right that a page, a menu or the service can require. */
@@ -481,7 +483,7 @@ export const RIGHTS = Object.assign(
   OPERATORS,
 ) as Record<Right, RightRow>
 
-/** Splits a text at its spaces and line breaks. */
+/** Splits a text at its spaces and line breaks; empty without a text. */
 export const splitWords = (text = '') => text.split(/\s+/).filter(Boolean)
 
 /** The rights that open each page, and the right without which a page about the user's own work is closed. */

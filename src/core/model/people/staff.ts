@@ -88,6 +88,7 @@ export interface GroupMember {
   is_leader: 0 | 1
 }
 
+/** A team and its members. */
 export interface GroupMembers {
   group: Pick<OrgNode, 'id' | 'name' | 'leader_id'> | null
   members: GroupMember[]
@@ -114,6 +115,7 @@ export interface RolePack {
   factory_roles?: FactoryRoleCode[]
 }
 
+/** A right granted to a person, if necessary only for one team or warehouse. */
 export interface ScopedGrant {
   key: string
   scopeType?: string | null
@@ -129,6 +131,7 @@ export interface EffectivePack {
   effective: string[]
 }
 
+/** Whether a person left ("exit") or was dismissed ("fire"). */
 export type ExitType = 'exit' | 'fire'
 
 /** A person who has left the factory or was dismissed. */
@@ -147,6 +150,7 @@ export interface ExitRecord {
   status?: string
 }
 
+/** The team that pays the wages during a secondment: the person's own, the other one, or both. */
 export type SecondmentBearer = 'original' | 'target' | 'shared'
 
 /** A worker who works in another group for a time. */

@@ -54,6 +54,7 @@ export interface WorkReportEvent {
   reason?: string | null
 }
 
+/** The number of reports by status; `abnormal` are the escalated ones. */
 export interface WorkReportSummary {
   total: number
   abnormal: number

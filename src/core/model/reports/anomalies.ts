@@ -14,7 +14,7 @@ export const ANOMALY_HANDLER_ROLES = {
 }
 export type AnomalySourceType = keyof typeof ANOMALY_HANDLER_ROLES
 
-/** Whether a person with this role may handle anomalies of this type. */
+/** Whether a person with this role may handle anomalies of this type. The boss may handle all. */
 export const handlesAnomaly = (role: string | null | undefined, type: string | undefined) =>
   role === 'boss' ||
   Boolean(

@@ -14,5 +14,6 @@ const RIGHT_BY_TOPIC = {
 
 export type ReportTopic = keyof typeof RIGHT_BY_TOPIC
 
+/** Whether a user may read the reports on a topic. `holds` tells which rights the user has. */
 export const mayReadReport = (topic: ReportTopic, holds: (right: Right) => boolean) =>
   holds('reports-center.view') || holds(RIGHT_BY_TOPIC[topic])

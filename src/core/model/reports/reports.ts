@@ -214,6 +214,7 @@ export interface TradeRow {
   total_amount?: AmountYuan
   remark?: string | null
 }
+/** One page of a day's records. */
 export interface DayRecords<Row> {
   records?: Row[]
   pagination?: { total?: number; page?: number; page_size?: number }

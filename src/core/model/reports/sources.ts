@@ -36,6 +36,7 @@ export interface TradeDocumentSummary {
   status?: string
 }
 
+/** A receivable or a payable, with the documents on which it is based. */
 export interface TradeSources {
   receivable?: TradeDocumentSummary
   payable?: TradeDocumentSummary

@@ -61,6 +61,7 @@ export interface InventoryRow {
   idempotency_keys?: string[]
 }
 
+/** An item whose stock in a warehouse is below its threshold. */
 export interface LowStockRow {
   material_id: number
   warehouse_id: number
@@ -72,6 +73,7 @@ export interface LowStockRow {
   shortage: number
 }
 
+/** An item found by the stock search, with its stock in total and by warehouse. */
 export interface StockHit {
   material_id: number
   name: string

@@ -116,6 +116,7 @@ export interface TradeDebt {
   due_date?: string | null
 }
 
+/** Totals of all receivables, or of all payables. */
 export interface DebtStatistics {
   total_amount?: AmountYuan
   received_amount?: AmountYuan

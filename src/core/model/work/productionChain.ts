@@ -19,6 +19,7 @@ export interface ProductionChainNode {
   next_step?: string | null
 }
 
+/** Whether a product can be made and sold, with each condition and the next one to fulfil. */
 export interface ProductionChainStatus {
   status: ChainState
   product: { name: string }
