@@ -29,9 +29,9 @@ const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
   }) satisfies AllFields<AgreedPay>
 
 /**
- * Returns the pay fields that the request changes. Entering a monthly, daily or hourly wage switches the
- * member to it; if several were entered, the last one applies. Clearing the current wage switches him to
- * piecework.
+ * Returns the pay fields that the request changes, after checking the right to do so and logging the change.
+ * Entering a monthly, daily or hourly wage switches the member to it; if several were entered, the last one
+ * applies. Clearing the current wage switches him to piecework.
  */
 export function changedPayFields(ask: Ask, member: Account): Partial<AccountFields> {
   const { body } = ask
@@ -71,8 +71,9 @@ export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) 
   ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
 
 /**
- * Pays a member the daily wage of his tier, unless he has a wage of his own. `formerWage` is the daily wage
- * that his previous tier paid, or this tier before it changed.
+ * Pays a member the daily wage of his tier, unless he has a wage of his own. If the tier pays none, he is
+ * paid by the piece. `formerWage` is the daily wage that his previous tier paid, or this tier before it
+ * changed.
  */
 export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
   const present = wageOf(member)

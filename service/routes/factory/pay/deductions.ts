@@ -5,7 +5,10 @@ import type { Advance } from '../base/rows'
 import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
 
-/** Fines for being late, early or absent. They stay due if attendance is switched off later. */
+/**
+ * Fines for being late, early or absent; punches without a fine have a line of 0. They stay due if attendance
+ * is switched off later.
+ */
 export const fineLines = (facts: PayFacts, person: Account, month: string) =>
   facts
     .punchesOf(person, month)

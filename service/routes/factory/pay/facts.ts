@@ -11,8 +11,8 @@ import { type Books, groupBy, ownRows } from '../base/shared'
 const MAX_SINGLE_QUERIES = 12
 
 /**
- * Reads the data on which pay depends, each list once. With `userId`, reads only that person's data. The
- * advance with the id `granted` counts as approved.
+ * Returns functions that read the data on which pay depends, each list once. With `userId`, they read only
+ * that person's data. The advance with the id `granted` counts as approved.
  */
 export function payFacts(books: Books, userId?: number, granted?: number) {
   const who = userId ? { user_id: userId } : {}

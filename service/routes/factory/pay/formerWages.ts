@@ -46,7 +46,7 @@ function ofPerson(ask: Ask, person: Account): FormerPayCorrection[] {
   })
 }
 
-/** Days of open months that are paid by a former wage. */
+/** Days of open months that are paid by a former wage, for one person or for all whom the asker manages. */
 export function formerWages(ask: Ask, { user_id }: FormerPayQuery) {
   const people = managedPeople(ask)
   const asked = user_id ? [managedMember(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))

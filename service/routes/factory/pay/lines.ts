@@ -65,7 +65,9 @@ export const paidForText = (lines: PayLine[]) => lines[0]!.name + leaveText(leav
 /** The sum of these lines. */
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 
-/** Limits deductions, in the given order, to the amount earned. */
+/**
+ * Limits deductions, in the given order, to the amount earned. Those for which nothing is left are omitted.
+ */
 export function limitDeductions(earned: number, wanted: PayLine[]) {
   let left = earned
   return wanted.flatMap((line) => {

@@ -37,7 +37,7 @@ function extrasOf(lines: PayLine[], month: string): Extra[] {
 }
 
 const quantityOf = (made: PayLine[]) => roundQuantity(sum(made, ({ quantity = 0 }) => quantity))
-/** Output quantities by unit. */
+/** Output quantities in these lines, one row for each unit. */
 export const quantitiesIn = (lines: PayLine[]) =>
   [...groupBy(ofKinds(lines, 'piece'), ({ unit = '' }) => unit)].map(([unit, made]) => ({
     quantity: quantityOf(made),

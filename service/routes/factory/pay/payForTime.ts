@@ -27,7 +27,7 @@ interface MonthlyTerms {
   part: number
 }
 
-/** Monthly salary in fen. Only unpaid leave is deducted, not days off. */
+/** Monthly salary in fen for a part of the month, at least 0. Only unpaid leave is deducted, not days off. */
 export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
   Math.max(0, wholeFen(fen * part - (fen * leave) / days))
 
@@ -41,10 +41,16 @@ const hoursBetween = (day: Attendance) => {
   const minutes = (time: string) => Number(time.slice(0, 2)) * 60 + Number(time.slice(3, 5))
   return ((minutes(until) - minutes(from) + 1440) % 1440) / 60
 }
-/** Total hours between punching in and out. */
+/**
+ * Total hours between punching in and out. If a punch-out is missing, the hours count up to the end of the
+ * shift once that has passed.
+ */
 export const hoursWorked = (days: Attendance[]) => roundQuantity(sum(days, hoursBetween))
 
-/** Daily or hourly pay for one day. `isThere`: whether the person punched in or reported output. */
+/**
+ * Daily or hourly pay for one day; empty for other pay types. `isThere`: whether the person punched in or
+ * reported output.
+ */
 export function timeLines(terms: PayTerms, day: string, isThere: boolean, punches: Row<Attendance>[]) {
   const line = (kind: PayKind, fen: number, name: string): PayLine[] =>
     fen ? [{ kind, day, fen, source: punches[0]?.id ?? 0, name }] : []
@@ -100,7 +106,10 @@ export function isByPiece(facts: PayFacts, person: Account, month: string) {
   return daysOfMonth(month).every((day) => termsOn(day).salary_type === 'piece')
 }
 
-/** All time wages of a month. A day with reported output counts as attendance, even without a punch. */
+/**
+ * All time wages of a month, including the monthly salary and the full-attendance bonus. A day with reported
+ * output counts as attendance, even without a punch.
+ */
 export function paidForTime(
   facts: PayFacts,
   person: Account,

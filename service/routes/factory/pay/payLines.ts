@@ -32,8 +32,9 @@ const pieceLine = (record: Row<OutputRecord>) => ({
 })
 
 /**
- * Returns a function that calculates the pay lines of a person's month. With `userId`, reads only that
- * person's data. The advance with the id `granted` counts as approved.
+ * Returns a function that calculates the pay lines of a person's month. For a settled month it gives only the
+ * piecework: use `linesPaid` there. With `userId`, reads only that person's data. The advance with the id
+ * `granted` counts as approved.
  */
 export function payLines(books: Books, userId?: number, granted?: number) {
   const facts = payFacts(books, userId, granted)
@@ -102,7 +103,10 @@ export function payLines(books: Books, userId?: number, granted?: number) {
   }
   return linesOf
 }
-/** Each person's earnings of one day in fen, without monthly salaries. */
+/**
+ * A map of people's earnings on one day in fen, by user id. Without monthly salaries, allowances and
+ * deductions.
+ */
 export function dayWages(books: Books, day: string, userId?: number) {
   const who = userId ? { user_id: userId } : {}
   const records = ownRows(books, 'output', { ...who, work_date: day })

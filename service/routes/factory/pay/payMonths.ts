@@ -74,7 +74,10 @@ export const nextUnsettledMonth = (books: Books, userId: number, month: string):
 export const payingMonth = (books: Books, userId: number, month: string): string =>
   isMonthClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
 
-/** Marks a settled month as changed, for example by leave that was entered late. */
+/**
+ * Marks a settled month as changed, for example by leave that was entered late. Does nothing for other
+ * months.
+ */
 export function noteLateChange(books: Books, user_id: number, salary_month: string) {
   if (!isMonthSettled(books, user_id, salary_month)) return
   const { db, factoryId: factory_id } = books
@@ -101,8 +104,8 @@ export const paidLines = (books: Books, user_id: number, salary_month: string) =
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
 /**
- * Everything paid by the statements of this month and later ones; undefined if this month's lines weren't
- * stored.
+ * The stored lines of this month and later ones, one row for each settled month; undefined if this month has
+ * a statement without stored lines.
  */
 export function paidSince(books: Books, user_id: number, month: string) {
   const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0

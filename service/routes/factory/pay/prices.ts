@@ -21,6 +21,7 @@ declare module '../../../database' {
   }
 }
 
+/** A tier's own price for a product; 0 if it was removed. */
 export type TierPrice = {
   product_id: number
   process_step_id: number | null
@@ -30,13 +31,17 @@ export type TierPrice = {
   rate_unit_id: number | null
 }
 
-/** How many price units one unit of the product contains. Any counted unit equals one "个 / 件". */
+/**
+ * How many price units one unit of the product contains; undefined if they can't be converted. Any counted
+ * unit equals one "个 / 件".
+ */
 export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number | null) {
   if (!rateUnitId) return new Decimal(1)
   const measured = ['weight', 'volume', 'length'].includes(measureOf(unit)?.kind ?? '')
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
 }
 
+/** The display name of a unit; an unknown name stays, an unknown id gives an empty text. */
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
@@ -57,7 +62,7 @@ export interface PayRate {
 
 /**
  * Converts a price to the unit in which output is paid: for weighed products the price's own unit, for
- * counted ones the product's.
+ * counted ones the product's. If a counted product's price can't be converted, it becomes 0.
  */
 export function payRate(product: Product, unitPrice: number, rateUnitId: number | null): PayRate {
   const perUnit = ratesPerUnit(product, rateUnitId)
@@ -78,7 +83,7 @@ export function payRate(product: Product, unitPrice: number, rateUnitId: number 
   }
 }
 
-/** The order's own price, if it has one. It refers to the product's own unit. */
+/** The order's own price, which refers to the product's own unit; undefined if it has none. */
 export const priceOfOrder = (product: Product, { unit_price }: { unit_price: number }) =>
   unit_price ? payRate(product, unit_price, null) : undefined
 

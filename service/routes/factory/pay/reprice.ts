@@ -11,7 +11,7 @@ import { updateWages } from './statements'
 
 /**
  * The price at which a record was booked. If it has none, because the worker was paid by time, the price of
- * its order.
+ * its order; undefined without either.
  */
 export function priceAgreed(ask: Ask, record: OutputRecord): PayRate | undefined {
   if (record.unit_price) return record
@@ -43,7 +43,7 @@ export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
   }
 }
 
-/** Pays for output that had no price, however old it is. */
+/** Pays for output of a product or person that was booked without a price, however old it is. */
 export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
   reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
 

@@ -16,7 +16,10 @@ const CORRECTED_KINDS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine
 /** Returns the pay lines of a person's month. */
 export type LinesOf = (person: Account, month: string) => MonthLines
 
-/** The part of an amount that remains for this month after the open months before it. */
+/**
+ * The part of an amount that is left for this month, after subtracting what the open months since `from`
+ * already pay or deduct for it. `isIt` selects their lines.
+ */
 export function remainingFor(
   { books }: PayFacts,
   linesOf: LinesOf,

@@ -116,7 +116,10 @@ export function wagesOf(books: Books, month: string, userId?: number) {
   }
 }
 
-/** Earnings of a closed month that a later month pays, and that month. */
+/**
+ * Earnings of a closed month that a later month pays, and that month; undefined if there are none or the
+ * month is still open.
+ */
 export function latePay(books: Books, person: Account, month: string): LatePay | undefined {
   if (!isMonthClosed(books, person.id, month)) return undefined
   const paying = payingMonth(books, person.id, month)
@@ -159,7 +162,10 @@ export function resyncAdvances({ db, factoryId }: Books, user_id: number) {
     db.change('advance', id, {})
 }
 
-/** Makes the figures of a statement final. */
+/**
+ * Makes the figures of a statement final, and records the advances that it repays. `changes` contains its new
+ * status. If it's already settled, only `changes` are stored.
+ */
 export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const { db, factoryId } = books
   if (isSettled(row)) return db.change('salary', row.id, changes)

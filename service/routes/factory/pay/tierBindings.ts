@@ -25,7 +25,10 @@ export const peopleWithNewerTier = (ask: Ask) =>
       : [],
   )
 
-/** Assigns a person to a tier from the given day on, in place of any other tier. */
+/**
+ * Assigns a person to a tier from the given day on, in place of any other tier. Also applies the tier's daily
+ * wage, and pays output that had no price.
+ */
 export function bindToTier(ask: Ask, userId: unknown, tierId: unknown, from?: unknown) {
   const member = managedMember(ask, userId)
   const held = ownRows(ask, 'tier_binding', { user_id: member.id }).find(({ expired_at }) => !expired_at)
@@ -59,7 +62,7 @@ export function putIntoTier(ask: Ask, member: Account, tierId: unknown, from?: u
   payUnpriced(ask, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }
-/** Ends a person's tier assignments; from the given day on he has none. */
+/** Ends a person's tier assignments; from the given day on he has none. His current wage stays. */
 export function endTierBindings(ask: Ask, userId: number, from = today()) {
   const until = addDays(from, -1)
   // Marks the account as changed, because the staff list shows the tier.

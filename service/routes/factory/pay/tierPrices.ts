@@ -9,7 +9,7 @@ import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
 
-/** Refuses a price that can't pay for the product's output, and names what is missing. */
+/** Refuses a price above 0 that can't pay for the product's output, and names what is missing. */
 export function needUsablePrice(product: Product, { unit_price, rate_unit_id = null }: Partial<TierPrice>) {
   if (!unit_price || canPay(product, { unit_price, rate_unit_id })) return
   const { name, unit } = product
@@ -20,7 +20,10 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
   )
 }
 
-/** Sets a tier's own price for a product; 0 removes it. */
+/**
+ * Sets a tier's own price for a product; 0 removes it. A delayed request doesn't replace a newer price. Also
+ * updates the tier's daily wage, and pays output that had no price.
+ */
 export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = ask
   const product = ownRow(ask, 'product', productId, '产品不存在')
