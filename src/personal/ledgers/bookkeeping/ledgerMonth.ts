@@ -2,7 +2,9 @@ import { shortDayText, todayIsoDate } from '@/core/format/dates'
 import { sumYuan, yuanText } from '@/core/format/money'
 import type { BookkeepingItem, BookkeepingMonth, BookkeepingType } from '@/core/model/bookkeeping'
 
+/** The entries that the ledger shows. */
 export type Filter = 'all' | BookkeepingType
+/** A day with its entries and sums. */
 export type LedgerDay = BookkeepingMonth['days'][number]
 
 const sumOf = (items: BookkeepingItem[], type: BookkeepingType) =>
@@ -18,6 +20,7 @@ export function daysShown(days: LedgerDay[], filter: Filter): LedgerDay[] {
   })
 }
 
+/** The day as a heading, marked if it is today. Text that isn't a date is returned unchanged. */
 export function dayTitle(date: string): string {
   const day = date.slice(0, 10)
   if (day.split('-').length !== 3) return date

@@ -30,7 +30,10 @@ const REQUESTS = {
   income: { send: bookkeepingApi.addBookkeepingIncome, word: '收入' },
 }
 
-/** Form for an expense or income. Both have fields of their own, so switching between them loses nothing. */
+/**
+ * Form for an expense or income. Both have fields of their own, so switching between them loses nothing. An
+ * expense can be shared with a travel group.
+ */
 export function useBookkeepingPopup() {
   const categories = useLatest(async () => {
     const all = await bookkeepingApi.getBookkeepingCategories()

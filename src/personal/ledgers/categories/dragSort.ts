@@ -4,7 +4,7 @@ const MIN_MOVE_PX = 8
 const HOLD_MS = 200
 const ROW_PX = 72
 
-/** The index where a row is dropped after moving by `offset` pixels, rounded to whole rows. */
+/** The index where a row is dropped after moving by `offset` pixels, rounded to a row within the list. */
 export function dropIndex(from: number, offset: number, count: number): number {
   const steps = Math.round(offset / ROW_PX)
   return Math.min(count - 1, Math.max(0, from + steps))
@@ -18,7 +18,10 @@ export function moveRow<T>(rows: T[], from: number, to: number): T[] {
 
 const AT_REST = { place: -1, startX: 0, startY: 0, startedAt: 0, dragging: false, offset: 0 }
 
-/** Sorts rows by dragging. Resting a finger on a row lifts it; moving at once scrolls the page. */
+/**
+ * Sorts rows by dragging, and calls `drop` if a row ends at another index. Resting a finger on a row lifts
+ * it; moving at once scrolls the page.
+ */
 export function useDragSort(count: () => number, drop: (from: number, to: number) => unknown) {
   const drag = reactive({ ...AT_REST })
   const cancel = () => Object.assign(drag, AT_REST)

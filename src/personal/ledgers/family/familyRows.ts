@@ -4,7 +4,7 @@ import type { FamilyDaily, FamilyMemberRow } from '@/core/model/family'
 const yuan = (value: unknown) => Number(value) || 0
 const flag = (value: unknown) => Boolean(Number(value ?? 0))
 
-/** Returns the data of a response, which some gateways wrap once or twice more. */
+/** The data of a response, which some gateways wrap once or twice more; empty if there is none. */
 export function unwrapFamilyResponse<T extends object>(answer: T | null | undefined): Partial<T> {
   const { data } = (answer ?? {}) as { data?: { data?: T } & T }
   return data?.data ?? data ?? answer ?? {}
@@ -85,6 +85,7 @@ export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
     }
   })
 
+/** Total income and expenses of the rows, and the balance. */
 export function sumOf(rows: Sums[]) {
   const income = sumYuan(rows.map((row) => row.income))
   const expense = sumYuan(rows.map((row) => row.expense))

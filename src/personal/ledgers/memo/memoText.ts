@@ -5,6 +5,7 @@ type MemoWords = Pick<MemoItem, 'title' | 'content'>
 
 const PREVIEW_LENGTH = 120
 
+/** The title or, if there is none, the first line of the content. */
 export const memoDisplayTitle = (memo: MemoWords) => memoReminderTitle(memo, '无标题')
 
 /** The start of the content without what the title already shows; may be empty. */
@@ -19,6 +20,7 @@ export function memoPreviewText({ title, content }: MemoWords): string {
   return rest.length > PREVIEW_LENGTH ? `${rest.slice(0, PREVIEW_LENGTH)}…` : rest
 }
 
+/** The memo's tags, which are stored as one text with commas. */
 export const tagsOf = ({ tags }: Pick<MemoItem, 'tags'>) =>
   (tags ?? '')
     .split(/[,，]/)

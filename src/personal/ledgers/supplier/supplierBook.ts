@@ -12,6 +12,7 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
 export const PAYMENT_STATES: StatusTable = { paid: ['已收款', 'good'], unpaid: ['待收款', 'warn'] }
 
+/** Customers are factories or persons. */
 export const ENTITY_TYPES = [
   { value: 'factory' as const, label: '工厂' },
   { value: 'personal' as const, label: '个人' },
@@ -19,6 +20,7 @@ export const ENTITY_TYPES = [
 export type EntityType = (typeof ENTITY_TYPES)[number]['value']
 export const entityText = (type?: string) => (type === 'personal' ? '个人' : '工厂')
 
+/** The name of a customer, whether connected by a code or entered by hand. */
 export function customerName(customer: SupplierRelation): string {
   if (customer.bind_type === 'invite') return customer.factory_name_linked || `工厂#${customer.factory_id}`
   return customer.entity_name || customer.contact_name || '（未命名客户）'
@@ -75,13 +77,13 @@ const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
     unit_price: readDecimal(line.unit_price) ?? 0,
   }))
 
-/** The amount owed for goods. Each line is rounded to the fen, as the service does it. */
+/** The amount owed for goods, in fen. Each line is rounded to the fen, as the service does it. */
 export const owedOf = (goods: SupplierGoods[]) =>
   sumFen(goods.map(({ quantity, unit_price }) => quantity * Number(unit_price)))
 /** The amount owed for the lines that will be saved. */
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
-/** Number of lines with text that won't be saved. */
+/** Number of lines that contain text but won't be saved, because the name or quantity is missing. */
 export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
@@ -121,7 +123,7 @@ export const blankDelivery = (): Delivery => ({
   note: '',
 })
 
-/** The delivery to send. It contains the payment terms only for a new customer. */
+/** The delivery to send. Only for a new customer, it contains name, contact and payment terms. */
 export function bodyOfDelivery(fields: Delivery, customer?: SupplierRelation): NewSupplierDelivery {
   const delivery = { items: goodsOf(fields.items), note: fields.note.trim() || null }
   if (customer) return { ...delivery, relation_id: customer.id }
