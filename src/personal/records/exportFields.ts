@@ -6,10 +6,11 @@ export const MONEY_NUMBER_FORMAT = '#,##0.00'
 /** Number format for prices, which can include fractions of a fen. */
 export const PRICE_NUMBER_FORMAT = '#,##0.00##'
 
+/** The user's name, or 未设置姓名 if there is none. */
 export const exportUserName = (user: UserInfo | null | undefined) =>
   user?.display_name || user?.name || user?.username || '未设置姓名'
 
-/** Lines that name the owner of a document. */
+/** Lines with the name and, if known, the phone number of a document's owner. */
 export const exportUserLines = (user: UserInfo | null | undefined) => [
   `记账人：${exportUserName(user)}`,
   ...(user?.phone ? [`手机号：${user.phone}`] : []),
@@ -27,8 +28,10 @@ function cellNumber(value: unknown, decimals: number): number | '' {
 
 /** A number with two decimals for a cell; empty if the value isn't a number. */
 export const cellNumber2 = (value: unknown) => cellNumber(value, 2)
+/** A price with up to four decimals for a cell; empty if the value isn't a number. */
 export const cellPrice = (value: unknown) => cellNumber(value, 4)
 
+/** An amount rounded to the fen; 0 if it isn't a number. */
 export const roundMoney2 = (value: unknown) => sumYuan([value])
 
 /** A file name with the document's title, the user and the period. */

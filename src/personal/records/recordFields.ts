@@ -27,6 +27,7 @@ const PRICING_MODE_LABELS: Labels = { quantity: '计件', weight: '计重', fixe
 
 const LEDGER_SETTLED: Labels = { settled: '已结清', partial: '部分收款', unsettled: '未收款' }
 
+/** Labels for payment states in exports. */
 export const EXPORT_SETTLED: Readonly<Record<SettledView, string>> = {
   settled: '已结清',
   partial: '部分结算',
@@ -42,11 +43,11 @@ const weight = (value: unknown) => {
   return Number.isFinite(kilograms) && kilograms > 0 ? kilograms : 0
 }
 
-/** The record's price, from the first field that is set: a later one may hold today's price. */
+/** The price from the first field that is set, because a later one may hold today's price; 0 if unknown. */
 export const recordUnitPrice = (record: Work) =>
   figure(record?.unit_price ?? record?.unit_price_snapshot ?? record?.price) || 0
 
-/** The amount in yuan, negative for penalties. Without an amount, it is quantity times price. */
+/** The amount in yuan, negative for penalties. If it is missing or 0, it is quantity times price. */
 export function recordAmount(record: Work): number {
   const amount = figure(record?.amount)
   if (Number.isFinite(amount) && amount !== 0) return amount
@@ -63,10 +64,12 @@ export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(re
 export const isCollected = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
 
+/** The net weight; 0 if there is none. */
 export const recordNetWeight = (record: Work) => weight(record?.net_weight)
 export const recordGrossWeight = (record: Work) => weight(record?.gross_weight)
 export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
 
+/** Whether the record has a gross or tare weight. */
 export const recordHasWeights = (record: Work) =>
   recordGrossWeight(record) > 0 || recordTareWeight(record) > 0
 
@@ -78,6 +81,7 @@ export const isPieceSettlement = (record: Work) =>
 export const isPieceWork = (record: Work) =>
   record?.settlement_mode ? isPieceSettlement(record) : record?.quantity != null
 
+/** The place with its kind, such as 工地·城东; empty if there is none. */
 export function recordPlaceText(record: Work): string {
   if (record?.place_name) return `${record.place_kind === 'project' ? '工地' : '工厂'}·${record.place_name}`
   return record?.temporary_location ? `临时·${record.temporary_location}` : ''
@@ -85,6 +89,7 @@ export function recordPlaceText(record: Work): string {
 
 export const NO_PLACE = '未填归属'
 
+/** The name of the place, or 未填归属 if there is none. */
 export const recordPlaceName = (record: Work) => record?.place_name || record?.temporary_location || NO_PLACE
 
 /** YYYY-MM-DD. A date without a time is the same day in every time zone; other text is returned unchanged. */
@@ -112,6 +117,7 @@ function recordKind(record: Work): string | undefined {
 export const recordChip = (record: Work) =>
   recordKind(record) ?? (record?.settlement_mode === 'piece_weight' ? '计重' : '计件')
 
+/** The type of the record, or its kind of pay if paid by time; 正常 for piecework. */
 export const recordTypeLabel = (record: Work) => recordKind(record) ?? '正常'
 
 /** The kind of pay, as exports name it. */
@@ -121,18 +127,20 @@ export function recordKindLabel(record: Work): string {
   return SETTLEMENT_MODE_LABELS[settlement ?? ''] ?? PRICING_MODE_LABELS[pricing ?? ''] ?? '计件'
 }
 
-/** The payment state, as the ledger names it. */
+/** The payment state, as the ledger names it; empty if unknown. */
 export const settledViewLabel = (view: string | null | undefined) => LEDGER_SETTLED[view ?? ''] ?? ''
 
-/** The payment state, as exports name it. */
+/** The payment state, as exports name it; a dash if the record isn't paid individually. */
 export function recordSettlementLabel(record: Work): string {
   if (Number(record?.paid_on_workday) === 1) return '当天已结'
   if (!isCollected(record)) return '-'
   return EXPORT_SETTLED[record?.settled_view ?? 'unsettled'] ?? EXPORT_SETTLED.unsettled
 }
 
+/** Whether records of this type can be deleted, unlike leave, bonuses and attendance wages. */
 export const canDeleteRecordType = (type: string | null | undefined) =>
   type !== 'auto_generated' && type !== 'leave'
 
+/** Whether records of this type can be edited. Fixed wages can only be deleted. */
 export const canEditRecordType = (type: string | null | undefined) =>
   canDeleteRecordType(type) && type !== 'fixed_salary'

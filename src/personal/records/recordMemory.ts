@@ -2,6 +2,7 @@ import { localStore } from '@/platform/device/storage'
 
 /** What the record forms remember on this device, so that the next entry needs fewer taps. */
 
+/** The tabs of the record form, one for each kind of pay. */
 export const RECORD_MODES = ['piece', 'weight', 'daily', 'hourly', 'monthly'] as const
 export type RecordMode = (typeof RECORD_MODES)[number]
 
@@ -12,11 +13,13 @@ const PRODUCT_NAME_KEY = 'lastUsedProductName'
 
 const isRecordMode = (mode: unknown): mode is RecordMode => RECORD_MODES.includes(mode as RecordMode)
 
+/** The tab used last on this device; null if there is none. */
 export function readLastRecordMode(): RecordMode | null {
   const mode = localStore.get(MODE_KEY)
   return isRecordMode(mode) ? mode : null
 }
 
+/** Remembers the selected tab, so that the next entry needs fewer taps. Unknown modes are ignored. */
 export function rememberRecordMode(mode: unknown) {
   if (isRecordMode(mode)) localStore.set(MODE_KEY, mode)
 }
@@ -41,7 +44,7 @@ export function rememberPlaceId(id: unknown) {
   else localStore.remove(PLACE_KEY)
 }
 
-/** The remembered place, unless it is archived. */
+/** The remembered place; null if it is archived or not in the list. */
 export function restoreLastPlace<Place extends { id: number | string; status?: string }>(
   places: Place[] | null | undefined,
 ): Place | null {

@@ -19,11 +19,15 @@ export const SHIFT_EMOJIS: Readonly<Record<string, string>> = Object.freeze({
 const lookUp = (table: Readonly<Record<string, string>>, key: string) =>
   Object.hasOwn(table, key) ? table[key]! : ''
 
-/** The label for a shift's code or name. Other Chinese names are returned unchanged. */
+/**
+ * The label for a shift's code or name; empty without a value. Other Chinese names are returned unchanged,
+ * any other text becomes 班次.
+ */
 export function shiftLabel(value: unknown): string {
   if (value == null || value === '') return ''
   const text = String(value).trim()
   return lookUp(SHIFT_LABELS, text) || (/[\u4e00-\u9fff]/.test(text) ? text : '班次')
 }
 
+/** The emoji for a shift; empty if it has none. */
 export const shiftEmoji = (value: unknown) => lookUp(SHIFT_EMOJIS, shiftLabel(value))

@@ -42,6 +42,7 @@ function normalizeShiftDefinitions(stored: unknown): ShiftDefinition[] {
   return shifts.length ? shifts : defaultShiftDefinitions.map((shift) => ({ ...shift }))
 }
 
+/** The shifts stored on this device, or the default ones. */
 export const loadShiftDefinitions = () => normalizeShiftDefinitions(localStore.getJson(KEY))
 
 /** Stores at most three shifts, and returns them. */
@@ -61,7 +62,7 @@ function contains({ start, end }: ShiftDefinition, minute: number): boolean {
   return from <= to ? minute >= from && minute < to : minute >= from || minute < to
 }
 
-/** The code of the first shift that contains the time. If none does, it is the first of the list. */
+/** The code of the first shift that contains the time (now by default), or else of the first in the list. */
 export function resolveShiftByTime(moment?: unknown): string {
   const time = moment instanceof Date && !Number.isNaN(moment.getTime()) ? moment : new Date(serviceNow())
   const minute = time.getHours() * 60 + time.getMinutes()
@@ -75,6 +76,7 @@ export function formatShiftRange(shift?: Pick<ShiftDefinition, 'start' | 'end'> 
   return `${shift.start}–${overnight ? '次日' : ''}${shift.end}`
 }
 
+/** The user's permanent number, if assigned. */
 export interface IdInfo {
   has_id: boolean
   permanent_id: string | null

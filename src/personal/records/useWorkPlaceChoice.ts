@@ -11,12 +11,15 @@ export const kindText = (kind?: string | null) => (kind === 'factory' ? '工厂'
 
 /** Forgotten records can still be added for this many days after a place is archived. */
 const DAYS_AFTER_ARCHIVING = 7
-/** Whether records can be added to the place. */
+/** Whether records can be added to the place: unless archived, and for some days after that. */
 export const acceptsRecords = ({ status, archived_at }: WorkPlace) =>
   status !== 'ended' ||
   Boolean(archived_at && factoryToday() <= dayAfter(archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING))
 
-/** The place of a record: a saved site or factory, or free text for a one-day job. */
+/**
+ * The place of a record: a saved site or factory, or free text for a one-day job. `load` loads the places and
+ * selects the last used one.
+ */
 export function useWorkPlaceChoice(usualKind?: WorkPlace['kind']) {
   const places = useOnDemand(async () =>
     readList<WorkPlace>(await independentApi.getWorkPlaces()).filter(acceptsRecords),

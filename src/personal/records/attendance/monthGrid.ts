@@ -3,6 +3,7 @@ import type { DayMark } from '@/core/model/independent'
 
 export const WEEKDAYS = [...'日一二三四五六']
 
+/** Labels for marked days. The calendar only shows `sign`. */
 export const MARKS: Record<DayMark, { sign: string; label: string }> = {
   work: { sign: '班', label: '上班' },
   rest: { sign: '休', label: '休息' },

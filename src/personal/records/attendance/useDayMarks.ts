@@ -5,7 +5,10 @@ import type { Loaded } from '@/ui/lists/useLatest'
 import { showFailure } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
-/** Marks days as worked, rest or leave. New marks appear at once; several can be saved at the same time. */
+/**
+ * Marks days as worked, rest or leave, several at the same time. New marks appear at once, and disappear
+ * again if the service rejects them.
+ */
 export function useDayMarks(month: Loaded<AttendanceMonth>) {
   const underway = reactive(new Map<string, DayMark | undefined>())
 

@@ -56,7 +56,7 @@ const totalOf = (records: Records) => sumYuan(records.map(({ amount }) => amount
 const moneyIn = (...columns: number[]) =>
   Object.fromEntries(columns.map((column) => [column, MONEY_NUMBER_FORMAT]))
 
-/** Each day's figures, with the wages earned up to that day. */
+/** Header, each day's figures with the wages earned up to that day, and the total. */
 export function buildDailySummaryRows({ days, totals }: DailyReport, isFixed: boolean) {
   const measured = isFixed ? [] : ['毛重(kg)', '皮重(kg)', '净重(kg)', '数量']
   const header = ['日期', '星期', '上报次数', ...measured, '当日金额(元)', '累计金额(元)']
@@ -175,7 +175,7 @@ export function buildDaySettlementRows(records: Records) {
   ]
 }
 
-/** Every record with its quantity, weights, price and settlement. */
+/** Header, every record with its quantity, weights, price and settlement, and the total. */
 export function buildRecordFlowRows(records: Records) {
   const header = [
     '日期',
@@ -260,8 +260,8 @@ function buildWorkbook(input: MonthlyReportExportInput, daily: DailyReport, reco
 }
 
 /**
- * Saves the monthly report as a workbook and shows the result. If the single records can't be loaded, their
- * sheets are left out.
+ * Saves the monthly report as a workbook, and shows the result or error. If the single records can't be
+ * loaded, their sheets are left out.
  */
 export function exportMonthlyReport(input: MonthlyReportExportInput): Promise<void> {
   const { currentYear: year, currentMonth: month, currentMonthKey, userInfo } = input

@@ -5,7 +5,10 @@ import { readList } from '@/core/http/readList'
 import type { IndependentWorkRecord } from '@/core/model/independent'
 import { nextWorkDay } from './nextWorkDay'
 
-/** Date and time of the work, starting on the day after the last record if that is in the past. */
+/**
+ * Date and time of the work, at first the current time. `followLastEntry` moves it to the day after the last
+ * record, if that record is from before today and the user hasn't chosen a time.
+ */
 export function useWorkDay() {
   /** YYYY-MM-DDTHH:mm */
   const work_time = ref(nowLocalInputValue())

@@ -13,6 +13,7 @@ interface GrowthItem {
   image: string
 }
 
+/** Links to the tutorials, one for each audience. */
 export const GROWTH_ITEMS: GrowthItem[] = [
   {
     id: 'freelancer_tutorial',

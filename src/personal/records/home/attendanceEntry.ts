@@ -24,7 +24,7 @@ export const leaveTypeOptions = LEAVE_TYPES.map(({ type }) => ({
   subtitle: isRestLeaveType(type) ? '休班类：不扣本月工资' : '请假类：按天扣本月工资',
 }))
 
-/** Explains whether this type of leave reduces the monthly salary. */
+/** Explains whether this type of leave reduces the monthly salary. Without a type, asks to choose one. */
 export function leaveSalaryTip(type: string): string {
   if (!type) return '请先选假种：事假/病假等请假会按天扣本月工资；休班/排休/调休不扣。'
   return isRestLeaveType(type)

@@ -13,7 +13,10 @@ const INCOME = {
 
 const numberOf = (value: unknown) => Number(value ?? 0) || 0
 
-/** The month's wages by source; undefined if there are none. */
+/**
+ * The month's wages by source, with those from factories separate; undefined if there are none. Side income
+ * has a row, but isn't part of the total.
+ */
 export function incomeRows(breakdown: IndependentStats['breakdown']) {
   const rows = (Object.keys(INCOME) as Array<keyof typeof INCOME>)
     .map((kind) => ({ label: INCOME[kind] as string, yuan: numberOf(breakdown?.[kind]) }))
@@ -27,12 +30,13 @@ export function incomeRows(breakdown: IndependentStats['breakdown']) {
   return { total, rows, factory }
 }
 
+/** The label for a type of pay on the home page; 日工 for all but piecework and hourly pay. */
 export function payTypeText(salaryType: string): string {
   if (salaryType === 'piece' || salaryType === 'per_piece') return '计件·按件'
   return salaryType === 'hourly' ? '小时工' : '日工'
 }
 
-/** Today's records in one line. Fields missing in the response are left out. */
+/** Today's products, their quantity or else the number of records, and the wages, in one line. */
 export function todayLine(stats: IndependentStats): string {
   const quantity = stats.today_qty ?? stats.today_quantity
   const output =

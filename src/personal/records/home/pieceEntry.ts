@@ -15,17 +15,19 @@ export const unitOf = (product: IndependentProduct) =>
   isByWeight(product) ? weighedIn(product.unit) : product.unit || '件'
 const priceOf = (product: IndependentProduct) => product.unit_price ?? product.price
 
+/** The price with its unit, such as ¥2.60/件. */
 export const priceText = (product: IndependentProduct) =>
   `${formatYuanText(String(priceOf(product) ?? ''))}/${unitOf(product)}`
+/** The product's name and price. */
 export const productText = (product: IndependentProduct) => `${product.product_name} (${priceText(product)})`
 
-/** The net weight in the product's unit, with three decimals; 0 until both weights are valid. */
+/** Gross minus tare weight with three decimals, which can be negative; 0 until both are valid numbers. */
 export function netWeight({ gross_weight, tare_weight }: PieceEntry): number {
   const [gross, tare] = [readDecimal(gross_weight), readDecimal(tare_weight)]
   return gross === undefined || tare === undefined ? 0 : Number((gross - tare).toFixed(3))
 }
 
-/** The estimated wage in yuan. The service calculates the final amount. */
+/** The estimated wage in yuan, 0 while fields are missing. The service calculates the final amount. */
 export function estimate(product: IndependentProduct | undefined, entry: PieceEntry): string {
   const amount = isByWeight(product) ? netWeight(entry) : (readDecimal(entry.quantity) ?? 0)
   const fen = product && amount > 0 ? wholeFen(amount * (Number(priceOf(product)) || 0) * 100) : 0

@@ -40,7 +40,10 @@ function readDayRatio(text: string): number | string {
   return hundredths >= 1 && Math.abs(ratio * 100 - hundredths) <= 1e-9 ? hundredths : RATIO_TEXT
 }
 
-/** Validates a daily wage. If it isn't typed directly, it is the daily rate times the share of a day. */
+/**
+ * The fields to send for a daily wage, or its validation errors. In `rate` mode, it is the daily rate times
+ * the share of a day; without a rate, the service uses the worker's own.
+ */
 export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   if (mode === 'direct') {
     const amount_cents = readFen(entry.dailyAmount)
@@ -57,7 +60,10 @@ export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   return { fields: { ...fields, rate_cents, amount_cents: Math.round((rate_cents * hundredths) / 100) } }
 }
 
-/** Validates an hourly wage. If it isn't typed directly, the service multiplies rate and hours. */
+/**
+ * The fields to send for an hourly wage, or its validation errors. If the wage isn't typed directly, the
+ * service multiplies rate and hours.
+ */
 export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   const work_hours = readDecimal(entry.workHours)
   if (!work_hours) return { wrong: { workHours: '请输入工作时长' } }
@@ -74,7 +80,7 @@ export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   return rate_cents ? { fields: { ...fields, rate_cents } } : { wrong: { quickRate: '时薪格式不正确' } }
 }
 
-/** Validates a monthly wage. The service reduces it by the days of leave. */
+/** The fields to send for a monthly wage, or its validation errors. The service deducts days of leave. */
 export function priceMonth({ monthlySalary, daysDue, leaveDays }: QuickSalaryEntry): Priced {
   const monthly_salary_cents = readFen(monthlySalary)
   if (!monthly_salary_cents) return { wrong: { monthlySalary: '请输入月薪' } }

@@ -18,7 +18,7 @@ export function normalizeProducts(answer: unknown): IndependentProduct[] {
   return [...byName.values()]
 }
 
-/** Data of the home page: wages, balance, and the products for new records. */
+/** Data of the home page: wages, balance, and the products for new records. `initData` loads it. */
 export function useHomeData() {
   const user = useUserStore()
   const pageLoading = ref(true)

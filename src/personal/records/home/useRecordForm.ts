@@ -47,7 +47,7 @@ interface RecordFormFrame extends PopupFrame {
   recorded: (shown: ShareCardData) => void
 }
 
-/** Form for piecework, counted or weighed. */
+/** Form for piecework, counted or weighed. A new entry starts with the last used product. */
 export function useRecordForm({ moment, faults, submit, close, ...popup }: RecordFormFrame) {
   const entry = reactive(blankPiece())
   const product = shallowRef<IndependentProduct>()

@@ -30,7 +30,7 @@ export type Collection = ReturnType<typeof blankCollection>
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
-/** Unpaid amounts after subtracting payments that wait to be uploaded. */
+/** The records that are still unpaid after subtracting payments that wait to be uploaded. */
 export function withoutWaitingPayments(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
   const taken = (id: unknown) =>
     waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
@@ -39,7 +39,7 @@ export function withoutWaitingPayments(waiting: PaymentShare[], records: Indepen
     .filter(({ unpaid_cents }) => unpaid_cents > 0)
 }
 
-/** Allocates an amount to the records in their order. */
+/** Allocates an amount to the records in their order, up to what is unpaid of each. */
 export function spreadOver(records: IndependentWorkRecord[], fen: number): PaymentShare[] {
   let left = fen
   return records.flatMap((record) => {
@@ -94,7 +94,7 @@ export function payersOf(
     .sort((a, b) => b.owedFen - a.owedFen)
 }
 
-/** Another month to suggest when the selected one owes nothing, or less than the typed amount. */
+/** A month to suggest if the selected one owes nothing or less than typed; undefined if none owes more. */
 export function suggestedDebt({ otherDebts }: Payer, owed: number, typed = 0) {
   if (owed && typed <= owed) return undefined
   const larger = otherDebts.filter(({ owedFen }) => owedFen > owed)

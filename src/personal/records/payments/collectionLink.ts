@@ -40,7 +40,7 @@ export function linkToCollection(place: {
   }
 }
 
-/** The fields in the page's address; undefined without a valid place. */
+/** The fields in the page's address, without the month; undefined without a valid place. */
 export function readCollectionLink(query: LocationQuery): CollectionLink | undefined {
   const placeId = wholeNumber(query.place_id)
   if (placeId === undefined) return undefined

@@ -6,7 +6,7 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
-/** Voids a payment, with a reason. The wages it settled are unpaid again. */
+/** Returns a function that asks for a reason and voids a payment. The wages it settled are unpaid again. */
 export function useVoidPayment(reload: () => unknown) {
   const { submit } = useSubmit()
   const key = useWriteKey()

@@ -17,7 +17,7 @@ async function readMonth(month: string) {
 const identityOf = ({ id, work_date, product_name, quantity, created_at }: IndependentWorkRecord) =>
   id == null ? [work_date, product_name, quantity, created_at].join('|') : String(id)
 
-/** Output records of today, of the month (YYYY-MM), or of that month's year. */
+/** Records of today, of the month (YYYY-MM) or of its year, without overtime, penalties and leave. */
 export async function readPeriod(period: Period, month: string): Promise<IndependentWorkRecord[]> {
   if (period === 'month') return readMonth(month)
   if (period === 'day') {

@@ -1,7 +1,7 @@
 import type { UserInfo } from '@/core/model/user'
 import { resolvePublicOrigin } from '@/platform/page/publicOrigin'
 
-/** The code by which the service knows who referred a new user. */
+/** The code by which the service knows who referred a new user; empty if the user has none. */
 export const referralCode = (user: UserInfo | null) => user?.share_code || user?.shareCode || ''
 
 const publicLink = (path: string, query: Record<string, string>) => {

@@ -19,6 +19,7 @@ export interface PosterData {
   productName?: string
 }
 
+/** The templates that the user can choose. */
 export const POSTER_TEMPLATES: { value: PosterTemplate; label: string }[] = [
   { value: 'earnings', label: '💰 今日工资' },
   { value: 'recruit', label: '🏭 入厂邀请' },
@@ -241,7 +242,7 @@ function drawCode(context: Context, text: string, top: number, side: number) {
   context.restore()
 }
 
-/** Paints a poster as a PNG picture. */
+/** Paints a poster as a PNG picture. Throws if the browser can't create it. */
 export async function renderPoster(template: PosterTemplate, data: PosterData): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = WIDTH

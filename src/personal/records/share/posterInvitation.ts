@@ -12,7 +12,10 @@ async function factoryCode(): Promise<string> {
   }
 }
 
-/** Adds the factory's code and link to a poster. Personal recommendations already have their own. */
+/**
+ * Adds the factory's code and link to a poster; without a factory, the link has no code. Personal
+ * recommendations already have their own.
+ */
 export async function withInvitation(data: PosterData, personalReferral: boolean): Promise<PosterData> {
   if (personalReferral) return data
   const inviteCode = data.inviteCode || (await factoryCode())

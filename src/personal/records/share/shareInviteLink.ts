@@ -18,6 +18,7 @@ export function joinTextAndLink(text: string, link: string): string {
   return said.includes(address) ? said : [said, address].filter(Boolean).join('\n')
 }
 
+/** Copies the text with the link. Returns false if copying fails. */
 export const copyTextWithLink = (text: string, link: string) => copyText(joinTextAndLink(text, link))
 
 /** True if shared, false if the user cancelled, undefined if WeChat can't be used here. */
@@ -34,7 +35,10 @@ async function shareToWechat(invitation: Invitation): Promise<boolean | undefine
   }
 }
 
-/** Shares an invitation in the best way available, and returns the result. */
+/**
+ * Shares an invitation through WeChat or the system's share panel, or else copies it. Returns which of these
+ * happened, or "cancelled" or "failed". Throws if there is no link.
+ */
 export async function shareInviteLink(invitation: Invitation) {
   const { desc, url, ref = '' } = invitation
   if (isInMpWebView()) {
