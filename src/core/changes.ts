@@ -130,7 +130,10 @@ function changedAt(url: string): DataChangedType[] | undefined {
 /** Whether this file says what a write to this URL changes. */
 export const isKnownWrite = (url: string) => changedAt(url) !== undefined
 
-/** Has pages reload the data that an accepted write has changed, whether it was sent at once or later. */
+/**
+ * Has pages reload the data that an accepted write has changed, whether it was sent at once or later. Does
+ * nothing for a URL that changes no known data.
+ */
 export const announceWrite = (url: string) => announceChanges(changedAt(url) ?? [])
 
 /** Reloads everything that the page shows, without using the cache. */

@@ -23,7 +23,7 @@ function isStillWrong({ at }: ClockCorrection) {
   return passed > -TOLERANCE_MS && passed < LONGEST_MS
 }
 
-/** The current time by the service's clock, so that a wrong device clock doesn't misdate entries. */
+/** The current time by the service's clock, in ms, so that a wrong device clock doesn't misdate entries. */
 export const serviceNow = () =>
   Date.now() + (clockCorrection && isStillWrong(clockCorrection) ? clockCorrection.ahead : 0)
 
@@ -33,7 +33,10 @@ let areEntryTimesUsed = localStore.get(ENTRY_TIME_KEY) === '1'
 /** Whether the service dates an entry by when it was made, however late it arrives. */
 export const usesEntryTime = () => areEntryTimesUsed
 
-/** Learns the service's time from a response: its own exact time, or else the `Date` header. */
+/**
+ * Learns the service's time from a response: its own exact time, or else the `Date` header. A service that
+ * sends its exact time also dates late entries by their time of entry (`usesEntryTime`).
+ */
 export function learnServiceTime(serviceTime?: string | null, date?: string | null) {
   if (areEntryTimesUsed !== Boolean(serviceTime)) {
     areEntryTimesUsed = !areEntryTimesUsed

@@ -1,3 +1,4 @@
+/** The kinds of data. Screens reload when a kind that they show has changed. */
 export type DataChangedType =
   | 'record'
   | 'bookkeeping'
@@ -41,7 +42,7 @@ export function emitDataChanged(type: DataChangedType, extra: Record<string, unk
 
 type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
 
-/** Calls the listener on every change. Returns a function that unsubscribes it. */
+/** Calls the listener on every change, but twice for "context". Returns a function that unsubscribes it. */
 export function onDataChanged(listener: DataChangedListener): () => void {
   const onChange = (event: Event) => {
     const { detail } = event as CustomEvent<DataChangedEvent>

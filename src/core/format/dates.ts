@@ -34,7 +34,7 @@ export function formatDate(value: DateLike = serviceNow()): string {
 export const todayIsoDate = () => formatDate()
 
 const shanghaiDay = new Intl.DateTimeFormat('sv-SE', { timeZone: 'Asia/Shanghai' })
-/** The date in China, wherever the device is: today's, or that of `moment`. */
+/** The date in China as YYYY-MM-DD, wherever the device is: today's, or that of `moment`. */
 export const factoryToday = (moment?: Date) => shanghaiDay.format(moment ?? serviceNow())
 
 /** The current time in the format of a `datetime-local` input. */
@@ -50,14 +50,14 @@ export function formatDateTimeChinese(value: DateLike): string {
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日 ${timeOf(date)}`
 }
 
-/** YYYY-MM-DD hh:mm, without the time if that is midnight. */
+/** YYYY-MM-DD hh:mm, without the time if that is midnight. Text that isn't a date is returned unchanged. */
 export function formatDateTimeShort(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')
   return timeOf(date) === '00:00' ? dayOf(date) : `${dayOf(date)} ${timeOf(date)}`
 }
 
-/** YYYY-MM-DD hh:mm */
+/** YYYY-MM-DD hh:mm. Of text that isn't a date, the first 16 characters are returned. */
 export function formatDateTime(value: DateLike): string {
   const date = readDate(value)
   if (!date)
@@ -67,13 +67,13 @@ export function formatDateTime(value: DateLike): string {
   return `${dayOf(date)} ${timeOf(date)}`
 }
 
-/** 08:05 */
+/** 08:05; empty for an invalid date. */
 export function formatTimeShort(value: DateLike): string {
   const date = readDate(value)
   return date ? timeOf(date) : ''
 }
 
-/** YYYY-MM */
+/** The month of a date as YYYY-MM, by default the current one. */
 export const monthOf = (date = new Date(serviceNow())) => dayOf(date).slice(0, 7)
 
 /** The month `by` months after "YYYY-MM", or before it if `by` is negative. */
@@ -88,10 +88,10 @@ export function yearAndMonth(day: string) {
   return { year, month }
 }
 
-/** 2027年1月 */
+/** 2027年1月 for "2027-01". */
 export const monthText = (month: string) => month.replace(/^(\d+)-0?(\d+).*$/, '$1年$2月')
 
-/** The day `by` days after "YYYY-MM-DD", or before it if `by` is negative. */
+/** The day `by` days after "YYYY-MM-DD", or before it if `by` is negative; empty if the day is invalid. */
 export function dayAfter(day: string, by = 1): string {
   const date = readDate(day)
   date?.setDate(date.getDate() + by)
@@ -101,14 +101,17 @@ export function dayAfter(day: string, by = 1): string {
 /** The Monday of a day's week. */
 export const mondayOf = (day: string) => dayAfter(day, -(((readDate(day)?.getDay() ?? 1) + 6) % 7))
 
-/** 1月5日 */
+/** 1月5日; empty for an invalid date. */
 export function shortDayText(value: DateLike): string {
   const date = readDate(value)
   return date ? `${date.getMonth() + 1}月${date.getDate()}日` : ''
 }
 
 const HALF_YEAR = 182 * 24 * 3_600_000
-/** 1月5日, or 2027年1月5日 if the day is more than half a year away and could be mistaken. */
+/**
+ * 1月5日, or 2027年1月5日 if the day is more than half a year away and could be mistaken. Text that isn't a
+ * date is returned unchanged.
+ */
 export function listDayText(value: DateLike): string {
   const date = readDate(value)
   if (!date) return String(value ?? '')
@@ -116,7 +119,7 @@ export function listDayText(value: DateLike): string {
   return (isFar ? `${date.getFullYear()}年` : '') + shortDayText(date)
 }
 
-/** 1月, or 2027年1月 if the month is more than half a year away. */
+/** 1月 for "2027-01", or 2027年1月 if the month is more than half a year away. */
 export const listMonthText = (month: string) => listDayText(`${month}-15`).replace(/\d+日$/, '')
 
 /** 1月5日 08:05, with the year like `listDayText`. */
@@ -125,19 +128,19 @@ export function listMomentText(value: DateLike): string {
   return date ? `${listDayText(date)} ${timeOf(date)}` : String(value ?? '')
 }
 
-/** 1/5 08:05 */
+/** 1/5 08:05; empty for an invalid date. */
 export function slashMomentText(value: DateLike): string {
   const date = readDate(value)
   return date ? `${date.getMonth() + 1}/${date.getDate()} ${timeOf(date)}` : ''
 }
 
-/** 周二 */
+/** 周二; empty for an invalid date. */
 export function weekdayLabel(value: DateLike): string {
   const date = readDate(value)
   return date ? `周${'日一二三四五六'[date.getDay()]}` : ''
 }
 
-/** 1月5日 周二 */
+/** 1月5日 周二; empty for an invalid date. */
 export const dayText = (value: DateLike) =>
   [shortDayText(value), weekdayLabel(value)].filter(Boolean).join(' ')
 

@@ -5,6 +5,7 @@ import { centsToYuan, formatNumberGrouped, formatYuanText } from './money'
 export { errorText as apiErrorMessage } from '../http/errors'
 export { readList as unwrapList } from '../http/readList'
 
+/** The rights to view and to manage the factory's accounts. */
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
 
 /** A unique key that begins with the action, such as "finance.voucher.create:". */
@@ -31,16 +32,19 @@ const VOUCHER_STATUS: Record<string, string> = {
   voided: '已作废',
 }
 
+/** Options for filtering vouchers by status; the first one shows all. */
 export const VOUCHER_STATUS_OPTIONS = [
   { text: '全部状态', value: '' },
   ...Object.entries(VOUCHER_STATUS).map(([value, text]) => ({ text, value })),
 ]
 
+/** The status of a voucher as text; an unknown status is returned as it is. */
 export const voucherStatusLabel = (status?: string | null) =>
   status ? (VOUCHER_STATUS[status.toLowerCase()] ?? status) : '未知'
 
 export const currentFinanceYear = (date = new Date()) => date.getFullYear()
 
+/** The current accounting period, or that of a date, as YYYY-MM. */
 export const currentFinancePeriod = monthOf
 
 /** The given number of months up to that of `date`, newest first, as YYYY-MM. */

@@ -50,6 +50,9 @@ export function unitsPerUnit(one: string, other: string): number | undefined {
   return (Number(from.size) * to.parts) / (Number(to.size) * from.parts)
 }
 
-/** A weight converted to kilograms. Volumes return 0, because their weight is unknown. */
+/**
+ * A weight converted to kilograms. If the unit doesn't measure weight, the weight is already in kilograms.
+ * Volumes return 0, because their weight is unknown.
+ */
 export const inKilograms = (weight: number, unit?: string | null) =>
   weight * (unitsPerUnit(weighedIn(unit), 'kg') ?? 0)

@@ -13,7 +13,7 @@ const finite = (value: unknown) => {
   return Number.isFinite(number) ? number : 0
 }
 
-/** 1,234.50 */
+/** 1,234.50; 0.00 for anything that isn't a number. */
 export function formatNumberGrouped(
   value: unknown,
   { decimals = 2, grouped = true }: NumberForm = {},
@@ -30,7 +30,9 @@ export const formatYuanText = (text?: unknown) => String(text ?? '').replace(/^-
 export const formatMoney = (value: unknown, form?: NumberForm) =>
   formatYuanText(formatNumberGrouped(value, form))
 
-/** A unit price with two to four decimals: a fraction of a fen matters for a thousand pieces. */
+/**
+ * A unit price such as ¥0.125, with two to four decimals: a fraction of a fen matters for a thousand pieces.
+ */
 export function formatPrice(value: unknown): string {
   const [, fraction = ''] = String(Number(finite(value).toFixed(4))).split('.')
   return formatMoney(value, { decimals: Math.max(2, fraction.length) })
@@ -39,7 +41,9 @@ export function formatPrice(value: unknown): string {
 /** 1234.50 */
 export const formatAmount2 = (value: unknown) => finite(value).toFixed(2)
 
+/** Fen in yuan; 0 for anything that isn't a number. */
 export const centsToYuan = (cents: unknown) => finite(cents) / 100
+/** Yuan in whole fen; 0 for anything that isn't a number. */
 export const fenOfYuan = (yuan: unknown) => wholeFen(finite(yuan) * 100)
 
 /** The total of yuan amounts in whole fen. Adding them as binary fractions could lose a fen. */

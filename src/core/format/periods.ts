@@ -29,6 +29,7 @@ const PERIODS = {
 export type Period = keyof typeof PERIODS
 
 const periodName = (period: Period) => PERIODS[period].name
+/** The first and last day of a period. The current week, month and year end today. */
 export const daysOfPeriod = (period: Period, today = todayIsoDate()): Days => PERIODS[period].days(today)
 
 /** Options for choosing one of these periods, with their names. */

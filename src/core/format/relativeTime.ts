@@ -4,7 +4,7 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** The time since a moment, such as "5分钟前", or its date if it is more than two days ago. */
+/** The time since a moment, such as "5分钟前", or its date after two days; empty for an invalid moment. */
 export function formatRelativeTime(moment: string | null | undefined, now = new Date()): string {
   const date = readDate(moment)
   if (!date) return ''

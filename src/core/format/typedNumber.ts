@@ -9,7 +9,10 @@ const ungrouped = (text: string) =>
 /** The typed number without full-width characters, spaces around it and grouping commas. */
 export const plainNumber = (text: string) => ungrouped(toHalfWidth(text.trim()))
 
-/** Parses a typed number. Returns undefined for anything ambiguous, such as "1." or "1e3". */
+/**
+ * Parses a typed number. Returns undefined for a negative number and anything ambiguous, such as "1." or
+ * "1e3".
+ */
 export function readDecimal(text: string): number | undefined {
   const typed = plainNumber(text)
   return /^\d*\.?\d+$/.test(typed) ? Number(typed) : undefined
@@ -36,7 +39,10 @@ export function readFen(text: string): number | undefined {
   return fen > 0 && Number.isSafeInteger(fen) ? fen : undefined
 }
 
-/** Yuan in whole fen, but only from an exact text: "50", "50.5" or "0.05", not " 50", "050" or ".5". */
+/**
+ * Yuan in whole fen, but only from an exact text: "50", "50.5" or "0.05". Undefined for others, such as
+ * "050", ".5" or text with spaces.
+ */
 export function exactFen(text: string): number | undefined {
   const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(ungrouped(text)) ?? []
   return yuan === undefined ? undefined : Number(yuan) * 100 + Number(part.padEnd(2, '0'))

@@ -1,9 +1,12 @@
 import type { PriceMode } from '../model/products/products'
 
+/** The units that are offered for prices by piece. */
 export const countUnits = ['个', '件', '张', '只', '套', '双', '盒', '包', '袋', '桶', '卷', '捆']
 
+/** The units of weight and volume that are offered for prices by weight. */
 export const weightUnits = ['kg', '吨', '克', '斤', '两', '钱', '磅', '盎司', '升', '毫升', '立方米', '加仑']
 
+/** The label of each of the `weightUnits`. */
 export const weightUnitLabels: ReadonlyMap<string, string> = new Map(
   weightUnits.map((unit) => [unit, unit === 'kg' ? '公斤(kg)' : unit]),
 )
@@ -77,6 +80,7 @@ export const rateUnitAliases: ReadonlyMap<string, number> = new Map(
 /** The id for a unit's name or code; null for a custom unit. */
 export const rateUnitIdOf = (unit = '') => rateUnitAliases.get(unit.trim()) ?? null
 
+/** The code of a unit in `rateUnits` by its id; empty if there is none. */
 export const rateUnitCodeFromId = (id: unknown = '') =>
   rateUnits.find(({ code }) => rateUnitIdOf(code) === Number(id))?.code ?? ''
 
@@ -116,11 +120,13 @@ export function displayUnit(unit = '', mode?: PriceMode): string {
   return mode === 'per_weight' ? (weightUnitLabels.get(shown) ?? shown) : shown
 }
 
+/** Options for choosing a unit of weight or volume. The last one is for typing another unit. */
 export const weightUnitOptions = () => [
   ...weightUnits.map((name) => ({ name, subname: weightUnitLabels.get(name) })),
   { name: CUSTOM, subname: '如：平方、托盘（写入产品后工人不能改）' },
 ]
 
+/** Options for choosing a unit for pieces. The last one is for typing another unit. */
 export const countUnitOptions = () => [
   ...countUnits.map((name) => ({ name })),
   { name: CUSTOM, subname: '自己填单位名，写入产品后工人不能改' },

@@ -110,7 +110,7 @@ export function connectClient(ports: ClientPorts) {
 /** The current session token; empty when signed out. */
 export const currentToken = () => session.token()
 
-/** The id under which the service logged a request. */
+/** The id under which the service logged a request; undefined if the response has none. */
 export function requestIdOf(answer?: { headers?: Headers }): string | undefined {
   return answer?.headers?.get('x-request-id')?.slice(0, 128) || undefined
 }

@@ -1,6 +1,7 @@
 /** Lists that are old or incomplete. An array has no field for this mark. */
 const degradedLists = new WeakSet<object>()
 
+/** Marks a list as old or incomplete, for `isDegraded`. */
 export const markDegraded = (list: unknown[]) => void degradedLists.add(list)
 
 /**

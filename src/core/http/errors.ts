@@ -72,7 +72,7 @@ export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 /** A code for programs, such as "FEATURE_DISABLED", which users shouldn't see. */
 const MACHINE_CODE = /^[A-Z]+(_[A-Z]+)+$/
 
-/** The error message in a response body, whichever field holds it. */
+/** The error message in a response body, whichever field holds it; undefined if there is none for users. */
 export function messageIn(body: unknown): string | undefined {
   const { message, msg, detail, error } = Object(body) as Row
   return [message, msg, detail, error]
@@ -86,6 +86,7 @@ const CONFLICT_TEXT = '数据冲突，请确认后重试'
 const rowOf = (value: unknown): Row | null =>
   value !== null && typeof value === 'object' ? (value as Row) : null
 
+/** The conflict that a response body reports; undefined if it reports none. */
 export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   const envelope = rowOf(body)
   const data = rowOf(envelope?.data)
@@ -97,6 +98,7 @@ export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   }
 }
 
+/** The conflict that caused an error; undefined if there was none. */
 export function conflictFromError(error: unknown): ConflictInfo | undefined {
   const failure = rowOf(error)
   const own = rowOf(failure?.conflict)
@@ -165,7 +167,10 @@ export function missingReason(error: unknown): string {
   return message && !isNotFactoryUserMessage(message) ? message : '网络不稳'
 }
 
-/** The message to show for an error: the service's own if possible. A conflict names both quantities. */
+/**
+ * The message to show for an error: the service's own if possible, then the error's, then `fallback`. A
+ * conflict names both quantities.
+ */
 export function errorText(error: unknown, fallback = '操作失败，请稍后重试'): string {
   const failure = rowOf(error)
   const message = !failure?.conflict && responseMessage(error)

@@ -4,6 +4,7 @@ import { type HarmonyBridge, harmonyPlatformInfo } from '@/platform/hosts/harmon
 export type Fields = Record<string, unknown>
 type BuildFacts = Partial<Pick<typeof build, 'target' | 'mode' | 'id' | 'sourceDigest'>>
 
+/** The parts of `window` that a report reads. */
 export interface Runtime {
   location?: { hash?: string; pathname?: string }
   navigator?: { userAgent?: string }
@@ -63,16 +64,18 @@ export function sanitizeRequestId(value: unknown): string {
 
 const beforeQuery = (address: string) => address.split(/[?#]/, 1)[0] ?? ''
 
-/** The path of the current page, without its query. */
+/** The path of the current page, without its query; "/" if it is unknown. */
 export function pageOfLocation(location?: Runtime['location']): string {
   const hash = redactText(location?.hash, 300)
   const page = hash.startsWith('#/') ? hash.slice(1) : redactText(location?.pathname, 300)
   return redactText(page.split('?', 1)[0], 200) || '/'
 }
 
+/** The version of a Harmony device's browser; empty in others. */
 export const arkWebVersionOf = (userAgent: unknown) =>
   redactText(/Ark(?:Web|UI)\/([\w.-]+)/.exec(String(userAgent ?? ''))?.[1], 60)
 
+/** The model and versions of a Harmony device; no fields on other devices. */
 export function harmonyDeviceInfo(runtime: Runtime): Fields {
   const info = harmonyPlatformInfo(runtime.KvrHarmonyBridge)
   if (!info) return {}
@@ -85,6 +88,7 @@ export function harmonyDeviceInfo(runtime: Runtime): Fields {
   }
 }
 
+/** Facts about the build, the page and the device, with secrets masked. */
 export function buildDiagnostics({ env, runtime }: { env: BuildFacts; runtime: Runtime }): Fields {
   const target = redactText(env.target, 24) || 'unknown'
   const buildMode = redactText(env.mode, 24) || 'unknown'
@@ -117,6 +121,7 @@ export function pickDiagnosticFields(fields: Fields): Fields {
   return Object.fromEntries(picked.filter(([, value]) => value !== ''))
 }
 
+/** The report of an error as it is sent to the operators, without secrets and personal data. */
 export function buildErrorReport(
   error: unknown,
   component: string,

@@ -13,7 +13,10 @@ let maySend: Promise<void> | undefined
 /** Delays all fault reports until this promise resolves. */
 export const holdFaultReports = (until: Promise<void>) => void (maySend = until)
 
-/** Reports an error to the operators, without personal data and only once in five seconds. */
+/**
+ * Reports an error to the operators in the background, without personal data and only once in five seconds.
+ * Never throws.
+ */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
   // A failed report must not cause another error.
   if (error) buildAndSend(error, component, extra).catch(() => undefined)

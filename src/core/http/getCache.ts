@@ -24,6 +24,7 @@ export function getCachedAnswer<T>(kind: string, args: unknown[]): T | undefined
   return entry?.value as T | undefined
 }
 
+/** Caches the response to a read for one minute, or for five minutes if its kind is "staff". */
 export function putCachedAnswer(kind: string, args: unknown[], value: unknown) {
   entries.set(keyOf(kind, args), { value, expiry: Date.now() + (LIFE_MS[kind] ?? DEFAULT_LIFE_MS) })
 }
@@ -39,7 +40,10 @@ export function clearGetCache() {
   entries.clear()
 }
 
-/** Returns the cached response if there is one, otherwise requests it with `ask` and caches it. */
+/**
+ * Returns the cached response if there is one, otherwise requests it with `ask` and caches it. An incomplete
+ * response, or one that has become outdated meanwhile, is returned but not cached.
+ */
 export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promise<T>): Promise<T> {
   const held = getCachedAnswer<T>(kind, [arg])
   if (held != null) return held

@@ -12,7 +12,10 @@ const MAX_AGE_MS = 10_000
 
 const prefetchedRequests = () => (window as { askedAhead?: Record<string, PrefetchedRequest> }).askedAhead
 
-/** Returns the prefetched request with this address and headers, if it is recent; each only once. */
+/**
+ * Returns the prefetched request with this address and headers, each only once; undefined if there is none.
+ * An older one, or one with other headers, is aborted.
+ */
 export function takePrefetched(address: string, headers: Headers): PrefetchedRequest | undefined {
   const question = prefetchedRequests()?.[address]
   if (!question) return undefined

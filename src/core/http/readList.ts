@@ -39,7 +39,7 @@ export function readList<T>(answer: unknown): T[] {
 
 /**
  * Fills fields that some services send under another name, in the rows of a response or in a single record.
- * The first name with a value is used.
+ * The first name with a value is used. Changes the response itself.
  *
  *     withNames(answer, { status: ['status', 'employment_status'] })
  */
@@ -60,7 +60,10 @@ export function readTotal(answer: unknown): number | undefined {
   return counted == null || Number.isNaN(Number(counted)) ? undefined : Number(counted)
 }
 
-/** The rows of a response, with the number of rows on all pages. */
+/**
+ * The rows of a response, with the number of rows on all pages, or in this response if the service doesn't
+ * return it.
+ */
 export function readPage<T>(answer: unknown): ListReply<T> {
   const list = readList<T>(answer)
   const total = readTotal(answer) ?? list.length

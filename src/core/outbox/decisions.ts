@@ -16,8 +16,8 @@ interface OtherDecision extends ConflictInfo {
 }
 
 /**
- * The decision that was made elsewhere first, if this one was refused as a conflict. The user has to see it,
- * because he may already have handed over the money of an advance that was rejected.
+ * The decision that was made elsewhere first, if this one was refused as a conflict; undefined otherwise. The
+ * user has to see it, because he may already have handed over the money of an advance that was rejected.
  */
 export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecision | undefined {
   const conflict = conflictFromError(failure)

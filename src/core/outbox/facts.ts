@@ -118,7 +118,10 @@ function remainingPeople(older: TierAssignment, newer: TierAssignment): number[]
   return isSame && older.isWhole ? [...left, ...newer.people] : left
 }
 
-/** The records that a write changes, such as "staff/7". Writes to the same one are sent in order. */
+/**
+ * The records that a write changes, such as "staff/7"; empty for a new entry without a `subject`. Writes to
+ * the same one are sent in order.
+ */
 export const subjectsOf = (write: Pick<Change, 'subject' | 'payload'>): string[] =>
   tierAssignmentOf(write) ? ['tiers'] : [...new Set(factsOf(write).map(({ about }) => about))]
 
@@ -148,9 +151,9 @@ const valuesIn = (write: Change) =>
   )
 
 /**
- * What remains of an older write after a newer one; undefined if the newer one doesn't affect it. Without
- * this, an old price or role could come back, even with an edit of another field, because each edit sends the
- * whole row.
+ * What remains of an older write after a newer one: the data in `left`, which is missing if nothing remains.
+ * Undefined if the newer write doesn't affect the older one. Without this, an old price or role could come
+ * back, even with an edit of another field, because each edit sends the whole row.
  */
 export function withoutOvertaken(older: Change, newer: Change): Remainder | undefined {
   if (older.createdAt >= newer.createdAt) return undefined

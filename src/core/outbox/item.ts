@@ -54,6 +54,7 @@ const LABELS: Record<string, string> = {
   rejected: '已拒绝',
 }
 
+/** The status of a write as text; an unknown status is returned as it is. */
 export const outboxStatusLabel = (status: string, { conflict = false } = {}) =>
   conflict ? '冲突待确认' : (LABELS[status] ?? status)
 
@@ -85,23 +86,27 @@ export function startAfter(items: OutboxItem[]) {
   for (const { createdAt } of items) lastMoment = Math.max(lastMoment, createdAt)
 }
 
+/** Marks a write as being sent. Like all `mark` functions, it returns a changed copy and stores nothing. */
 export const markSyncing = (item: OutboxItem): OutboxItem => ({
   ...item,
   status: 'syncing',
   updatedAt: nextMoment(),
 })
 
+/** Marks a write as accepted, with the id that the service has returned. */
 export function markAcked(item: OutboxItem, answer: unknown): OutboxItem {
   const { id, transaction_id, data } = Object(answer)
   const serverId = id ?? data?.id ?? transaction_id ?? data?.transaction_id ?? item.serverId
   return { ...item, status: 'acked', serverId, lastError: null, updatedAt: nextMoment() }
 }
 
+/** Marks a write as conflicting. Its status is "failed", but it is only sent again when the user wants it. */
 export function markConflict(item: OutboxItem, found: ConflictInfo): OutboxItem {
   const conflict = { ...found, message: formatConflictMessage(found) }
   return { ...item, status: 'failed', conflict, lastError: conflict.message, updatedAt: nextMoment() }
 }
 
+/** Marks a write as refused by the service. */
 export const markRejected = (item: OutboxItem, reason: string): OutboxItem => ({
   ...item,
   status: 'rejected',
@@ -110,7 +115,10 @@ export const markRejected = (item: OutboxItem, reason: string): OutboxItem => ({
   updatedAt: nextMoment(),
 })
 
-/** Marks a write as failed. Without `counts`, only a first attempt adds to `retries`. */
+/**
+ * Marks a write as failed, or as "dead" after too many attempts. Without `counts`, only a first attempt adds
+ * to `retries`.
+ */
 export function markFailed(item: OutboxItem, reason: string, counts = true): OutboxItem {
   const retries = counts ? item.retries + 1 : Math.max(item.retries, 1)
   const status = retries >= OUTBOX_MAX_RETRIES ? 'dead' : 'failed'

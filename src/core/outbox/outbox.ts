@@ -109,7 +109,10 @@ interface SendOptions {
   held?: boolean
 }
 
-/** Sends one stored write and records the result. */
+/**
+ * Sends one stored write and records the result. After a failure, throws an `ApiError` whose `outboxItem` has
+ * the write's new status.
+ */
 export async function sendOutboxItem<T>(
   item: OutboxItem,
   http: Sender = httpClient,
@@ -211,7 +214,10 @@ function newItem({
   }
 }
 
-/** Stores a write on the device, then sends it. It is removed once the service has accepted it. */
+/**
+ * Stores a write on the device, then sends it. It is removed once the service has accepted it. After a
+ * failure, throws an `ApiError`; the write then stays in the outbox, to be sent again or discarded.
+ */
 export async function outboxRequest<T = unknown>(write: OutboxWrite): Promise<Sent<T>> {
   const item = newItem(write)
   const survivesPage = await store(item)
@@ -350,7 +356,10 @@ async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unkn
   return sendHeld(item, again)
 }
 
-/** Sends a write again when the user asks for it in the list of unsent writes. */
+/**
+ * Sends a write again when the user asks for it in the list of unsent writes. Throws if it fails, or if the
+ * service had refused it.
+ */
 export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<Sent<unknown>> {
   if (!item) throw new Error('item required')
   if (item.status === 'acked') return { item, data: null }
@@ -362,7 +371,10 @@ export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<
   return resend(item, { http, maySend, unsure: true })
 }
 
-/** Discards a refused or conflicting write. Returns false if the write may not be discarded. */
+/**
+ * Discards a refused or conflicting write. Returns false if the write may not be discarded or is no longer
+ * stored.
+ */
 export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
   const held = await storedItem(item)
   if (!held || !isDiscardable(held)) return false
@@ -407,7 +419,10 @@ interface FlushOptions {
   renewing?: boolean
 }
 
-/** Sends all waiting writes, oldest first, until the session ends. */
+/**
+ * Sends all waiting writes, oldest first, until the session ends. Returns how many were sent, failed or were
+ * skipped. If a flush is already running, here or in another window, it only returns a `reason`.
+ */
 export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResult> {
   if (flushing) return alreadyRunning()
   flushing = true

@@ -16,8 +16,8 @@ type Listener = (event: OutboxPhaseEvent) => void
 const listeners = new Set<Listener>()
 
 /**
- * Calls the listener when a write is sent, succeeds, fails or is discarded, but not when it is queued. Returns a
- * function that unsubscribes it.
+ * Calls the listener when a write is sent, succeeds, fails or is discarded, but not when it is queued.
+ * Returns a function that unsubscribes it.
  */
 export function subscribeOutbox(listener: Listener): () => void {
   if (typeof listener !== 'function') throw new Error('listener required')

@@ -33,7 +33,7 @@ const MAX_QUEUE_PAUSE_MS = 3_600_000
 
 /**
  * Pauses the queue for the time in a response's `Retry-After` header, in seconds or as a date, but for an
- * hour at most. Returns the pause in ms.
+ * hour at most. Returns the pause in ms; 0 without such a header.
  */
 export function pauseQueue(headers?: Headers): number {
   const asked = headers?.get('retry-after') ?? ''

@@ -45,6 +45,7 @@ function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
   }
 }
 
+/** All writes that are stored in one scope, including refused ones. */
 export const rowsOf = async (scope: StoreScope) =>
   (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((row) => readItem(row, scope))
 
@@ -64,7 +65,7 @@ export async function storedItem({ scope, idempotencyKey }: OutboxItem): Promise
 
 /** Keys of writes that couldn't be stored on this device, and are lost when the page closes. */
 export const unstoredKeys = shallowReactive(new Set<string>())
-/** Tells the user why writes couldn't be stored, and not to close the page. */
+/** The message that says why writes couldn't be stored, and not to close the page. */
 export const unstoredText = () =>
   `${isStorageForbidden() ? '浏览器不保存数据' : '手机存储已满'}，网络恢复前请不要关闭页面`
 
@@ -76,6 +77,7 @@ export async function store(item: OutboxItem) {
   return isStored
 }
 
+/** Removes a write from this device, whatever its status. */
 export function remove(item: OutboxItem) {
   unstoredKeys.delete(item.idempotencyKey)
   return localRows(item.scope).delete(OUTBOX_TABLE, item.idempotencyKey)
@@ -99,8 +101,9 @@ async function moveOtherScopes() {
 }
 
 /**
- * Stores the new status of a write, unless it was settled elsewhere meanwhile or replaced by a newer entry. A
- * storage error is only logged, so that it doesn't make the request fail.
+ * Stores the new status of a write, or removes the write if it was accepted. Does nothing if it was settled
+ * elsewhere meanwhile or replaced by a newer entry. A storage error is only logged, so that it doesn't make
+ * the request fail.
  */
 export async function storeStatus(item: OutboxItem) {
   try {

@@ -15,8 +15,8 @@ const isConfirmed = (db?: LocalRows) =>
 type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
 
 /**
- * Whether wages may be paid from this device: all its writes have been accepted, and its copy of the
- * factory's data is up to date.
+ * Whether wages may be paid from this device (`ok`): all its writes have been accepted, and its copy of the
+ * factory's data is up to date. Otherwise, `reason` says which of them is missing.
  */
 export async function checkSettlementReady({
   outboxItems,
@@ -37,5 +37,5 @@ const BLOCK_TEXT: Record<string, string> = {
   sync_incomplete: '首次同步未完成，暂不可结算',
 }
 
-/** Tells the user why wages can't be paid now. */
+/** The message that says why wages can't be paid now, for a `reason` of `checkSettlementReady`. */
 export const settlementBlockMessage = (reason?: string) => BLOCK_TEXT[reason ?? ''] ?? '暂不可结算'

@@ -35,7 +35,10 @@ function useRows<T>() {
   return { rows, total, fill, clear }
 }
 
-/** The state that a factory's screens share. It is lost when the page closes. */
+/**
+ * The state that a factory's screens share, and functions that load and change it. It is lost when the page
+ * closes.
+ */
 export const useFactoryStore = defineStore(() => {
   const user = useUserStore()
 

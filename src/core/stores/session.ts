@@ -7,8 +7,8 @@ import type { UserInfo } from '../model/user'
 import { idOf, useUserStore } from './user'
 
 /**
- * Signs a user in. Signs out a previous user first, so that nothing of theirs, above all no unsent write, is
- * sent with the new token.
+ * Signs a user in, in factory mode if he belongs to a factory. Signs out a previous user first, so that
+ * nothing of theirs, above all no unsent write, is sent with the new token.
  */
 export function startSession({ token, user }: { token: string; user: UserInfo }) {
   const store = useUserStore()

@@ -14,6 +14,7 @@ import { defineStore } from './defineStore'
 
 const MANAGING_ROLES = ['boss', 'admin', 'manager', 'inspector', 'warehouse', 'finance']
 
+/** The user's id, whichever field holds it; undefined if there is none. */
 export const idOf = (user?: UserInfo | null) => user?.id ?? user?.user_id
 
 /** Storage key for the user's last known rights. They apply until the service returns others. */
