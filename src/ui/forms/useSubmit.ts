@@ -51,6 +51,7 @@ export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result 
   tell?: (text: string) => unknown
 }
 
+/** How an attempt to submit ended; `useSubmit` explains the values. */
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
 /** Asks whether an entry is new, if the same content was sent before without a response. */

@@ -76,8 +76,8 @@ export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
 }
 
 /**
- * Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. A request
- * that failed without a connection is repeated once there is one.
+ * Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. If the first
+ * request fails, it is repeated automatically, unless the service refused it.
  */
 export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()
