@@ -17,7 +17,7 @@ export interface StockAdjust {
   booked: number
 }
 
-/** Initial form values. Without `booked`, there are no queued changes and it equals `held`. */
+/** Initial form values. Without `booked`, it is the same as `held`. */
 export const emptyAdjust = (direction: Direction, held: unknown, booked = held): StockAdjust => ({
   direction,
   quantity: '',
