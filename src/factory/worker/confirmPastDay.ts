@@ -1,7 +1,10 @@
 import { todayIsoDate } from '@/core/format/dates'
 import { confirmed } from '@/ui/forms/ask'
 
-/** Asks before saving output for a past day, because the boss is notified. */
+/**
+ * Whether to save output for this day: true for today. For other days it asks first, because the boss is
+ * notified.
+ */
 export const confirmPastDay = async (day: string) =>
   day === todayIsoDate() ||
   confirmed({

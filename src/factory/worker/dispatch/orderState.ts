@@ -11,6 +11,7 @@ interface TabFacts {
   empty: string
   end: string
 }
+/** The tabs with the order states that each lists, and their texts for an empty list and its end. */
 export const ORDER_TABS: TabFacts[] = [
   {
     value: 'pending',
@@ -34,8 +35,10 @@ export const ORDER_TABS: TabFacts[] = [
     end: '没有更多已完工单',
   },
 ]
+/** The entry of `ORDER_TABS` for a tab. */
 export const tabFacts = (tab: OrderTab) => ORDER_TABS.find(({ value }) => value === tab)!
 
+/** Labels of order states. */
 export const ORDER_STATES: StatusTable = {
   pending: ['待接单', 'quiet'],
   accepted: ['已接单', 'info'],
@@ -49,7 +52,10 @@ export const ORDER_STATES: StatusTable = {
 export const OPEN_STATES: DispatchStatus[] = ['pending', 'accepted', 'in_progress']
 export const isOpenOrder = ({ status }: DispatchOrder) => OPEN_STATES.includes(status)
 
-/** The tab that lists orders in this state; "active" for an unknown one. */
+/**
+ * The tab to open for an order in this state: "completed" for rejected orders too, "active" for unknown
+ * states.
+ */
 export function tabOfState(status: unknown): OrderTab {
   if (status === 'rejected') return 'completed'
   return ORDER_TABS.find(({ states }) => states.includes(status as DispatchStatus))?.value ?? 'active'
@@ -59,7 +65,7 @@ export function tabOfState(status: unknown): OrderTab {
 export type OrderWrite = { kind: 'accept' | 'reject' } | { kind: 'complete'; quantity: number }
 
 const roundQuantity = (quantity: number) => Number(quantity.toFixed(3))
-/** The quantity that is still to be made. */
+/** The quantity that is still to be made; 0 if more was made than ordered. */
 export const remainingQuantity = ({ target_quantity, completed_quantity = 0 }: DispatchOrder) =>
   roundQuantity(Math.max(0, target_quantity - completed_quantity))
 

@@ -81,7 +81,10 @@ const isAnotherBatch = (reported: string) =>
     confirm: '是另外一批',
   })
 
-/** Form that credits every member of a team with the same quantity. */
+/**
+ * Form that credits every member of a team with the same quantity. It asks first if another member has
+ * already reported the product for that day.
+ */
 export function useGroupReport() {
   const { query } = useRoute()
   const router = useRouter()

@@ -7,6 +7,7 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
+/** The shifts to choose from. */
 export const SHIFTS = ['白班', '夜班', '加班'].map((name) => ({ value: name, label: name }))
 
 const empty = () => ({ shift: '', last: '', current: '', machine: '', notes: '' })

@@ -21,7 +21,10 @@ const SIGNS: Record<string, string | undefined> = {
   '/factory/work-reports': '✍️',
 }
 
-/** Further functions for the worker's start page. */
+/**
+ * Further functions for the worker's start page, labelled with an emoji and a name: the usual ones, then all
+ * other pages of the menu.
+ */
 export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situation) {
   const action = (isThere: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
     isThere ? [{ key, label, to }] : []

@@ -6,7 +6,10 @@ import { toast } from '@/ui/overlays/toast'
 
 type OpenReport = (start: { product: FactoryProduct; quantity?: string }) => void
 
-/** Opens the report form or the work order for a scanned label, or for a link with a product. */
+/**
+ * Opens the report form or the work order for a scanned label, or for a link with a product. Factories that
+ * use work orders have no report form: a message says so.
+ */
 export function useScanReport(openReport: OpenReport) {
   const route = useRoute()
   const router = useRouter()

@@ -11,7 +11,10 @@ import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 import { monthFigures, quantityText } from './wageFigures'
 
-/** Data for a factory worker's start page. Each part loads and fails independently. */
+/**
+ * Data for a factory worker's start page, first loaded by `refreshWorkerHome`. Each part loads and fails
+ * independently.
+ */
 export function useWorkerHomeData() {
   const user = useUserStore()
   const factory = useFactoryStore()

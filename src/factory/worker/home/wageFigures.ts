@@ -4,7 +4,9 @@ import type { OutputToday } from '@/core/model/work/production'
 import type { SalaryPreview } from '@/core/model/pay/wages'
 import { latePayText } from '../salary/payTexts'
 
-/** Quantities by unit, such as "120件 · 35千克", because different units can't be added up. */
+/**
+ * Quantities by unit, such as "120件 · 35千克", because different units can't be added up; "--" while unknown.
+ */
 export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
   if (!made) return '--'
   const { total_quantity, unit = '个', quantities } = made
@@ -15,8 +17,8 @@ export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
 
 /**
- * Wages and days of the month so far, with the rate per day for time wages, or the average per day for piece
- * work.
+ * Wages and days of the month so far, with the rate per day for daily and hourly wages, or the average per
+ * day for piece work. A monthly salary has neither.
  */
 export function monthFigures(preview?: SalaryPreview) {
   const { salary_type: salaryType } = preview ?? {}

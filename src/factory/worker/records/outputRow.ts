@@ -13,7 +13,7 @@ function quantityText(record: ProductionRecord): string {
   return `毛${kilograms(gross_weight)} / 皮${kilograms(tare_weight)} / 净${net}千克`
 }
 
-/** The time that the worker entered, or otherwise the date. */
+/** The time of the work, or the date if there is no time. */
 export function timeText({ work_time, work_date }: ProductionRecord): string {
   const moment = readDate(work_time)
   if (!moment) return formatDateTimeShort(work_date)
@@ -41,18 +41,19 @@ export const isSettledBy = (statements: SalaryStatement[], record: ProductionRec
 
 /**
  * The price with its unit, which can differ from the unit of the quantity: kilograms may be paid by the ton.
+ * Empty without a price.
  */
 export const priceText = ({ unit_price, unit, rate_unit = unit }: ProductionRecord) =>
   unit_price == null ? '' : `${formatPrice(unit_price)}元${rate_unit ? `/${rate_unit}` : ''}`
 
-/** Quantity, price and faults in one line. With an empty `price` the price is left out. */
+/** Quantity or weights, price, and "次品" or "退回品" in one line. With an empty `price` the price is left out. */
 export function outputText(record: ProductionRecord, price = priceText(record)): string {
   return [quantityText(record), price && `单价 ${price}`, FAULTS[record.quality ?? '']]
     .filter(Boolean)
     .join(' · ')
 }
 
-/** Describes a record in one line; for the boss, with the worker's name. */
+/** Product, quantity, wage and date of a record in one line; for the boss, with the worker's name. */
 export function recordLine(record: ProductionRecord, isBoss: boolean): string {
   const { user_name, product_name, quantity, unit = '', amount, work_date } = record
   const made = `${product_name || '产品'} ×${formatQuantity(quantity)}${unit}`
@@ -61,7 +62,10 @@ export function recordLine(record: ProductionRecord, isBoss: boolean): string {
     .join(' · ')
 }
 
-/** The record as the user sees it. If it was changed meanwhile, the service refuses to delete it. */
+/**
+ * The record as the user sees it, sent along with a deletion. If it was changed meanwhile, the service
+ * refuses.
+ */
 export const snapshotOf = ({ product_id, quantity, work_date }: ProductionRecord) => ({
   product_id,
   quantity,

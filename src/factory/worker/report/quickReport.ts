@@ -18,12 +18,13 @@ export interface ReportEntry extends Measure {
   workTime: string
 }
 
+/** The day on which the form was opened, YYYY-MM-DD. */
 export const workDateOf = ({ workTime }: Pick<ReportEntry, 'workTime'>) => workTime.slice(0, 10)
 
 /** Whether the output is for a past day, for example if the form was opened before midnight. */
 const isLate = (entry: Pick<ReportEntry, 'workTime'>) => workDateOf(entry) !== todayIsoDate()
 
-/** Messages for invalid fields of the report form. */
+/** For each field of the report form a message if it is invalid, otherwise false. */
 export const wrongInReport = (entry: ReportEntry) => ({
   product: !entry.product && '请先选择产品',
   ...wrongInMeasure(entry, entry.product),
@@ -44,8 +45,8 @@ function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
 }
 
 /**
- * The expected wage for the entry; undefined for a product without a price. `preview` comes before the
- * product's own price, which may be outdated. The service calculates the final amount.
+ * The expected wage with its calculation; undefined for a product without a price. The price is that of
+ * `preview`, or the product's own until the preview is loaded.
  */
 export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
   const price = Number((preview ?? entry.product)?.unit_price) || 0
@@ -54,7 +55,10 @@ export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
   return { price, units, unit, yuan: priceFor(units, price) }
 }
 
-/** The request body of a report. The service calculates the wage itself, so the preview may be missing. */
+/**
+ * The request body of a report. Without a preview, price and amount are 0: the service calculates the wage
+ * itself.
+ */
 export function reportOf(
   entry: ReportEntry,
   preview?: PricePreview,

@@ -24,10 +24,7 @@ interface Start {
   quantity?: string
 }
 
-/**
- * Form for a worker's own output, followed by an offer to share it. Without a connection the report is
- * queued.
- */
+/** Form for a worker's own output. After a report that earned a piece wage, it offers to share the result. */
 export function useQuickReport() {
   const factory = useFactoryStore()
   const user = useUserStore()

@@ -27,7 +27,10 @@ export function compositionText(row: SalaryStatement): string {
     .join(' + ')
 }
 
-/** Splits the wages for work into piece work and time wages. */
+/**
+ * The wages for work, split into piece work and time wages, without parts of 0. If both are 0, piece work
+ * remains.
+ */
 export function wageParts({
   piece_amount,
   base_amount,
@@ -48,11 +51,14 @@ export const isPaidForTime = (row: SalaryStatement) => Number(row.base_amount ??
 export const latePayText = ({ month, amount }: LatePay) =>
   `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
 
-/** The first tier that hasn't expired. Its last day still counts. */
+/** The first tier that hasn't expired, or undefined. Its last day still counts. */
 export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
   bindings.find(({ expired_at }) => !expired_at || expired_at >= today)
 
-/** The worker's pay terms by name: the tier, and the time wage or otherwise the piece rate. */
+/**
+ * The worker's pay terms as rows of name and text: the tier, and the time wage or otherwise the piece rate.
+ * Empty if nothing is agreed.
+ */
 export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | null) {
   const wage = wageOf(preview ?? {})
   const pieceRate = Number(tier?.piece_rate)
@@ -66,14 +72,16 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }
 
-/** Wages of the whole month before and after deductions, including salary for days to come. */
+/**
+ * Wages of the whole month before (`earned`) and after deductions (`net`), including salary for days to come.
+ */
 export function wholeMonth({ actual, salary_ahead, deduction, net_amount }: MySalarySummary) {
   if (!(Number(salary_ahead) > 0)) return { earned: actual, net: net_amount }
   const earned = sumYuan([actual, salary_ahead])
   return { earned, net: sumYuan([earned, -Number(deduction)]) }
 }
 
-/** Deductions that were higher than the month's wages, and are carried over to the next month. */
+/** Rows for deductions that were higher than the month's wages, and are carried over to the next month. */
 export const carriedOverText = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
     { name: '借支未扣完，转入下月', yuan: advance_carried },
@@ -82,6 +90,7 @@ export const carriedOverText = ({ advance_carried, overpaid_carried }: MySalaryS
 
 type Fine = NonNullable<MySalarySummary['fine_items']>[number]
 
+/** For example "迟到5分钟 / 早退3分钟"; "考勤异常" for other fines. */
 export const fineReason = ({ late_minutes, early_minutes }: Fine) =>
   [late_minutes > 0 && `迟到${late_minutes}分钟`, early_minutes > 0 && `早退${early_minutes}分钟`]
     .filter(Boolean)

@@ -25,14 +25,17 @@ function read(snapshot: unknown): RateSnapshot {
   }
 }
 
-/** Tier and rate as a short tag, such as "A档 ¥200.00元/天". */
+/**
+ * Tier and rate as a short tag, such as "A档 ¥200.00元/天". Empty if the stored terms (`held`) are missing or
+ * unreadable.
+ */
 export function rateTag(held: unknown): string {
   const snapshot = read(held)
   const rate = rateOf(snapshot)
   return [snapshot.tier_name, rate?.per && rate.money + rate.per].filter(Boolean).join(' ')
 }
 
-/** Tier and rate for the month's details, such as "A档 · 日薪 ¥200.00元". */
+/** Tier and rate for the month's details, such as "A档 · 日薪 ¥200.00元". Can be empty, like `rateTag`. */
 export function rateLine(held: unknown): string {
   const snapshot = read(held)
   const rate = rateOf(snapshot)

@@ -2,7 +2,7 @@ import { readDate, shortDayText } from '@/core/format/dates'
 import type { TeamWorkbench } from '@/core/model/office/announcements'
 import { formatRelativeTime } from '@/core/format/relativeTime'
 
-/** Percentage of members who have reported output, without decimals. */
+/** Percentage of members who have reported output, as a whole number; 0 for a team without members. */
 export function reportRate(stats?: TeamWorkbench['stats']): number {
   const { member_count = 0, reported_count = 0 } = stats ?? {}
   return member_count ? Math.round((reported_count / member_count) * 100) : 0
