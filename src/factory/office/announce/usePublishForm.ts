@@ -11,7 +11,7 @@ const blankEntry = () => ({
   teams: [] as number[],
 })
 
-/** Form for a new notice. The text is kept until it is published, also when the sheet is closed. */
+/** Form for a new notice. Closing the sheet keeps the text until the notice is published or queued. */
 export function usePublishForm() {
   const entry = reactive(blankEntry())
   const isOpen = ref(false)

@@ -160,7 +160,10 @@ const ALERT_RULES: AlertRule[] = [
   },
 ]
 
-/** The tasks for which the summary has a count or amount above 0. */
+/**
+ * The tasks for which the summary has a count or amount above 0. Parts that the service failed to load have
+ * none.
+ */
 export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
   ALERT_RULES.filter(
     ({ domain, count }) =>
@@ -173,7 +176,7 @@ export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
     action: { label, route },
   }))
 
-/** A short number for a card: "9,999", and from 10,000 on "1.0万". */
+/** A short number for a card: "9,999", and from 10,000 on "1.0万". An invalid number is "0". */
 export function fmt(value: unknown): string {
   const number = Number(value ?? 0)
   if (!Number.isFinite(number)) return '0'
@@ -181,6 +184,7 @@ export function fmt(value: unknown): string {
   return number.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
 }
 
+/** For example "85.0%"; "0%" without staff. */
 export const attendanceRate = ({ todayWorkers, totalStaff }: Pick<Dash, 'todayWorkers' | 'totalStaff'>) =>
   totalStaff ? `${((todayWorkers / totalStaff) * 100).toFixed(1)}%` : '0%'
 
@@ -190,7 +194,7 @@ function trendOf(today: unknown, yesterday: unknown): number | undefined {
   return before && today != null ? Math.round(((Number(today) - before) / before) * 100) : undefined
 }
 
-/** A decrease has no minus sign: it is shown by the arrow and the colour. */
+/** For example "较昨日 +12% ↑" or "较昨日 暂无对比". A decrease is shown by the arrow, without a minus sign. */
 export function trendText(trend: number | undefined, prefix = '较昨日'): string {
   if (trend === undefined) return `${prefix} 暂无对比`
   return `${prefix} ${trend >= 0 ? '+' : ''}${Math.abs(trend)}% ${trend >= 0 ? '↑' : '↓'}`

@@ -9,8 +9,8 @@ import { toast } from '@/ui/overlays/toast'
 import { industryTemplates } from '@/core/model/office/industryTemplates'
 
 /**
- * Guides a new factory to its first products. It appears until it is closed, which is stored for each user
- * and factory.
+ * Guides users who may add products to the first ones. It appears until it is closed, which is stored for
+ * each user and factory.
  */
 export function useOnboarding() {
   const router = useRouter()

@@ -1,7 +1,10 @@
 import { sanitizeCell } from '@/core/format/cells'
 import type { ImportError, ImportTemplate } from '@/core/model/office/masterData'
 
-/** Parses one JSON value per line, and throws an error with the number of the first invalid line. */
+/**
+ * Parses one JSON value per line, and throws an error with the number of the first invalid line. Blank lines
+ * are skipped and not counted.
+ */
 export function parseLines(text: string): unknown[] {
   const lines = text
     .split(/\r?\n/)

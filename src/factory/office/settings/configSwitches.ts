@@ -21,13 +21,16 @@ export function productionModeChange(config: FactoryConfig, mode: 'active' | 'di
   }
 }
 
-/** A message if the days for full attendance aren't a whole number from 1 to 31. */
+/** A message if the days for full attendance aren't a whole number from 1 to 31, otherwise undefined. */
 export function wrongAttendanceDays(text: string): string | undefined {
   const days = /^\d+$/.test(text.trim()) ? Number(text) : 0
   return days >= 1 && days <= 31 ? undefined : '满勤天数须为1～31的正整数'
 }
 
-/** The bonus as a plain decimal, so that "050" is stored as "50"; undefined if it is invalid. */
+/**
+ * The bonus as a plain decimal, so that "050" is stored as "50"; "0" for an empty field, undefined if it is
+ * invalid.
+ */
 export function plainBonus(text: string): string | undefined {
   const bonus = text.trim() ? readDecimal(text) : 0
   return bonus === undefined ? undefined : String(bonus)
