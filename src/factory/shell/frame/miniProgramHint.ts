@@ -6,7 +6,8 @@ const HINTS: Record<string, string> = {
 }
 
 /**
- * A hint inside WeChat's mini-program: which tasks of this page are better done in the app or on a computer.
+ * A hint inside WeChat's mini-program: which tasks are better done in the app or on a computer. Pages without
+ * their own hint get a general one.
  */
 export const miniProgramHint = (path: string) =>
   HINTS[path] ?? '小程序内可完成日常操作；批量导入/导出、打印和复杂文件请使用 APP 或电脑。'

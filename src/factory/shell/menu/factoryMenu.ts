@@ -200,13 +200,16 @@ export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })
 /** The path of an address, without its query and hash. */
 export const pagePath = (address: string) => address.replace(/[?#].*/, '')
 
-/** Whether an address is that of the current page, including its query parameters. */
+/** Whether an address leads to the current page, which may have more query parameters than the address. */
 export function isCurrentPage(address: string, { path, query }: Pick<RouteLocation, 'path' | 'query'>) {
   const expectedQuery = new URLSearchParams(address.split('?')[1])
   return pagePath(address) === path && [...expectedQuery].every(([key, value]) => query[key] === value)
 }
 
-/** The menu for a member, with the pages that the member may open and the factory uses. */
+/**
+ * The menu for a member, with the pages that the member may open and the factory uses. Groups without any are
+ * left out.
+ */
 export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
     const page = pageOf(path)

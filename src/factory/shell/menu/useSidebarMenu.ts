@@ -8,7 +8,10 @@ import { type FactoryMenuItem, isActiveEntry, menuOf, pagePath } from './factory
 
 const COLLAPSED = 'sidebar_collapsed'
 
-/** The user's menu, with its collapsed and expanded parts and the group of the current page. */
+/**
+ * The user's menu, the group of the current page, and which parts are collapsed. Only the sidebar's own state
+ * is stored.
+ */
 export function useSidebarMenu() {
   const route = useRoute()
   const router = useRouter()
