@@ -55,7 +55,9 @@ export interface PersonalBookkeepingEntry {
   journey_id?: number
 }
 
-/** A month of the user's own ledger: totals, and the entries by day. */
+/**
+ * A month of the user's own ledger: totals, and the entries by day. Wages for marked days aren't included.
+ */
 export interface BookkeepingMonth {
   month_income: AmountYuan
   month_expense: AmountYuan

@@ -72,7 +72,7 @@ export interface DashboardSummary {
   meta?: { state: 'ready' | 'partial'; domains?: Record<string, { state: string }> }
 }
 
-/** An extra amount for work between two times of day, such as a night shift. */
+/** An extra amount per shift for work between two times of day, such as at night. */
 export interface Allowance {
   id: number
   name: string
