@@ -71,7 +71,7 @@ export interface BossEntry extends CategoryAsBooked {
  */
 
 const MAX_FEN = 10_000_000_000
-/** Parses an amount in fen, or refuses the request. */
+/** Converts an amount typed in yuan to fen, or refuses the request. */
 export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
   amountFen(fenOf(value), demand, MAX_FEN)
 
@@ -88,7 +88,7 @@ const accountView = ({
 })
 const isActive = ({ status }: BossAccount) => status === 'active'
 
-/** Active accounts first, starting with the default one. */
+/** The accounts of the small cash: active ones first, starting with the default one. */
 export const accountsOf = (ask: Ask) =>
   ownRows(ask, 'boss_account')
     .sort((a, b) => Number(isActive(b)) - Number(isActive(a)) || b.is_default - a.is_default || a.id - b.id)
@@ -200,13 +200,16 @@ function answerAccounts(api: Api) {
   api.post('/bookkeeping/accounts/transfer', transfer)
 }
 
+/** An entry in the format of responses, with its amount in yuan. */
 export const entryView = ({ fen, ...entry }: Row<BossEntry>): AllFields<BookkeepingTransaction> => ({
   ...entry,
   amount: fen / 100,
 })
 const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
 
-/** Returns the category of an entry. An unchanged category stays, even if it was deleted. */
+/**
+ * Returns the copy of a category that an entry stores. An unchanged category stays, even if it was deleted.
+ */
 export function bookedCategory(
   ask: Ask,
   type: EntryType,

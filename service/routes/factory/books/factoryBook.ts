@@ -45,7 +45,7 @@ export function factoryBook(
 
 /**
  * Wage costs of a month by person, including advances, which pay a part early. In the current month, salaries
- * count up to today.
+ * count up to today; future months are empty.
  */
 export function wageCostsOf(books: Books, month: string) {
   if (month > monthOf(today())) return []

@@ -161,8 +161,8 @@ const RECONCILED = {
 }
 
 /**
- * Whether the open debts, wages or advances equal the balance of their account. Unavailable without that
- * account, and for past months, because only today's open amounts are known.
+ * Compares the open debts, wages or advances with the balance of their account. The status is "unavailable"
+ * without that account, and for past months, because only today's open amounts are known.
  */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
   const { account, sign, openFen } =

@@ -88,5 +88,5 @@ export function ledgerOf(books: Books, period: string) {
   return [...rows.values()].map((row) => ({ ...row, ending: row.opening + row.debit - row.credit }))
 }
 
-/** The total of a voucher, which is equal for debit and credit. */
+/** The total of a voucher in fen, which is equal for debit and credit. */
 export const totalOf = (lines: VoucherLine[]) => sum(lines, ({ debit }) => debit)

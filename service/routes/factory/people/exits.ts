@@ -15,7 +15,10 @@ import { removeAbsences } from './attendance'
 import { invite } from './joining'
 import { endMembership, enterFactory } from './membership'
 
-/** Former members who haven't been rehired, as rows of the staff list with their last team. */
+/**
+ * Former members who haven't been rehired, as rows of the staff list with their last team. Only those whom
+ * the asker may see.
+ */
 export function formerMembers(ask: Ask) {
   if (!ask.may('member.read')) return []
   const teams = managedTeams(ask)
@@ -41,8 +44,8 @@ export function formerMembers(ask: Ask) {
 }
 
 /**
- * Rehires a former member with his previous team and pay. If he manages his own account, invites him instead
- * and returns undefined.
+ * Rehires a former member with his previous team and pay, which only the boss may do. If he manages his own
+ * account, invites him instead and returns undefined.
  */
 export function rehire(ask: Ask, id: number) {
   needBoss(ask)

@@ -20,8 +20,8 @@ import { rosterView } from '../base/roster'
 import { auditChanges, byId, idsOf, ownRow, ownRows } from '../base/shared'
 
 /**
- * Returns the id of the team to which a person is to be moved, or null for none. The asker must hold all
- * rights that the team's role grants.
+ * Returns the id of the team to which a person is to be moved, or null for none. The asker must manage the
+ * team and hold all rights that its role grants.
  */
 export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
   const group = groupId ? ownRow(ask, 'group', groupId, '班组不存在') : undefined

@@ -137,8 +137,8 @@ export function insertFactory(db: Database, fields: Kinds['factory']) {
 }
 
 /**
- * Deletes a factory with its founder's account. Refuses if it ever had other members, because their wages
- * must stay readable.
+ * Deletes the asker's factory, before his account is deleted. Refuses if it ever had other members, because
+ * their wages must stay readable.
  */
 export function closeFactory(ask: Ask) {
   if (membersOf(ask).length > 1 || ownRows(ask, 'exit').length)

@@ -32,7 +32,10 @@ export function moveMember(ask: Ask, member: Account, groupId: number | null) {
 export const placeMember = (ask: Ask, member: Account, groupId: number | null) =>
   ask.isOverruled(member, 'group_id') ? member : moveMember(ask, member, groupId)
 
-/** Makes a person a member of the factory. A returning member is no longer listed as having left. */
+/**
+ * Makes a person a member of the factory: by default a worker without an agreed wage. A returning member is
+ * no longer listed as having left.
+ */
 export function enterFactory(
   ask: Ask,
   userId: number,
@@ -78,7 +81,10 @@ function closeOpenMatters(ask: Ask, { id: user_id, nickname }: Account, lastDay:
   })
 }
 
-/** Ends a membership. The person's records stay; his team, rights and wage tier don't. */
+/**
+ * Ends a membership, but refuses this for the boss. The person's records stay; his team, rights and wage tier
+ * don't.
+ */
 export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['exit']> = {}) {
   const { db, factoryId } = ask
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')

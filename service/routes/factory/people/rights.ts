@@ -158,8 +158,8 @@ function answerCapabilities(api: Api) {
 }
 
 /**
- * Checks that the asker may grant these rights. If he manages only some teams, returns fields that limit the
- * member to the same teams.
+ * Checks that the asker may grant these rights, without storing them. If he manages only some teams, returns
+ * fields that limit the member to the same teams.
  */
 export function giveRights(
   ask: Ask,

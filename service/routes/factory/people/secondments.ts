@@ -47,7 +47,10 @@ export function endSecondments(books: Books, isOver: (loan: Secondment) => boole
   updateSecondedTeams(books)
 }
 
-/** The team in which a person worked on a day. The work may be reported after he returned or left. */
+/**
+ * The id of the team in which a person worked on a day; null without a team. The work may be reported after
+ * he returned or left.
+ */
 export function teamOn(books: Books, person: TeamMember, day: string) {
   const lent = ownRows(books, 'secondment', { user_id: person.id }).findLast((row) => appliesOn(row, day))
   return lent ? lent.to_group_id : homeTeams(books)(person)
@@ -80,8 +83,8 @@ function secondmentView(ask: Ask) {
 }
 
 /**
- * Returns a function that formats a secondment; undefined if the asker manages neither the person nor one of
- * the teams.
+ * Returns a function that formats a secondment, or returns undefined if the asker manages neither the person
+ * nor one of the teams.
  */
 export function visibleSecondmentView(ask: Ask) {
   const [people, teams] = [managedPeople(ask), managedTeams(ask)]

@@ -31,6 +31,7 @@ declare module '../../../database' {
   }
 }
 
+/** Default values of a new product. */
 export const NEW_PRODUCT = {
   category: '',
   specification: '',

@@ -163,7 +163,7 @@ const WAREHOUSE_KINDS: Record<string, string> = {
 const kindOf = ({ product_type }: Product) => WAREHOUSE_KINDS[product_type] ?? '成品'
 const defaultWarehouseOf = (ask: Ask, { default_warehouse_id: home }: Product) =>
   ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
-/** The warehouse to which output of the product goes. */
+/** The id of the warehouse to which output of the product goes. A missing warehouse is created. */
 export const outputWarehouseOf = (ask: Ask, product: Product) =>
   (defaultWarehouseOf(ask, product) ?? warehouseFor(ask, kindOf(product))).id
 

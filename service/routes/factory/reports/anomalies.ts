@@ -276,6 +276,7 @@ function anomaliesOf(ask: Ask, month: string) {
     .sort((one, other) => place(one) - place(other) || other.occurred_at.localeCompare(one.occurred_at))
 }
 
+/** The anomalies of the requested month, without the records behind them. */
 export const anomalies = (ask: Ask) => ({
   anomalies: anomaliesOf(ask, monthAsked(ask.query)).map((anomaly) => without(anomaly, 'fact')),
 })

@@ -84,7 +84,7 @@ function figuresOf(deals: Deal[]) {
   }
 }
 
-/** Sales or purchases per day, with totals. */
+/** Returns a handler for sales or purchases per day, with totals. */
 export const dealsDaily = (side: Side) => (ask: Ask) => {
   const period = periodAsked(ask)
   const deals = dealsOf(ask, side, period)
@@ -95,7 +95,7 @@ export const dealsDaily = (side: Side) => (ask: Ask) => {
   }
 }
 
-/** The documents of one day. */
+/** Returns a handler for the sales or purchases of one day. */
 export const dealsDetail = (side: Side) => (ask: Ask) => {
   const day = dayAsked(ask.query.date)
   const { list, total } = paged(dealsOf(ask, side, { start: day, end: day }).reverse(), ask.query, 50)

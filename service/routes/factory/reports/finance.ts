@@ -12,7 +12,9 @@ import type { Trade } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
 import { type Period, periodAsked } from './reporting'
 
-/** All open debts and the overdue part, including debts entered by hand. */
+/**
+ * Returns a handler for the total of all open debts and the overdue part, including debts entered by hand.
+ */
 export const openDebtReport = (direction: 'receivable' | 'payable') => (ask: Ask) => {
   const { unpaid, overdue } = openBy(ask, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }

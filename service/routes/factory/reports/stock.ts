@@ -53,7 +53,7 @@ export function stockOn(books: Books, day: string) {
 
 const valueOf = (stock: ReturnType<typeof stockOn>) => sum(stock, ({ fen }) => fen)
 
-/** Current stock of products or materials, highest value first. */
+/** Returns a handler for the current stock of products or materials, highest value first. */
 export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
   const stock = stockOn(ask, today()).filter((item) => item.type === type && item.qty)
   return {

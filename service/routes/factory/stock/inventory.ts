@@ -22,8 +22,8 @@ import {
 } from './stock'
 
 /**
- * Returns a function that adds names and units to a stock row; undefined if the asker may not see its
- * warehouse.
+ * Returns a function that adds names and units to a stock row, or returns undefined if the asker may not see
+ * its warehouse.
  */
 export function stockView(ask: Ask) {
   const reach = warehousesWithin(ask)

@@ -6,6 +6,7 @@ import { paged, resource } from '../../../resource'
 import { unitsIn } from '../base/measures'
 import { auditChanges, optionalNumber, ownRows } from '../base/shared'
 
+/** Default values of a new material. */
 export const NEW_MATERIAL = {
   code: null,
   spec: '',

@@ -31,7 +31,7 @@ function daysAsked({ query }: Ask) {
   return daysBetween(dayAsked(query.dateFrom, '2000-01-01'), dayAsked(query.dateTo))
 }
 
-/** All movements in waste warehouses. */
+/** All movements in waste warehouses, or those of the given time. */
 export const scrapLines = (ask: Ask, created_at = since('2000')) =>
   ownRows(ask, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(ask)), created_at })
 

@@ -99,7 +99,10 @@ export type Warehouse = {
   address: string
 }
 
-/** Materials and products share one sequence of ids, so a stock row needs to name only one. */
+/**
+ * The material or product with this id; undefined if there is none. Both share one sequence of ids, so a
+ * stock row needs to name only one.
+ */
 export const findItem = (ask: Books, id: unknown) =>
   ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
 /** Like `findItem`, but refuses the request if there is no such item. */
@@ -155,7 +158,10 @@ export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
   return db.insert('warehouse', { factory_id, name, type, address: '', status: 'active' })
 }
 
-/** Cost per unit of an item: the average of its stock, its last known cost, or its reference price. */
+/**
+ * Cost per unit of an item: the average of its stock, its last known cost, or its reference price; 0 if none
+ * is known.
+ */
 export function costOf(ask: Ask, item: Row<Material>) {
   const priced = ownRows(ask, 'inventory', { material_id: item.id }).filter(({ unit_cost }) => unit_cost)
   const held = sum(priced, ({ quantity }) => quantity)
@@ -163,7 +169,10 @@ export function costOf(ask: Ask, item: Row<Material>) {
   return priced.at(-1)?.unit_cost ?? (Number(item.reference_price) || 0)
 }
 
-/** The new average cost after a delivery. Stock without a known cost takes that of the delivery. */
+/**
+ * The new average cost after a delivery. Stock without a known cost takes that of the delivery; a delivery
+ * without a cost changes nothing.
+ */
 export function averageCost(
   { quantity, unit_cost }: Pick<Stock, 'quantity' | 'unit_cost'>,
   more: number,
@@ -174,7 +183,7 @@ export function averageCost(
   return cost ? rounded((priced * unit_cost + more * cost) / (priced + more), 12) : unit_cost
 }
 
-/** The quantity of an item in a warehouse. */
+/** The quantity of an item in a warehouse; 0 if it was never there. */
 export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
   ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
 
@@ -194,7 +203,7 @@ function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Materia
 
 /**
  * Moves stock: updates the quantity and logs the movement. All stock changes use this function. Refuses to go
- * below zero.
+ * below zero. Goods for a closed warehouse go to another one of its kind, which is created if necessary.
  */
 export function moveStock(ask: Ask, move: StockMove) {
   const { db, factoryId, user } = ask
@@ -269,7 +278,10 @@ export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) =>
   })
 }
 
-/** The warehouses to which the asker's right is limited; undefined if it applies to all. */
+/**
+ * The ids of the warehouses to which the asker's right is limited: none without the right, undefined if it
+ * applies to all.
+ */
 export function warehousesWithin(ask: Ask, right: Right = 'warehouse.read') {
   if (!ask.may(right)) return new Set<number>()
   const named = ask.user.permissions.flatMap((grant) =>

@@ -36,5 +36,6 @@ const COMPANIES: CompanyLookupResult[] = [
   },
 ]
 
+/** Example companies whose name or credit code contains the requested keyword. */
 export const findCompanies = (ask: Ask) =>
   ask.factoryId && COMPANIES.filter(({ name, creditCode }) => mentions(ask.query.keyword, name, creditCode))

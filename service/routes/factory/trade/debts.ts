@@ -23,7 +23,7 @@ function debtStatus(trade: Trade, settled: number, unpaid: number) {
   return settled ? 'partial' : 'unpaid'
 }
 
-/** The total, paid and unpaid amounts of sales or purchases. */
+/** One row for each of these sales or purchases, with its total, paid and unpaid amounts in yuan. */
 export function debtsOf(books: Books, side: Side, trades: Row<Trade>[]) {
   const { party, paid } = SIDES[side]
   const payments = ownRows(books, paid, { trade_id: oneOf(trades.map(({ id }) => id)) })
@@ -65,9 +65,10 @@ const debtView =
     [SIDES[side].owed]: settled_amount,
   })
 
+/** Condition for sales and purchases on credit. */
 export const ON_CREDIT = { payment_mode: 'credit' } as const
 
-/** Sales or purchases that aren't fully paid. */
+/** Sales or purchases on credit that aren't fully paid. */
 export const openDebts = (books: Books, side: Side) =>
   debtsOf(books, side, ownRows(books, side, { ...ON_CREDIT, settled_at: null })).filter(
     ({ unpaid_amount }) => unpaid_amount > 0,
@@ -103,7 +104,10 @@ export function updateSettledAt(books: Books, side: Side, id: number) {
   return books.db.change(side, id, { settled_at: isOpen ? null : now() })
 }
 
-/** Deletes a mistaken receipt or payment, so that the debt is open again. */
+/**
+ * Deletes a mistaken receipt or payment, so that the debt is open again. Refuses if some of the money was
+ * paid back with a return.
+ */
 export function deletePayment(books: Books, side: Side, id: number) {
   const { paid } = SIDES[side]
   const payment = ownRows(books, paid, { id })[0]

@@ -55,6 +55,7 @@ export function notedItem(books: Books, debt: Row<NotedDebt>) {
     idempotency_key,
   } satisfies AccountPeriodItem
 }
+/** All receivables or payables entered by hand, including settled ones. */
 export const notedItems = (books: Books, type: DebtDirection) =>
   ownRows(books, 'noted_debt', { type }).map((debt) => notedItem(books, debt))
 
@@ -62,5 +63,5 @@ export const notedItems = (books: Books, type: DebtDirection) =>
 export const openFen = (items: { total_amount: number; paid_amount: number }[]) =>
   sum(items, ({ total_amount, paid_amount }) => fenOf(total_amount) - fenOf(paid_amount))
 
-/** The unpaid total of debts entered by hand. The accounts contain them only once they are paid. */
+/** The unpaid total of debts entered by hand, in fen. The accounts contain them only once they are paid. */
 export const openManualFen = (books: Books, type: DebtDirection) => openFen(notedItems(books, type))

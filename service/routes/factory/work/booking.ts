@@ -36,7 +36,7 @@ const mayEnterPast = (ask: Ask) =>
 
 const NO_WEIGHTS: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
 
-/** Parses the quantity of a report: a count, or the net weight in kilograms. */
+/** Parses the quantity of a report: a count in the product's unit, or the net weight in kilograms. */
 export function measured(product: Product, body: Fields, quantity: unknown): Weights & { quantity: number } {
   if (!isWeighed(product)) {
     const { name, unit } = product
@@ -103,15 +103,18 @@ function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, 
 }
 
 /**
- * Updates the wages that pay for these records, and those of the month of the work, where attendance may
- * count.
+ * Updates the wages that pay for these records of one person, and those of the month of the work, where
+ * attendance may count.
  */
 export function noteWork(ask: Ask, ...records: OutputRecord[]) {
   const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
   for (const month of new Set(months)) updateWages(ask, records[0]!.user_id, month)
 }
 
-/** Creates an output record with its pay. `agreed` is the price of a work order, if it has its own. */
+/**
+ * Creates an output record with its pay, deletes an absence recorded for that day, and updates the wages.
+ * `agreed` is the price of a work order, if it has its own.
+ */
 export function bookOutput(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: PayRate) {
   const { body, db, factoryId } = ask
   const isOther = worker.id !== ask.user.id

@@ -35,7 +35,9 @@ declare module '../../../database' {
 /** People whose output the asker may see: only himself without the right to factory reports. */
 export const peopleWithVisibleOutput = (ask: Ask) => visiblePeople(ask, 'factory.reports.view')
 
-/** Returns a function that removes the price from a record unless the asker may see the worker's wages. */
+/**
+ * Returns a function that removes price and pay from a record unless the asker may see the worker's wages.
+ */
 export function outputView(ask: Ask) {
   const wages = peopleWithVisibleWages(ask)
   return (record: Row<OutputRecord>) => {
@@ -99,7 +101,10 @@ function judgeableRecord(ask: Ask) {
   return record
 }
 
-/** Returns a function that formats a product for the asker, with the price that he is paid. */
+/**
+ * Returns a function that formats a product for the asker, with the price that he is paid; 0 if he is paid by
+ * time.
+ */
 export function productAtWork(ask: Ask) {
   const price = pricesFor(ask, ask.user.id)
   return (product: Row<Product>): FactoryProduct => ({
