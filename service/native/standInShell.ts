@@ -8,7 +8,7 @@ import { installNativeShell } from './shell.ts'
 import { signInPlugins } from './signIn.ts'
 import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 
-/** With NATIVE_SHELL=1 the page runs as if inside the native shell. */
+/** Whether the page runs as if inside the native shell, which NATIVE_SHELL=1 requests. */
 export const isInNativeShell = () => process.env.NATIVE_SHELL === '1'
 
 /** A separate build for Android, next to the browser's. No build contains any of this stand-in. */

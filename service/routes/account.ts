@@ -24,7 +24,7 @@ function endSignIns({ db, user, session }: Ask) {
   db.change('session', session!.id, { expires_at: minutesFromNow(REPEAT_MINUTES) })
 }
 
-/** Returns the phone number, or refuses the request if another account uses it. */
+/** Returns the phone number, or refuses the request if it's invalid or another account uses it. */
 export function needUnusedPhone({ db, user }: Ask, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })

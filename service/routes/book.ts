@@ -118,7 +118,10 @@ function daysInFactory(db: Database, { id: user_id }: Account, period: string) {
   ].map((row) => ('punch_date' in row ? row.punch_date : row.work_date))
 }
 
-/** All wages of a person, independent and from factories. Every page calculates its figures from these. */
+/**
+ * All wages of a person, independent and from factories. Every page calculates its figures from these. Days
+ * worked in a factory are included as earnings of 0.
+ */
 export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
   const atFactories = factoryItems(db, user, period).filter(({ type }) => type === 'income')
   return [

@@ -30,7 +30,7 @@ const PRESETS: Record<EntryType, string> = {
   income: '💰工资 🎉奖金 📈投资 💼兼职 📋报销 💵其他收入',
 }
 
-/** A user's categories. Everyone starts with the same presets, and can change their look and order. */
+/** A user's categories. The first call creates the presets, whose look and order the user can change. */
 export function categoriesOf(db: Database, userId: number) {
   const own = { user_id: userId }
   const found = () => db.find('book_category', own)
@@ -47,7 +47,10 @@ export function categoriesOf(db: Database, userId: number) {
   return found().sort((a, b) => a.type.localeCompare(b.type) || a.sort_order - b.sort_order || a.id - b.id)
 }
 
-/** The user's category with this id. For an entry that was queued, it may have been deleted since. */
+/**
+ * The user's category with this id, or else refuses. For an entry that was queued, it may have been deleted
+ * since.
+ */
 export function requestedCategory(ask: Ask, type: EntryType, id: unknown) {
   categoriesOf(ask.db, ask.user.id)
   const category = ask.rowAtEntry('book_category', number(id))

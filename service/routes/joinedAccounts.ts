@@ -33,7 +33,7 @@ const ONE_EACH = {
   wage_paid: 'month',
 }
 
-/** Accounts with a factory can't be merged, because the factory's data refers to them. */
+/** Refuses to merge an account that has or had a factory, because the factory's data refers to it. */
 export function needNoFactory(db: Database, { id, factory_id }: Account) {
   if (factory_id || db.first('exit', { user_id: id }))
     refuse(
@@ -80,7 +80,10 @@ function movePeople(db: Database, from: number, to: number) {
     db.change('account', id, { referred_by: to })
 }
 
-/** Merges two accounts of one person: everything from the first continues in the second. */
+/**
+ * Merges two accounts of one person: everything from the first continues in the second, and the first is
+ * deleted.
+ */
 export function joinAccounts(db: Database, from: number, to: number) {
   const former = db.get('account', from) ?? refuse('账号已合并，请重新登录')
   // The person may have joined a factory since the confirmation was requested.

@@ -105,7 +105,10 @@ function allocate(ask: Ask) {
   return { amount, open, amounts: wanted.size ? wanted : spreadOver(open, amount) }
 }
 
-/** Stores a payment, and adds its shares to the paid amounts of the records. */
+/**
+ * Stores a payment, and adds its shares to the paid amounts of the records. `amounts` contains the shares by
+ * record id; by default, the records are paid in their order.
+ */
 export function bookPayment(
   db: Database,
   payment: Omit<WorkPaymentFields, 'allocations' | 'voided' | 'void_reason'>,
@@ -162,7 +165,7 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
   })
 }
 
-/** Unpaid wages. Bonuses count as paid, and marked days do once their month is marked as paid. */
+/** Unpaid wages in fen. Bonuses count as paid, and marked days do once their month is marked as paid. */
 export function owedFen({ db, user }: Ask, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
   return sum(earnings, ({ record, isReceived, day, fen }) => {

@@ -53,7 +53,10 @@ interface Arrival {
 }
 const ARRIVAL_MINUTES = 60
 
-/** A first sign-in that is repeated because its response was lost returns the same account. */
+/**
+ * Wraps the handler of a first sign-in: if it's repeated because its response was lost, it returns the same
+ * account.
+ */
 export const repeatableSignIn =
   (handler: Handler): Handler =>
   (ask) => {

@@ -14,7 +14,10 @@ declare module '../database' {
   }
 }
 
-/** Fills an empty database with the demonstration's people and their work. */
+/**
+ * Fills an empty database with the demonstration's people and their work. Otherwise, only updates their
+ * password if the setting has changed.
+ */
 export function seed(db: Database) {
   if (db.first('account')) return renewPassword(db)
   const joined = { created_at: `${addDays(today(), -800)} 09:00:00` }

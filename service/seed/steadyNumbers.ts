@@ -1,4 +1,7 @@
-/** Numbers that look random, but are the same at every start, so that the demonstration is predictable. */
+/**
+ * Returns a function that gives whole numbers between two limits, both included. They look random, but are
+ * the same at every start, so that the demonstration is predictable.
+ */
 export function seededNumbers(seed: number) {
   let state = seed
   return (least: number, most: number) => {
