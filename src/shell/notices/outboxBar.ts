@@ -15,6 +15,7 @@ export const ACKED_SHOWN_MS = 2200
 /** How long the bar shows that a write had no effect, which users need time to read. */
 export const NEEDLESS_SHOWN_MS = 8000
 
+/** What the bar shows when there is nothing to report: it is hidden. */
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
 
 const view = (text: string, tone: BarView['tone'], openPending = true): BarView => ({

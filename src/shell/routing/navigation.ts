@@ -4,7 +4,9 @@ import { localStore, sessionStore } from '@/platform/device/storage'
 import type { IconName } from '@/ui/page/AppIcon.vue'
 import { mayOpenPage, dashboardAccess, type Member, workerHomeAccess } from './access'
 
+/** Home page of the boss and the office. */
 export const DASHBOARD = '/factory/dashboard'
+/** Home page of the other members of a factory. */
 export const WORKER_HOME = '/factory/worker-home'
 export const ACCOUNT_SECURITY = '/account-security'
 /** Where users replace a password that another person has set. */
@@ -63,6 +65,7 @@ export const independentTabs: TabItem[] = [
   { name: '账本', icon: 'wallet', to: '/bill', aria: '账本' },
   { name: '我的', icon: 'user', to: '/mine', aria: '我的' },
 ]
+/** The home tab has no address here: `tabsForUser` adds it. */
 export const factoryMemberTabs: TabItem[] = [
   homeTab,
   { name: '账本', icon: 'wallet', to: '/factory/bill', aria: '个人账本' },
@@ -70,6 +73,7 @@ export const factoryMemberTabs: TabItem[] = [
 ]
 export const bossTabs: TabItem[] = [homeTab, factoryMineTab]
 
+/** The user's tabs. The home tab leads to the home page that the user may open. */
 export function tabsForUser(user: Member): TabItem[] {
   if (!user.isBoss && !user.hasFactory) return independentTabs
   const home = homePathForUser(user)
