@@ -30,6 +30,7 @@ export function getNativePlatform(): string {
   return readOr(() => (shell() ? shell()?.getPlatform?.() : 'web'), build.target)
 }
 
+/** Whether the shell has this plugin. See `hasNativeOperation` for a single operation. */
 export const isNativePluginAvailable = (name: string) =>
   readOr(() => shell()?.isPluginAvailable?.(name), false)
 

@@ -6,6 +6,7 @@ export const BRAND_SLOGAN = '干多少，清清楚楚'
 export const APP_VERSION = '1.0'
 export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`
 
+/** Empty if the build names no phone number, and likewise the mail address. */
 export const SUPPORT_PHONE = build.supportPhone
 export const SUPPORT_EMAIL = build.supportEmail
 /** The support's WeChat account is found by its phone number. */
