@@ -49,6 +49,7 @@ const BOUNDARY =
 
 const action = (description: string, recovery: string): TutorialAction => ({ description, recovery })
 
+/** For each role, the introduction to its tutorial and the texts for each action. */
 export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
   freelancer: {
     description: '了解适合个人的记工方式，做好以后要用的基本设置。',

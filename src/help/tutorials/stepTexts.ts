@@ -5,6 +5,7 @@ const lookUp = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefine
   Object.hasOwn(table, key) ? table[key] : undefined
 
 export const findRoleGuide = (role?: string) => lookUp(TUTORIAL_ROLE_GUIDES, role)
+/** The texts for an action in a role's tutorial, or undefined if there are none. */
 export const findAction = (role?: string, action?: string) =>
   lookUp(findRoleGuide(role)?.actions ?? {}, action)
 
