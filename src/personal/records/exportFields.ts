@@ -16,7 +16,7 @@ export const exportUserLines = (user: UserInfo | null | undefined) => [
   ...(user?.phone ? [`手机号：${user.phone}`] : []),
 ]
 
-/** Makes a text safe as part of a file name, with at most 20 characters. */
+/** Removes spaces and characters that file names can't contain, and keeps at most 20 characters. */
 export const cleanFileNamePart = (value: unknown) =>
   [...String(value ?? '').replace(/[\\/:*?"<>|\s]/g, '')].slice(0, 20).join('')
 

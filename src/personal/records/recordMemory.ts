@@ -19,7 +19,7 @@ export function readLastRecordMode(): RecordMode | null {
   return isRecordMode(mode) ? mode : null
 }
 
-/** Remembers the selected tab, so that the next entry needs fewer taps. Unknown modes are ignored. */
+/** Remembers the selected tab. Unknown modes are ignored. */
 export function rememberRecordMode(mode: unknown) {
   if (isRecordMode(mode)) localStore.set(MODE_KEY, mode)
 }

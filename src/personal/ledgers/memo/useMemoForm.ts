@@ -2,7 +2,9 @@ import { messagesApi } from '@/core/api/messages'
 import type { MemoItem } from '@/core/model/messages'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Form for a new memo or, when opened with one, for editing it. */
+/**
+ * Form for a new memo or, when opened with one, for editing it. A new reminder time reopens a completed memo.
+ */
 export const useMemoForm = () =>
   useFormSheet({
     name: 'memo',
@@ -18,7 +20,6 @@ export const useMemoForm = () =>
       content: content.trim(),
       tags: tags || null,
       remind_at: remindAt || null,
-      // A new reminder time reopens a completed memo.
       ...(memo && remindAt && remindAt !== memo.remind_at && { is_done: 0 as const }),
     }),
     send: messagesApi.createMemo,

@@ -1,6 +1,7 @@
 import { formatDate, readDate } from '@/core/format/dates'
 import type { DayMark } from '@/core/model/independent'
 
+/** Column titles of the calendar, from Sunday. */
 export const WEEKDAYS = [...'日一二三四五六']
 
 /** Labels for marked days. The calendar only shows `sign`. */

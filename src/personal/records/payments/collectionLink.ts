@@ -12,6 +12,7 @@ export interface CollectionLink {
   recordId?: number
   /** The amount includes only daily and hourly work. */
   isForTime?: boolean
+  /** Whether the form opens at once. Otherwise, only the place is selected. */
   opens?: boolean
 }
 

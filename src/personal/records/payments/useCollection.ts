@@ -48,7 +48,10 @@ interface ShownMonth {
   reload: () => unknown
 }
 
-/** Registers a payment from one place. The service allocates it to the unpaid records of that place. */
+/**
+ * Form for a payment from one place. The service allocates it to the unpaid records of that place, and the
+ * user confirms the allocation.
+ */
 export function useCollection(shown: ShownMonth) {
   // Includes archived places, because finished sites often still owe wages.
   const places = useRows(() => independentApi.getWorkPlaces(), ['place'])

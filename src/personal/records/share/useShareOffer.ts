@@ -10,7 +10,10 @@ interface Offer {
   isBusy: () => boolean
 }
 
-/** Asks after a saved record whether to share it (`ShareOffer`), and opens a poster for it. */
+/**
+ * After `offer` is called with a saved record, asks whether to share it (`ShareOffer`), and opens a poster
+ * for it.
+ */
 export function useShareOffer({ question, pause, isBusy }: Offer) {
   const asks = ref(false)
   const showsPoster = ref(false)
