@@ -7,8 +7,9 @@ import { useProductStep } from './useProductStep'
 import { useStaffTierBinding } from './useStaffTierBinding'
 import { useTierStep } from './useTierStep'
 
-/** Indexes of the wizard's last two steps. */
+/** Index of the wizard's step for prices. */
 export const PRICES_STEP = 2
+/** Index of the wizard's last step, which assigns people to tiers. */
 export const PEOPLE_STEP = 3
 
 /**

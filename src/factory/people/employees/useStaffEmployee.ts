@@ -47,7 +47,10 @@ function teamTree(teams: OrgNode[]): TreeNode[] {
   return below(null)
 }
 
-/** The roster, filtered by state or team and by search text, with the number of people for each filter. */
+/**
+ * The roster, filtered either by state or by team, and by search text, with the number of people for each
+ * filter.
+ */
 export function useStaffEmployee() {
   const currentFilter = ref('all')
   const keyword = ref('')

@@ -6,7 +6,10 @@ import { changedRoles, type Matrix, ticksOf } from './basicRights'
 
 const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getPermissions())?.matrix
 
-/** Form for the basic rights of each role. It opens only after the current rights are loaded. */
+/**
+ * Form for the basic rights of each role. It opens only after the current rights are loaded, and saves only
+ * what was changed in it.
+ */
 export function useRoleRights() {
   const form = useFormSheet({
     name: 'rights of the roles',
