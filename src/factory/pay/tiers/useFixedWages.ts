@@ -54,9 +54,11 @@ export function useFixedWages() {
    * Wages saved here since the list was loaded, so that correcting one at once isn't taken for a conflict.
    */
   const saved = new Map<number, AgreedPay>()
+  /** The latest edit of each employee that has no response yet. A list loaded meanwhile may lack it. */
+  const pending = new Map<number, object>()
   watch(
     () => people.data,
-    () => saved.clear(),
+    () => [...saved.keys()].forEach((id) => pending.has(id) || saved.delete(id)),
   )
 
   /** Saves the typed wage, which replaces the previous one. */
@@ -68,12 +70,13 @@ export function useFixedWages() {
     }
     const id = idOfPerson(person)
     const summary = `${nameOfPerson(person)} ${TIME_WAGES[field].name} ${typed.trim() || '无'}`
+    const before = saved.get(id) ?? person
+    const now = wagesFromFields({ ...typedWages(), [field]: typed })
+    const edit = editOf(wagesFromFields(typedWages(before)), now, before)
+    if (!edit) return true
+    pending.set(id, edit)
+    saved.set(id, { ...now, ...Object.fromEntries(WAGE_FIELDS.map((each) => [each, now[each] || null])) })
     try {
-      const before = saved.get(id) ?? person
-      const now = wagesFromFields({ ...typedWages(), [field]: typed })
-      const edit = editOf(wagesFromFields(typedWages(before)), now, before)
-      if (!edit) return true
-      saved.set(id, { ...now, ...Object.fromEntries(WAGE_FIELDS.map((each) => [each, now[each] || null])) })
       await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, edit, { quiet: true, summary })
       return true
     } catch (failure) {
@@ -84,6 +87,8 @@ export function useFixedWages() {
       await dropRefused(failure)
       await people.reload()
       return false
+    } finally {
+      if (pending.get(id) === edit) pending.delete(id)
     }
   }
 

@@ -1,0 +1,25 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { factoryApi } from '@/core/api/factory'
+import { useFactoryStore } from '@/core/stores/factory'
+import { useFixedWages } from './useFixedWages'
+
+it('bases a second quick change of a wage on the first, even if an older list arrives in between', async () => {
+  const person = { id: 7, user_id: 7, name: '吴志强', monthly_salary: 9200 }
+  const list = vi.spyOn(factoryApi, 'getFixedSalaryEmployees').mockImplementation(async () => [{ ...person }])
+  const update = vi.spyOn(factoryApi, 'updateFixedSalaryEmployee').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(useFactoryStore(), 'factoryId', 'get').mockReturnValue(1)
+  const scope = effectScope()
+  const wages = scope.run(useFixedWages)!
+  await vi.waitFor(() => expect(wages.people.data).toHaveLength(1))
+
+  void wages.save(person, 'monthly_salary', '8800')
+  await wages.people.reload()
+  expect(list).toHaveBeenCalledTimes(2)
+  void wages.save(person, 'monthly_salary', '8900')
+  expect(update.mock.lastCall?.[2]).toMatchObject({
+    monthly_salary: 8900,
+    expected_snapshot: { monthly_salary: 8800 },
+  })
+  scope.stop()
+})
