@@ -35,7 +35,7 @@ const BUDGETS = [
   ['居住', 36_000, 'yearly'],
 ] as const
 
-/** The small cash that the boss notes by hand, for the last three months. */
+/** Adds the boss's own cash book: accounts, budgets, and three months of small income and expenses. */
 export function seedBossBook(db: Database, boss: Account) {
   const own = { factory_id: boss.factory_id ?? 0 }
   const between = seededNumbers(41)

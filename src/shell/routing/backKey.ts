@@ -7,7 +7,6 @@ import { hasRouterBackEntry, homePathForUser } from './navigation'
 
 const HOME_PATHS = ['/', '/home', '/factory', '/factory/dashboard', '/factory/worker-home']
 
-/** Closes an overlay, else goes back or home, else exits the application. */
 async function handleBack(router: Router, exit: () => unknown) {
   const { path } = router.currentRoute.value
   if (hasOpenOverlay()) closeTopOverlay()
@@ -21,8 +20,9 @@ async function handleBack(router: Router, exit: () => unknown) {
 }
 
 /**
- * Makes the Android back key close an overlay, else go back, else exit the application. Returns a function
- * that stops this. HarmonyOS sends its own event.
+ * Makes the Android back key close an open overlay. Without one, it exits the application on a home page, and
+ * elsewhere goes back, or to the home page if there is no previous page. Returns a function that stops this.
+ * Does nothing on HarmonyOS, which sends its own event.
  */
 export async function listenToBackKey(router: Router): Promise<() => void> {
   if (!isNativePlatform() || isHarmonyBuild) return () => undefined

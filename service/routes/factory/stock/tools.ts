@@ -168,7 +168,10 @@ function takeReturn(ask: Ask) {
   )
 }
 
-/** Endpoints for tools. Lending and handing out takes them from stock, and a return adds them again. */
+/**
+ * Endpoints for tools and the machines they are for. Lending and handing out takes tools from stock; returned
+ * tools are added again unless they are damaged.
+ */
 export function answerTools(api: Api) {
   resource(api, '/factory/tool-machines', 'tool_machine', {
     searched: ['name', 'code'],

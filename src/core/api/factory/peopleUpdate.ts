@@ -61,8 +61,9 @@ export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOpti
   http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
 
 /**
- * Saves a form with a person's data, wage tier (valid from today) and managed teams, which are separate
- * writes. Returns the response if the person was only invited; tier and teams aren't saved then.
+ * Saves what was changed in a person's form, with separate writes for the person's data, managed teams and
+ * wage tier (valid from today). Returns the response if the person was only invited; teams and tier aren't
+ * saved then.
  */
 export async function putStaffAndTier(
   id: Id,

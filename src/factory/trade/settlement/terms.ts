@@ -74,8 +74,8 @@ export const termsText = (terms: SettlementTerms) =>
   terms.payment_mode === 'cash' ? '现款' : `赊账 ${periodText(choiceOf(terms))}`
 
 /**
- * Due date for credit, as a preview; the service sets the real one. Empty while the number of days is
- * invalid.
+ * Preview of the due date for the chosen credit period, also while cash is chosen; the service sets the real
+ * one. Empty while the number of days is invalid.
  */
 export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNow())): string {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()]
@@ -84,7 +84,6 @@ export function estimatedDueDate(choice: TermsChoice, today = new Date(serviceNo
   return days > 0 ? formatDate(new Date(year, month, day + days)) : ''
 }
 
-/** Errors by field; false for a valid field. */
 export const wrongTerms = (choice: TermsChoice): ValidationErrors<SettlementTerms> => ({
   payment_mode: !choice.mode && '请选择结算方式（现款/赊账）',
   payment_days: !termsOf(choice) && '请填写有效账期天数',

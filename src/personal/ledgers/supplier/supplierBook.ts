@@ -10,6 +10,7 @@ import type {
 import { faultIn, type ValidationErrors } from '@/ui/forms/faults'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
+/** Text and colour of the tag for each payment status. */
 export const PAYMENT_STATES: StatusTable = { paid: ['已收款', 'good'], unpaid: ['待收款', 'warn'] }
 
 /** Customers are factories or persons. */
@@ -83,7 +84,7 @@ export const owedOf = (goods: SupplierGoods[]) =>
 /** The amount owed for the lines that will be saved. */
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
-/** Number of lines that contain text but won't be saved, because the name or quantity is missing. */
+/** Number of lines with a name, quantity or price that won't be saved, because name or quantity is invalid. */
 export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
@@ -112,6 +113,7 @@ interface Delivery {
   items: GoodsLine[]
   note: string
 }
+/** Empty form for a delivery, with the fields for a new customer, who has 30 days to pay. */
 export const blankDelivery = (): Delivery => ({
   entity_type: 'factory',
   entity_name: '',

@@ -12,7 +12,6 @@ export const agreementFields = (agreed: AttendanceAgreement): TypedAgreement => 
   days: String(agreed.full_attendance_days),
 })
 
-/** Validation errors of the form. */
 export const wrongInAgreement = ({ salary, days }: TypedAgreement) => ({
   salary: !readFen(salary) && '请输入约定月薪',
   days: !readWhole(days) && '请输入满勤天数',
