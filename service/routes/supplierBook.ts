@@ -195,7 +195,10 @@ function sums(ask: Ask): AllFields<SupplierPaymentStats> {
   }
 }
 
-/** An independent worker's customers and deliveries, and the money owed for them. */
+/**
+ * Endpoints for an independent worker's customers and deliveries, and the money owed for them. `secrets`
+ * limits the attempts to guess a factory's invitation code.
+ */
 export function answerSupplierBook(api: Api, secrets: Secrets) {
   api.get('/independent/supplier/relations', (ask) => {
     const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()

@@ -152,7 +152,10 @@ function markPaid(ask: Ask) {
   return notedItem(ask, debt)
 }
 
-/** Endpoints for all debts with a due date, from sales and purchases or entered by hand. */
+/**
+ * Endpoints that list all debts with a due date, from sales and purchases or entered by hand, and record
+ * payments for those entered by hand.
+ */
 export function answerAccountPeriods(api: Api) {
   api.get('/account-periods/ledger', ledger)
   api.get('/account-periods/summary', summary)
