@@ -15,13 +15,16 @@ export const amountText = (yuan: unknown) => `${formatNumberGrouped(yuan)}元`
 /** Name of the customer or supplier; "未指定" if it is missing. */
 export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || '未指定'
 
-/** The sale or purchase behind an item; undefined if the item was entered by hand. */
+/** Partner kind and id of the sale or purchase behind an item; undefined if the item was entered by hand. */
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
-/** Id of an item that was entered by hand; undefined if it has none. */
+/** The "12" of "manual:12", the id of an item that was entered by hand; undefined if the id is invalid. */
 export const manualItemId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
-/** Error for a payment that is invalid, or higher than the unpaid amount less the queued payments. */
+/**
+ * Error for a payment that is invalid, or higher than the unpaid amount less the queued payments. An item
+ * that was entered by hand also needs a valid id.
+ */
 export function wrongAmount(
   typed: string,
   item: AccountPeriodItem,
