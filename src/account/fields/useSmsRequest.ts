@@ -3,8 +3,9 @@ import { computed, onScopeDispose, reactive, ref } from 'vue'
 const PAUSE_S = 60
 
 /**
- * Requests SMS codes: one at a time, and none within a minute after a code was sent (`send` returns true).
- * The countdown uses the clock, because timers stop while the user is in the messages app.
+ * Requests SMS codes, one at a time. After a code was sent (`send` returned true), `secondsLeft` counts down
+ * a minute; the caller disables its button until then. The countdown uses the clock, because timers stop
+ * while the user is in the messages app.
  */
 export function useSmsRequest(send: () => Promise<boolean>) {
   const sending = ref(false)
