@@ -3,6 +3,7 @@ import { build } from './build'
 export const BRAND_NAME = 'Kelvra记工'
 /** Also part of the title in index.html. */
 export const BRAND_SLOGAN = '干多少，清清楚楚'
+/** The version that users see. It is independent of the one in package.json. */
 export const APP_VERSION = '1.0'
 export const BRAND_VERSION_LABEL = `${BRAND_NAME} v${APP_VERSION}`
 
