@@ -38,7 +38,7 @@ export interface MemoFields {
   is_done: 0 | 1
 }
 
-/** Sends a message to each of these people. */
+/** Adds a message to the message centre of each of these people. */
 export function sendMessage(
   db: Database,
   people: { id: number }[],

@@ -21,7 +21,10 @@ export type BookAccount =
 export interface Movement {
   day: string
   account: BookAccount
-  /** Positive if the account increases, negative if it decreases. The movements of a document sum to zero. */
+  /**
+   * Positive for a debit, negative for a credit. A sale for cash is therefore positive for `cash` and negative
+   * for `revenue`. The movements of a document sum to zero.
+   */
   fen: number
   document:
     | 'sale'
@@ -153,7 +156,7 @@ export const moneyOf = {
   },
 }
 
-/** The sum of the movements of each account, in fen. Accounts without movements are missing. */
+/** The sum of each account's movements, in fen; negative for credits. Accounts without any are missing. */
 export function accountSums(movements: Movement[]): Partial<Record<BookAccount, number>> {
   const accounts = [...groupBy(movements, ({ account }) => account)]
   return Object.fromEntries(accounts.map(([account, rows]) => [account, sum(rows, ({ fen }) => fen)]))

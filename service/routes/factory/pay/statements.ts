@@ -131,7 +131,7 @@ export function latePay(books: Books, person: Account, month: string): LatePay |
 
 /**
  * Returns a function that gives the pay lines of a month: those of the settled statement, or the current
- * ones.
+ * ones. If only the total of a settled statement is known, it is returned as a single line.
  */
 export function linesPaid(books: Books, person: Account) {
   const linesOf = payLines(books, person.id)
@@ -199,8 +199,8 @@ export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 const statementsOf = (books: Books, month: string) => ownRows(books, 'salary', { salary_month: month })
 
 /**
- * Returns a function that gives the team of a person's wages: the one on the statement, or else his regular
- * team.
+ * Returns a function that gives the team (id and name) of a person's wages: the one on the statement, or else
+ * his regular team.
  */
 export function teamOfWage(books: Books, month: string) {
   const statements = new Map(statementsOf(books, month).map((row) => [row.user_id, row]))
@@ -212,7 +212,10 @@ export function teamOfWage(books: Books, month: string) {
   }
 }
 
-/** Creates the missing statements of a month, for everyone with wages or for one person, and returns them. */
+/**
+ * Creates the missing statements of a month, for everyone with wages or for one person, and returns them.
+ * Creates none if all existing statements of the month are settled.
+ */
 export function makeStatements(
   books: Books,
   month: string,
@@ -255,7 +258,7 @@ export function makeStatements(
 /**
  * Call this after each change that affects a person's wages. Marks his open statement as changed, so that
  * devices reload it, or creates it if the others already have theirs. Changes to a settled month are paid
- * with the next open one.
+ * with the next open one. `changed` is the month (YYYY-MM) that the change belongs to.
  */
 export function updateWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)

@@ -65,7 +65,10 @@ function isMovedAway({ db, factoryId: factory_id }: Ask, { material_id, warehous
   return last?.change_type === 'transfer_out'
 }
 
-/** Active materials below their safety stock, per warehouse. */
+/**
+ * Active materials below their safety stock, per warehouse. Leaves out those whose whole stock was transferred
+ * to another warehouse.
+ */
 export function lowStock(ask: Ask) {
   const used = byId(ownRows(ask, 'material', { status: 'active' }))
   return stockRows(ask)

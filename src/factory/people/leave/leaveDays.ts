@@ -2,7 +2,6 @@ import { formatDate, readDate } from '@/core/format/dates'
 import { isRestLeaveType, LEAVE_TYPES, type LeaveRequest } from '@/core/model/people/attendance'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Labels of the states of a leave request. */
 export const LEAVE_STATES: StatusTable = {
   pending: ['待审批', 'warn'],
   approved: ['已通过', 'good'],
@@ -14,7 +13,10 @@ export const LEAVE_TAGS: StatusTable = Object.fromEntries(
   LEAVE_TYPES.map(({ type, tone }) => [type, [type, tone]]),
 )
 
-/** Number of days off, including the first and the last day; 0 if a date is missing or invalid. */
+/**
+ * Number of days off, including the first and the last day. 0 if a date is missing or invalid, 1 if the dates
+ * are in the wrong order.
+ */
 export function leaveDays({ start_date, end_date }: Pick<LeaveRequest, 'start_date' | 'end_date'>): number {
   const [first, last] = [readDate(start_date), readDate(end_date)]
   if (!first || !last) return 0

@@ -4,7 +4,7 @@ import { qrSvgPath } from '@/ui/figures/qrCode'
 /** "friend" recommends the application. The user can choose between the other two. */
 export type PosterTemplate = 'earnings' | 'recruit' | 'friend'
 
-/** The data shown on a poster. Missing fields are left out. */
+/** The data shown on a poster. Missing fields are left out or replaced by a general text. */
 export interface PosterData {
   userName?: string
   /** The whole day's wages, in yuan like the other amounts. */
