@@ -84,7 +84,10 @@ export const owedOf = (goods: SupplierGoods[]) =>
 /** The amount owed for the lines that will be saved. */
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
-/** Number of lines with a name, quantity or price that won't be saved, because name or quantity is invalid. */
+/**
+ * Number of lines that have a name, quantity or price, but won't be saved, because the name or a valid quantity
+ * is missing.
+ */
 export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
