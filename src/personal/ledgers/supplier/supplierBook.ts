@@ -85,8 +85,8 @@ export const owedOf = (goods: SupplierGoods[]) =>
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /**
- * Number of lines that have a name, quantity or price, but won't be saved, because the name or a valid quantity
- * is missing.
+ * Number of lines that have a name, quantity or price, but won't be saved, because the name or a valid
+ * quantity is missing.
  */
 export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
