@@ -1,14 +1,14 @@
 import type { TierPeople } from '@/core/model/pay/wages'
 
 /**
- * All people of each tier: the current ones with the changes made here. Tiers without people are left out;
- * the order is fixed, so that equal choices give equal requests.
+ * All people of each tier: the current ones with the changes made here. A tier that loses its last person is
+ * included with an empty list. The order is fixed, so that equal choices give equal requests.
  */
 export function peopleByTier(
   bound: ReadonlyMap<number, number>,
   chosen: ReadonlyMap<number, number | null>,
 ): TierPeople[] {
-  const groups = new Map<number, number[]>()
+  const groups = new Map([...bound.values()].map((tierId) => [tierId, [] as number[]]))
   for (const [userId, tierId] of new Map<number, number | null>([...bound, ...chosen]))
     if (tierId) groups.set(tierId, [...(groups.get(tierId) ?? []), userId])
   return [...groups]

@@ -35,15 +35,18 @@ it('sends all people of each tier after some were added, moved and removed', () 
     [5, 1],
     [8, 2],
     [9, 3],
+    [11, 4],
   ])
   const chosen = new Map([
     [8, 1],
     [5, null],
+    [11, null],
     [20, 2],
   ])
   expect(peopleByTier(bound, chosen)).toEqual([
     { tier_id: 1, user_ids: [8, 12] },
     { tier_id: 2, user_ids: [20] },
     { tier_id: 3, user_ids: [9] },
+    { tier_id: 4, user_ids: [] },
   ])
 })

@@ -58,7 +58,8 @@ export function useStaffTierBinding(
       wrong() {
         if (!factoryId()) return '未获取到工厂信息，请重新登录'
         if (people.error || !people.data || people.data.isOld) return '网络错误'
-        return !peopleByTier(people.data.bound, chosen).length && '请至少选择一名员工绑定等级'
+        const tiers = peopleByTier(people.data.bound, chosen)
+        return !tiers.some(({ user_ids }) => user_ids.length) && '请至少选择一名员工绑定等级'
       },
       body() {
         const product_ids = products().map(({ id }) => id)
