@@ -47,7 +47,7 @@ export function loginErrorText(error: unknown, fallback = '登录失败，请检
   const status = statusOf(failure)
   if (status >= 400 && status < 500) {
     if (message && message !== NO_MESSAGE_TEXT && !TECHNICAL_MESSAGE.test(message)) return message
-    // A rate limit says nothing about the password.
+    // A rate limit doesn't mean that the password is wrong.
     return isBusyStatus(status) ? '操作太频繁，请稍后再试' : fallback
   }
   if (status === 0 || NO_CONNECTION.test(message)) {

@@ -45,7 +45,7 @@ function logBusinessError(error: unknown, tag: string): boolean {
 }
 
 /**
- * Handles errors that nothing else has caught: they are logged and reported, and the user is told if a page
+ * Handles errors that nothing else has caught: they are logged and reported, and a message appears if a page
  * or a request has failed. Ordinary refusals by the service are only logged.
  */
 export function installFaultHandlers(app: App) {

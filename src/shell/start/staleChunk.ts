@@ -54,7 +54,7 @@ let handledAt = 0
 
 /**
  * Handles errors caused by a missing file of an earlier release. Returns "scheduled" if the page is reloaded,
- * "blocked" if the user is told instead, and "ignored" for other errors.
+ * "blocked" if a message is shown instead, and "ignored" for other errors.
  */
 export function staleChunkReloadGuard(
   error: unknown,

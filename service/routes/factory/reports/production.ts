@@ -2,9 +2,9 @@ import type { Ask } from '../../../api'
 import { between } from '../../../conditions'
 import type { Row } from '../../../database'
 import { dayAsked, fenOf, sum, roundQuantity } from '../../../fields'
-import { groupBy, ownPage, ownRows, yuanOf } from '../base/shared'
+import { ownPage, ownRows, yuanOf } from '../base/shared'
 import { peopleWithVisibleOutput, outputView } from '../work/output'
-import { withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
+import { mostFrequentUnit, withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, periodAsked } from './reporting'
 
 /** Output records of a period that the asker may see. */
@@ -13,10 +13,8 @@ export const outputBetween = (ask: Ask, { start, end }: Period) =>
 
 /** Total output in the most frequent unit, because pieces and kilograms can't be added up. */
 export function usualQuantity(records: OutputRecord[]) {
-  const [usual] = [...groupBy(records, ({ unit }) => unit)].sort(
-    ([, one], [, other]) => other.length - one.length,
-  )
-  const { quantity, unit } = quantitiesOf(usual?.[1] ?? [])
+  const usual = mostFrequentUnit(records)
+  const { quantity, unit } = quantitiesOf(records.filter((record) => record.unit === usual))
   return { quantity: quantity ?? 0, unit }
 }
 
