@@ -18,7 +18,9 @@ export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || 
 /** Partner kind and id of the sale or purchase behind an item; undefined if the item was entered by hand. */
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
-/** The "12" of "manual:12", the id of an item that was entered by hand; undefined if the id is invalid. */
+/**
+ * Text after "manual:" in the id of a manually entered item, such as "12"; undefined if the id is invalid.
+ */
 export const manualItemId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
 /**

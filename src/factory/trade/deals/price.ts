@@ -15,9 +15,8 @@ interface UsualPrice {
 }
 
 /**
- * Suggests the unit price of a purchase or a sale. The suggestion follows the unit until the user enters
- * another price. That price stays, and has to be confirmed if the unit has changed to another one of the same
- * kind.
+ * Fills in the usual unit price in the form of a purchase or a sale, and converts it when the unit changes. A
+ * price that the user enters stays; `confirm` asks about it if it was meant for another unit.
  */
 export function dealPrice() {
   let usual: UsualPrice | undefined

@@ -29,8 +29,9 @@ export function closeNames(typed: string, names: string[]): string[] {
 }
 
 /**
- * Checks the product name of a sale: stock is only reduced if the name matches exactly. Otherwise `unknown`
- * contains similar names, and `isMeant` asks for confirmation if there are any.
+ * Checks the product name of a sale, because stock is only reduced if it matches exactly. If it doesn't,
+ * `unknown` contains the name and similar ones, and `isMeant` asks for confirmation if there are any similar
+ * names.
  */
 export function useProductNameCheck(typed: () => string) {
   const factory = useFactoryStore()
