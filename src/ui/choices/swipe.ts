@@ -1,6 +1,6 @@
 /**
- * Touch listeners that call `step` after a horizontal swipe: 1 (next) to the left, -1 (previous) to the
- * right. Vertical scrolling is ignored.
+ * Touch listeners for `v-bind` that call `step` after a horizontal swipe: 1 (next) to the left, -1 (previous)
+ * to the right. Vertical scrolling is ignored.
  */
 export function swipes(step: (by: 1 | -1) => void) {
   let from = { x: 0, y: 0 }

@@ -9,8 +9,8 @@ function stepTo(value: number) {
 }
 
 /**
- * The scales of the bars and of the line in one chart, with zero at the same height. Otherwise a profit would
- * seem to begin in the middle of the bars. Bars are never negative.
+ * Returns two Chart.js scales, for the bars and for the line of one chart, with zero at the same height.
+ * Otherwise a profit would seem to begin in the middle of the bars. Bars are never negative.
  */
 export function scalesWithOneZero(bars: readonly number[], line: readonly number[]) {
   const steps = [stepTo(Math.max(0, ...bars)), stepTo(Math.max(0, ...line.map(Math.abs)))] as const

@@ -10,7 +10,7 @@ import { useWriteKey } from '../forms/useWriteKey'
 import { useRows } from '../lists/useLatest'
 import { toast } from '../overlays/toast'
 
-/** Adds the year unless all days are in the current one. */
+/** The first and last day as text, with the year unless both are in the current one. */
 function daysText({ from, until }: FormerPay) {
   const thisYear = todayIsoDate().slice(0, 4)
   const isTold = [from, until].some((day) => !day.startsWith(thisYear))
@@ -38,7 +38,7 @@ interface Source {
 
 /**
  * Loads the work that is still paid by former terms, after a price or wage has changed. Returns a line for
- * each price or wage, with an action that applies the new terms.
+ * each price or wage, whose `replace` applies the new terms at once.
  */
 export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()

@@ -29,7 +29,7 @@ export async function countUnsent(): Promise<number> {
 interface Leaving {
   /** Asked if all entries are uploaded. */
   question?: Question
-  /** The user chose to sign out, and may still cancel. */
+  /** The user chose to sign out. Waiting entries are uploaded first, with a warning if some are left. */
   isChosen?: boolean
   /** Runs before signing out, while the session is still valid. */
   first?: () => Promise<unknown>
@@ -53,8 +53,8 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
 }
 
 /**
- * Signs the user out and opens the sign-in page, unless the user cancels. If entries aren't uploaded yet, a
- * warning replaces the question. All sign-out buttons use this.
+ * Signs the user out and opens the sign-in page. First asks the `question`, if there is one, or warns of
+ * entries that aren't uploaded yet; the user can cancel then. All sign-out buttons use this.
  */
 export async function signOut({ question, isChosen = Boolean(question), first }: Leaving = {}) {
   const warning = await warningOf(isChosen)
