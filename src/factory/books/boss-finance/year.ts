@@ -46,6 +46,6 @@ function withOpen(loaded: ReconciliationResult = {}) {
   return { ...loaded, openCents: detailCents == null ? undefined : detailCents + notedCents }
 }
 
-/** Loads the total of the open receivables or payables, and whether it matches the accounts. */
+/** Compares the open receivables or payables with the accounts. `openCents` is their total in fen. */
 export const loadOpen = async (kind: 'receivable' | 'payable', period: string) =>
   withOpen(await financeApi.getReconciliation(kind, { period }))

@@ -100,7 +100,7 @@ export function faultsOf({ date, lines }: DraftFields): ValidationErrors<DraftFi
   }
 }
 
-/** Request for saving the voucher as a draft. */
+/** Request for saving a valid form as a draft. */
 export const draftOf = ({ date, description, lines }: DraftFields): VoucherDraft => ({
   period: periodOf(date),
   businessDate: date,

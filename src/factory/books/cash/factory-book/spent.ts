@@ -8,7 +8,7 @@ export const SPENT_COLOURS = {
   bad: 'var(--danger)',
 }
 
-/** Spent share of a budget for overviews: at most 100%, with a warning from 70%. */
+/** Spent share of a budget for overviews: at most 100%, with the tone `warn` from 70% and `bad` from 90%. */
 export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 'amount'>) {
   const share = (Number(spent) || 0) / (Number(amount) || 1)
   const percent = Math.min(100, Math.round(share * 100))

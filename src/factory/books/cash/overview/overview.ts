@@ -3,8 +3,8 @@ import { sumYuan } from '@/core/format/money'
 import type { BookkeepingAccount, BookkeepingSummary } from '@/core/model/books/cash'
 
 /**
- * Reads the figures of the overview, whose fields have different names in some responses. `accounts` is used
- * if the response contains none.
+ * Reads the figures of the overview, whose fields have different names in some responses. `accounts` is
+ * returned if the response has no list of accounts.
  */
 export function readSummary(summary: BookkeepingSummary | null, accounts: BookkeepingAccount[]) {
   const income = Number(summary?.income || summary?.total_income || 0)

@@ -50,7 +50,7 @@ export const keyOfKeyboard = (key: string): Key | undefined =>
 /** State with the given amount as its input. */
 export const quickAmount = (yuan: number): Keypad => ({ ...EMPTY, entry: String(yuan) })
 
-/** The input as it is displayed, such as "1,250 + 30". */
+/** The input as it is displayed, such as "1,250" or "50 + 30". */
 export function displayOf({ entry, operator, first }: Keypad): string {
   if (operator) return `${first} ${operator} ${entry || '0'}`
   const [whole = '', fraction] = (entry || '0').split('.')
