@@ -202,7 +202,7 @@ export function trendText(trend: number | undefined, prefix = '较昨日'): stri
 
 const shortDay = (date: string) => date.replace(/^\d+-0?(\d+)-0?(\d+).*$/, '$1/$2')
 
-/** The last 14 days for the output chart. Heights are percentages of the best day. */
+/** Bars for the last 14 of the given days. Heights are percentages of the best day. */
 export function columnsOf(days: OutputDay[]) {
   const shown = days.slice(-14)
   const most = Math.max(...shown.map(({ quantity }) => quantity), 0)

@@ -62,9 +62,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
         }))
       : (catalogue.data ?? []).filter(isMadeHere),
   )
-  /**
-   * Loading state of the products: of the team's, if the worker has a team, or otherwise of the catalogue.
-   */
+  /** The products with their loading state: the team's until they are loaded, then the catalogue's. */
   const choice = computed(() => {
     const source = selectedWorker.value?.group_id && !bound.data ? bound : catalogue
     return { ...source, data: source.data && products.value }

@@ -9,8 +9,8 @@ import { toast } from '@/ui/overlays/toast'
 import { industryTemplates } from '@/core/model/office/industryTemplates'
 
 /**
- * Guides users who may add products to the first ones. It appears until it is closed, which is stored for
- * each user and factory.
+ * Offers templates with the first products to users who may add products, then opens the tutorials. It
+ * appears until it is closed or used, which is stored for each user and factory.
  */
 export function useOnboarding() {
   const router = useRouter()
