@@ -14,7 +14,8 @@ function readSection(domains: Record<string, unknown> | undefined, key: string) 
 }
 
 /**
- * Loads the annual report of a factory for the chosen `year`. Each failed section can be retried on its own.
+ * Loads the annual report of a factory for the chosen `year`: its sections, each with its own retry, and the
+ * keys of the missing ones.
  */
 export function useFactoryYear() {
   const { year, report } = useYearReport(factoryYearApi.getAnnualReport)
@@ -47,8 +48,8 @@ export function useFactoryYear() {
   )
 
   /**
-   * Keys of missing sections: those that the service reports, unless their data is there after all, then the
-   * others that failed.
+   * Keys of the missing sections: first those that the service names, unless it sent their data after all,
+   * then the others that failed.
    */
   const missing = computed(() => {
     const named = (report.data?.meta?.degraded ?? []).filter(Boolean)

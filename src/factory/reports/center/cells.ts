@@ -10,7 +10,7 @@ const isMissing = (value: unknown) => value == null || value === ''
 export const countCell = (value: unknown) => (isMissing(value) ? '—' : formatQuantity(value))
 /** Number without a unit; "未记录" if it is missing. */
 export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : formatQuantity(value))
-/** Price in yuan with its unit; "未记录" if it is missing. */
+/** Price such as "0.35元"; "未记录" if it is missing. */
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
 /** Date and time; "未记录" if they are missing. */
 export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
