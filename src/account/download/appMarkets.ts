@@ -17,7 +17,7 @@ export const APP_MARKETS: AppMarket[] = [
   { key: 'yingyongbao', label: '腾讯应用宝', short: '应用宝' },
 ]
 
-/** The first that matches counts. */
+/** The first match applies. */
 const BRANDS: [RegExp, AppMarket['key']][] = [
   [/huawei|honor|harmony/i, 'huawei'],
   [/xiaomi|redmi|poco|mix\s|\bmi\b/i, 'xiaomi'],
