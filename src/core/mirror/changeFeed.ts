@@ -14,7 +14,7 @@ import { isSettlementUnlocked, markSettlementUnlocked, readSyncMeta, writeSyncMe
 /** The part of the HTTP client that the sync uses; tests pass their own. */
 export type Http = Pick<HttpClient, 'get' | 'post'>
 
-/** The rows of a response; empty if the value isn't a list. */
+/** The value itself if it is an array, else an empty list. */
 export const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Row[]) : [])
 
 /** Throws if another account has signed in since the work began: its mirror must not receive these rows. */

@@ -57,7 +57,7 @@ async function connect(name: string): Promise<SQLiteDBConnection> {
   return database
 }
 
-/** The scope's encrypted database; undefined if page memory has to be used instead. */
+/** The scope's encrypted database; undefined in a browser, and if it can't be opened. */
 async function databaseOf(scope: StoreScope): Promise<SQLiteDBConnection | undefined> {
   if (!isNativeApp()) return undefined
   const wasOpen = open?.name === scope.database
@@ -136,7 +136,7 @@ function parseRow({ pk, row_json }: StoredRow): KeyedRow[] {
   }
 }
 
-// ---- rows in page memory
+// ---- rows in page storage: page memory or local storage
 
 const pageTables = new Map<string, PageTable>()
 
@@ -275,7 +275,7 @@ export const localList = <T extends object = Row>(table: string) => localRows().
 /** Deletes a row of the signed-in user. Returns whether it existed. */
 export const localDelete = (table: string, key: string | number) => localRows().delete(table, key)
 
-/** Opens the scope's database. Returns false if page memory is used instead. */
+/** Opens the scope's encrypted database. Returns false in a browser, and if it can't be opened. */
 export const openLocalStore = (scope = storedScope()) =>
   runInOrder(async () => Boolean(await databaseOf(scope)))
 
@@ -292,8 +292,8 @@ export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_for
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 
 /**
- * Opens the database of the account in local storage, and closes the previous one. `persistent` is false if
- * page memory is used instead.
+ * Opens the encrypted database of the account in local storage, and closes the previous one. `persistent` is
+ * false in a browser, and if the database can't be opened.
  */
 export async function switchLocalDbScopeFromStorage() {
   const scope = storedScope()
