@@ -190,6 +190,7 @@ export interface PaymentPreview {
     record_id: number
     work_date: string
     allocate_cents: AmountCents
+    /** In fen. */
     unpaid_after: number
   }>
 }

@@ -29,9 +29,8 @@ const WORK_REPORTS = { pages: 'work-reports', addresses: 'GET /factory/work-repo
 const PAYROLL = { implies: ['payroll.review'] } as const
 
 /**
- * All rights that can be granted to a person, by module. This is the only place that defines a right's name,
- * the pages that it opens and the requests that it permits. Page access, menus and the service's permission
- * checks follow from it.
+ * All rights that can be granted to a person, by module, with the pages that they open and the requests that
+ * they permit. Page access, menus and the service's permission checks follow from this file alone.
  */
 export const CATALOGUE = {
   production: {

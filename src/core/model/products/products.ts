@@ -34,7 +34,7 @@ export interface ProductCategory {
   name: string
 }
 
-/** The fields of a product's form. Missing fields keep their value, or get the usual one in a new product. */
+/** The fields of a product's form. Missing fields keep their value, or get the default in a new product. */
 export type ProductFields = Partial<
   Omit<
     FactoryProduct,

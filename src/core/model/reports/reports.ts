@@ -295,6 +295,7 @@ type NamesIn<T> = T extends (infer Row)[]
   : T extends object
     ? { [Name in keyof T & string]-?: Name | NamesIn<T[Name]> }[keyof T & string]
     : never
+/** The name of a field of these sections, at any depth. */
 export type AnnualName = NamesIn<AnnualDomains[keyof AnnualDomains]>
 
 /** A factory's annual report by section. Each section contains its data or `{ error }`. */

@@ -1,13 +1,13 @@
 /** The label of each type of stock movement, and its colour. */
 type MoveTypes = Record<string, readonly [text: string, tone?: 'good' | 'info' | 'warn' | 'bad']>
 
-/** The two movements of a transfer between warehouses. */
+/** Labels and colours of the two movements of a transfer between warehouses. */
 export const TRANSFER_SIDES: MoveTypes = {
   transfer_out: ['调出', 'warn'],
   transfer_in: ['调入', 'good'],
 }
 
-/** The labels of stock movements for the office. */
+/** Labels and colours of all types of stock movements, for the office. */
 export const FLOW_TYPES: MoveTypes = {
   ...TRANSFER_SIDES,
   purchase_in: ['采购入库', 'info'],
@@ -23,7 +23,7 @@ export const FLOW_TYPES: MoveTypes = {
   produce_in: ['生产入库', 'good'],
 }
 
-/** The labels of stock movements for warehouse keepers. */
+/** Labels and colours of all types of stock movements, for warehouse keepers. */
 export const KEEPER_TYPES: MoveTypes = {
   ...FLOW_TYPES,
   adjustment_in: ['入库', 'good'],
