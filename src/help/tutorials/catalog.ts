@@ -77,7 +77,7 @@ export interface DerivedStep extends TutorialStep {
   status: string
 }
 
-/** Adds its order and progress to each step. Steps without progress are `pending`. */
+/** Adds its number and status to each step. Steps without progress are `pending`. */
 export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepProgress[]): DerivedStep[] =>
   steps.map((step, index) => ({
     ...step,

@@ -1,5 +1,6 @@
 /** The texts of the tutorials, by the service's keys for steps and actions. */
 
+/** The title of each step. The titles of follow-ups are in the tables below. */
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',
   'pick-work-mode': '选择记工方式',

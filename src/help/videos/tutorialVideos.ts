@@ -111,14 +111,17 @@ export const TUTORIAL_VIDEO_CATALOG: { roles: TutorialVideoRole[] } = {
   ],
 }
 
-/** Pages with pictures for a role. Other roles use the picture guide, which shows the personal ledger. */
+/**
+ * The page that a role's cards open from the picture guide. The cards of other roles scroll to the guide's own
+ * steps, which show the personal ledger.
+ */
 export const PICTURE_PAGES: Record<string, string> = {
   boss: '/help?role=boss',
   worker: '/help?role=worker',
   supplier: '/tutorials',
 }
 
-/** Returns the roles of the catalogue that have all required fields. */
+/** Returns the roles of the catalogue that have an id, a label and a list of videos. */
 export const validVideoRoles = (catalog: { roles?: unknown } = TUTORIAL_VIDEO_CATALOG) =>
   (Array.isArray(catalog.roles) ? (catalog.roles as Partial<TutorialVideoRole>[]) : []).filter(
     (role): role is TutorialVideoRole =>
