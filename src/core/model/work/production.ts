@@ -131,6 +131,7 @@ export interface NewGroupReport {
   expected_snapshot?: { reports: number }
 }
 
+/** A member of a team, to choose from in a report for the whole team. */
 export interface RosterMember {
   id: number
   name: string
