@@ -53,11 +53,11 @@ export function figuresOf(
 }
 type BillFigures = ReturnType<typeof figuresOf>
 
-/** Wages due for the month's work, in yuan. */
+/** Wages earned by the month's work, paid or not, in yuan. */
 export const wageDue = ({ pending_amount, piece_amount, fixed_amount }: Partial<IndependentStats>) =>
   yuanOf(pending_amount ?? sum(piece_amount, fixed_amount))
 
-/** Wages due minus wages recorded in the ledger; negative if more was recorded. */
+/** Wages earned minus wages recorded in the ledger; negative if more was recorded. */
 export const wageGap = (due: number, { record }: BillFigures) => sum(due, -record)
 
 /** Totals of money lent and borrowed, without the amounts already repaid. */

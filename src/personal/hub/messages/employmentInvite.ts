@@ -14,8 +14,8 @@ export function inviteIn({ type, content }: Pick<NotificationItem, 'type' | 'con
 }
 
 /**
- * Accepts or rejects an invitation. Sending the same decision again has no effect, because its idempotency
- * key is the same. Of two decisions waiting in the outbox, only the later one is sent.
+ * Accepts or rejects an invitation; also throws if the decision is only queued. Of two queued decisions, only
+ * the later one is sent. Repeating a decision has no effect, because its idempotency key is the same.
  */
 export async function respondEmploymentInvite(id: number, decision: InviteDecision, options?: WriteOptions) {
   if (!Number.isSafeInteger(id) || id <= 0) throw new Error('invalid employment invite id')

@@ -142,7 +142,7 @@ function recordKind({ recordType, settlementMode }: PlaceLedgerRecord): string {
   return KINDS[recordType] ?? ''
 }
 
-/** The settlement state, with a state of its own for records paid on the day of work. */
+/** The record's key in `SETTLED`; records paid on the day of work have a state of their own. */
 export const recordState = (record: PlaceLedgerRecord) =>
   Number(record.paidOnWorkday) === 1 ? 'onTheDay' : settledViewOf(record.settledView)
 
@@ -172,7 +172,7 @@ export const recordAriaLabel = (record: PlaceLedgerRecord) =>
     .filter(Boolean)
     .join('，')
 
-/** Texts for the earned, paid and unpaid amount. */
+/** Three texts: the earned, the paid and the unpaid amount. */
 export const placeAmounts = ({ earnedCents, paidCents, unpaidCents }: PlaceLedgerGroup) => [
   `应得 ${fenText(earnedCents)}`,
   `已收 ${fenText(paidCents)}`,

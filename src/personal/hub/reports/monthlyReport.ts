@@ -69,7 +69,7 @@ const PAY_ITEMS: Record<string, string> = {
   leave: '请假',
   hourly: '小时工',
 }
-/** The label of a record type in reports of workers paid by time. Unknown types are returned unchanged. */
+/** The label of a record type for workers paid by time. Unknown types stay unchanged; no type gives 其他. */
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
 /**
@@ -141,7 +141,7 @@ export function legendColour({ product_name = '', record_type = '' }: MonthlySum
   return PRODUCT_COLORS[Math.abs(hash) % PRODUCT_COLORS.length]!
 }
 
-/** Reads the report even if the service wraps it in `data` or leaves out a part. */
+/** Reads the report, which may be wrapped in `data`. Missing days become [], missing totals {}. */
 export function readDailyReport(answer: unknown): DailyReport {
   const wrapped = Object(answer) as Partial<DailyReport> & { data?: Partial<DailyReport> }
   const { days, totals } = wrapped.days || wrapped.totals ? wrapped : Object(wrapped.data)
