@@ -19,8 +19,8 @@ export function moveRow<T>(rows: T[], from: number, to: number): T[] {
 const AT_REST = { place: -1, startX: 0, startY: 0, startedAt: 0, dragging: false, offset: 0 }
 
 /**
- * Sorts rows by dragging, and calls `drop` if a row ends at another index. Resting a finger on a row lifts
- * it; moving at once scrolls the page.
+ * Sorts rows by dragging on a touch screen, and calls `drop` if a row ends at another index. Resting a finger
+ * on a row lifts it; moving at once scrolls the page.
  */
 export function useDragSort(count: () => number, drop: (from: number, to: number) => unknown) {
   const drag = reactive({ ...AT_REST })

@@ -49,7 +49,7 @@ export interface Sums {
 /** Sums as far as they are shared; hidden ones are undefined. */
 export type VisibleSums = Partial<Sums & { balance: number }>
 
-/** The sums that a member shares; hidden ones are undefined, not 0. Travel groups have no wages to hide. */
+/** The sums that a member shares; hidden ones are undefined. In travel groups, income is 0, not hidden. */
 export function visibleSums(member: FamilyMember, isEvent: boolean): VisibleSums {
   const income = isEvent || member.wageVisible ? member.income : undefined
   const expense = member.expenseVisible ? member.expense : undefined

@@ -25,7 +25,7 @@ const PARALLEL_DAYS = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
 
-/** Why a member's days can't be opened; empty if they can. */
+/** Why a member's days can't be opened; empty if they can, or without a member. */
 export function lockedReason(member?: FamilyMember): string {
   if (member?.multiFactoryConflict) return '该成员本月多厂待确认，暂不计入'
   return !member || member.detailVisible ? '' : '该成员仅开放汇总，明细未放开'
