@@ -64,7 +64,7 @@ export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(re
 export const isCollected = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
 
-/** The net weight; 0 if there is none. */
+/** The net weight in the record's unit; 0 if there is none. */
 export const recordNetWeight = (record: Work) => weight(record?.net_weight)
 export const recordGrossWeight = (record: Work) => weight(record?.gross_weight)
 export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
@@ -73,11 +73,11 @@ export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
 export const recordHasWeights = (record: Work) =>
   recordGrossWeight(record) > 0 || recordTareWeight(record) > 0
 
-/** Whether the record's pay was calculated from a quantity or weight. */
+/** Whether the record's settlement mode is piecework, counted or weighed. */
 export const isPieceSettlement = (record: Work) =>
   record?.settlement_mode === 'piece_weight' || record?.settlement_mode === 'piece_quantity'
 
-/** Whether the record was paid by output, regardless of the worker's current type of pay. */
+/** Whether the record was paid by output. Without a settlement mode, this depends on having a quantity. */
 export const isPieceWork = (record: Work) =>
   record?.settlement_mode ? isPieceSettlement(record) : record?.quantity != null
 

@@ -86,7 +86,7 @@ const penaltyNote = (rows: readonly { record_type?: string }[]) =>
 const kindOfPay = (record: IndependentWorkRecord) =>
   (record.record_type === 'auto_generated' && record.product_name) || recordKindLabel(record)
 
-/** The month's wages by product or, if paid by time, by kind of pay. */
+/** The month's wages by product or, if paid by time, by kind of pay, from `records` if there are any. */
 export function buildPaySummaryRows(
   {
     isFixed,
@@ -132,8 +132,8 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
 ]
 
 /**
- * Earned, paid and unpaid amounts by day, latest first. Work without a place has its own row, because no
- * place owes it.
+ * Earned, paid and unpaid amounts by day, latest first. A day's work without a place has a row of its own,
+ * because no place owes it.
  */
 export function buildDaySettlementRows(records: Records) {
   const days = [...groupBy(records.filter(isCollected), ({ work_date }) => work_date ?? '')]

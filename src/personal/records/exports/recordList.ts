@@ -41,7 +41,7 @@ const RECORD_LIST_HEADERS = [
   '结算状态',
 ]
 
-/** A header and a row for each record, according to the kind of pay it was entered with. */
+/** A header and a row for each record: piecework with quantity and price, other work with its hours. */
 export function buildRecordListRows(records: readonly IndependentWorkRecord[]) {
   const rows = records.map((record) => {
     const isPiece = isPieceWork(record)

@@ -69,7 +69,7 @@ const ONE_DAY_JOBS = { id: 0, name: '未填归属（临时工）', kind: 'tempor
 const KINDS: Record<string, string> = { factory: '工厂', temporary: '临时' }
 export const kindLabel = ({ kind }: Payer) => KINDS[kind] ?? '工地'
 
-/** What a payer owes for the selected month or, if nothing, for the latest other month. */
+/** What a payer owes for the selected month or else the latest other month; 已结清 if nothing. */
 export function owedText({ owedFen, otherDebts: [other] }: Payer) {
   if (owedFen > 0) return `未结 ${fenText(owedFen)}`
   return other ? `${listMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'

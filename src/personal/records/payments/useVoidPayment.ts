@@ -6,7 +6,10 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
-/** Returns a function that asks for a reason and voids a payment. The wages it settled are unpaid again. */
+/**
+ * Returns a function that asks for a reason and voids a payment, so that its wages are unpaid again. `reload`
+ * is only called if the service refuses.
+ */
 export function useVoidPayment(reload: () => unknown) {
   const { submit } = useSubmit()
   const key = useWriteKey()

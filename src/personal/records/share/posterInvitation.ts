@@ -13,8 +13,8 @@ async function factoryCode(): Promise<string> {
 }
 
 /**
- * Adds the factory's code and link to a poster; without a factory, the link has no code. Personal
- * recommendations already have their own.
+ * Adds the factory's code and link to a poster. Without a factory, or if the code can't be loaded, the link
+ * has none. Personal recommendations already have their own.
  */
 export async function withInvitation(data: PosterData, personalReferral: boolean): Promise<PosterData> {
   if (personalReferral) return data
