@@ -8,7 +8,7 @@ export const cutText = (text: string | undefined, most: number) =>
 
 export const timeText = (moment?: string) => formatDateTime(moment) || '-'
 
-/** The level of an error, for which responses use two names. */
+/** The level of an error, for which responses use two names; undefined if it is missing. */
 export const levelOf = ({ level, error_level }: ErrorLogEntry) => level ?? error_level
 
 /** Labels and colours for the level of an error. */
@@ -26,7 +26,7 @@ export function withPercentOfLargest<Row>(rows: readonly Row[], figure: (row: Ro
 
 const all = (label: string) => ({ value: '', label })
 
-/** The filters of the error list with their options. An empty value selects all errors. */
+/** The filters of the error list by query parameter, with their options. An empty value selects all. */
 export const FILTERS = {
   level: {
     label: '级别',

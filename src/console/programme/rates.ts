@@ -21,10 +21,7 @@ export const inputMoment = (stored?: string | null) => (stored ?? '').replace(' 
 
 type Window = Pick<PromoterProgrammeSettings, 'activity_active' | 'activity_start_at' | 'activity_end_at'>
 
-/**
- * The state of the promoter programme: switched off ("off"), not started yet ("ahead"), over or running
- * ("on"). Moments in the same format are compared as texts.
- */
+/** The programme's state: switched off, not started yet ("ahead"), ended ("over") or running ("on"). */
 export function programmeState(
   { activity_active, activity_start_at: start, activity_end_at: end }: Window,
   now = new Date(),

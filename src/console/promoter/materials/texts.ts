@@ -42,6 +42,7 @@ export const SUITABLE: Point[] = [
 /** Customers to whom promoters shouldn't recommend it. */
 export const UNSUITABLE = ['没有工人的小商店', '餐馆饭店', '单独干活的个人', '已经在用整套生产计划软件的大厂']
 
+/** Asks promoters to recommend Kelvra only to customers who need it. */
 export const ADVICE = '只推荐给真正用得上的老板。用不上的客户留不住，也会影响您的口碑。'
 
 /** Messages to factory owners that promoters can copy. */
