@@ -34,7 +34,7 @@ export interface DataChangedEvent {
 
 const raise = (name: string, detail: object) => window.dispatchEvent(new CustomEvent(name, { detail }))
 
-/** Tells all screens on the page what kind of data has changed. */
+/** Notifies the screens in this window that a kind of data has changed. */
 export function emitDataChanged(type: DataChangedType, extra: Record<string, unknown> = {}) {
   raise('data-changed', { type, timestamp: Date.now(), ...extra })
   if (type === 'context') raise('factory:data-changed', { event: extra.event || type })
@@ -42,7 +42,10 @@ export function emitDataChanged(type: DataChangedType, extra: Record<string, unk
 
 type DataChangedListener = (type: DataChangedType, detail: DataChangedEvent) => void
 
-/** Calls the listener on every change, but twice for "context". Returns a function that unsubscribes it. */
+/**
+ * Calls the listener on every change; twice for "context", which raises two events. Returns a function that
+ * unsubscribes it.
+ */
 export function onDataChanged(listener: DataChangedListener): () => void {
   const onChange = (event: Event) => {
     const { detail } = event as CustomEvent<DataChangedEvent>

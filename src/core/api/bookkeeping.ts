@@ -30,7 +30,10 @@ function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): 
   return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${who}:${month ?? ''}`
 }
 
-/** The user's own income and expenses, and the categories, which the factory's cash book uses as well. */
+/**
+ * The user's own income and expenses, whether a month's wages were paid, and the categories, which the
+ * factory's cash book uses as well.
+ */
 export const bookkeepingApi = {
   getBookkeepingBalance: () => http.get<BookkeepingBalance>('/bookkeeping/balance'),
   getBookkeepingList: (query: { month: string; scope?: string }) =>

@@ -7,7 +7,7 @@ import { equipmentApi, stockApi } from './factory/stock'
 import { tradeApi } from './factory/trade'
 import { workApi } from './factory/work'
 
-/** Requests about a factory, collected from the files of the subjects. */
+/** The most common requests about a factory. The others are only in the files of their subjects. */
 export const factoryApi = {
   ...peopleApi,
   ...officeApi,

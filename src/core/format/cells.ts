@@ -10,6 +10,6 @@ export function sanitizeCell(value: unknown): string | number | boolean {
   return /^[=+\-@]./s.test(text) ? `'${text}` : text
 }
 
-/** One line of a CSV file. */
+/** One line of a CSV file, without the line break. */
 export const csvLine = (cells: unknown[]) =>
   cells.map((cell) => `"${String(sanitizeCell(cell)).replaceAll('"', '""')}"`).join(',')

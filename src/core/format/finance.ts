@@ -5,7 +5,7 @@ import { centsToYuan, formatNumberGrouped, formatYuanText } from './money'
 export { errorText as apiErrorMessage } from '../http/errors'
 export { readList as unwrapList } from '../http/readList'
 
-/** The rights to view and to manage the factory's accounts. */
+/** The permissions to view and to manage the factory's accounts. */
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
 
 /** A unique key that begins with the action, such as "finance.voucher.create:". */
@@ -38,7 +38,7 @@ export const VOUCHER_STATUS_OPTIONS = [
   ...Object.entries(VOUCHER_STATUS).map(([value, text]) => ({ text, value })),
 ]
 
-/** The status of a voucher as text; an unknown status is returned as it is. */
+/** The status of a voucher as text: "未知" if it is missing, and an unknown status as it is. */
 export const voucherStatusLabel = (status?: string | null) =>
   status ? (VOUCHER_STATUS[status.toLowerCase()] ?? status) : '未知'
 

@@ -32,7 +32,10 @@ const OTHER_SPELLINGS: Record<string, number> = { kg: 1, t: 2, g: 4, l: 5, ml: 6
 /** The name of a unit, or its id. */
 export type Unit = string | number
 
-/** What a unit measures, and its size, which is `size` divided by `parts`; undefined for an unknown unit. */
+/**
+ * What a unit measures, and its size in kilograms, litres, metres or pieces: `size` divided by `parts`.
+ * Undefined for an unknown unit.
+ */
 export function sizeOf(unit: Unit): { kind: string; size: number | string; parts: number } | undefined {
   const id =
     typeof unit === 'number' ? unit : (rateUnitIdOf(unit) ?? OTHER_SPELLINGS[unit.trim().toLowerCase()])

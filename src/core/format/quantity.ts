@@ -14,7 +14,7 @@ export const workedDaysText = (days: unknown) => (Number(days) > 0 ? `${formatQu
 export const formatSignedQuantity = (value: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value)
 
-/** The total quantities for each unit, such as "120件 · 35千克". */
+/** The total quantities for each unit, such as "120件 · 35千克"; "0件" if there are none. */
 export function quantitiesText(made: readonly { quantity?: number; unit?: string }[]): string {
   const units = groupBy(made, ({ unit }) => unit || '件')
   const texts = Array.from(units, ([unit, rows]) => {

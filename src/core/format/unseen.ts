@@ -1,8 +1,8 @@
 /**
- * Invisible characters, except for tabs and line breaks. Text copied from other programs may contain them,
- * and they can't be drawn in pictures or PDFs.
+ * Control characters, except for tabs and line breaks, and invalid ones. Text copied from other programs may
+ * contain them.
  */
 const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
-/** Removes invisible characters from a text. */
+/** Removes control characters, which can't be drawn in pictures and PDFs. Keeps tabs and line breaks. */
 export const removeInvisible = (text: string) => text.replace(INVISIBLE, '')

@@ -442,8 +442,8 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
 }
 
 /**
- * Sends all requests to the service. Returns the data of the envelope, or throws an `ApiError`. A failed
- * write also shows a toast.
+ * Sends all requests to the service. Returns the data of the envelope, or throws an `ApiError`. An accepted
+ * write makes pages reload what it has changed; a failed one shows a toast.
  *
  * A failed read shows none: the page reports it in place. After an entry that was just accepted, a toast "no
  * connection" would look as if the entry had been lost, and the user would enter it again.

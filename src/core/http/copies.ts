@@ -6,7 +6,7 @@ export interface OldCopy {
   isOutdated: boolean
 }
 
-/** Receives each old copy that is shown, even later; undefined if its data turns out to be current. */
+/** Called for each old copy that is shown, and with undefined if a later check finds the data current. */
 export type CopyListener = (copy: OldCopy | undefined) => void
 let currentListener: CopyListener = () => undefined
 

@@ -14,8 +14,8 @@ let maySend: Promise<void> | undefined
 export const holdFaultReports = (until: Promise<void>) => void (maySend = until)
 
 /**
- * Reports an error to the operators in the background, without personal data and only once in five seconds.
- * Never throws.
+ * Reports an error to the operators in the background, without personal data. The same error is reported only
+ * once in five seconds. Never throws.
  */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
   // A failed report must not cause another error.

@@ -1,8 +1,8 @@
 import { formatDate } from '../format/dates'
 
 /**
- * Fields whose value is a number or a 0/1 flag, by the last word of their names: `user_id`, `unitPrice`, `amountCents`.
- * Flags and totals are also known by their first word: `is_read`, `need_change_password`, `totalValue`.
+ * Fields whose value is a number or a 0/1 flag, by the last word of their names: `user_id`, `unitPrice`,
+ * `amountCents`. Flags and totals are also recognised by their first word: `is_read`, `totalValue`.
  */
 const NUMERIC = new Set(
   (

@@ -16,8 +16,8 @@ interface OtherDecision extends ConflictInfo {
 }
 
 /**
- * The decision that was made elsewhere first, if this one was refused as a conflict; undefined otherwise. The
- * user has to see it, because he may already have handed over the money of an advance that was rejected.
+ * The conflict to show if a decision was refused because another one had been made first; otherwise
+ * undefined. The user may already have handed over the money of an advance that was rejected.
  */
 export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecision | undefined {
   const conflict = conflictFromError(failure)

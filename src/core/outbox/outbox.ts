@@ -501,7 +501,7 @@ const write =
   async <T = unknown>(domain: string, url: string, data?: unknown, options?: OutboxOptions): Promise<T> =>
     (await outboxRequest<T>({ domain, method, url, data, ...options })).data
 
-/** Writes for the facades in `src/core/api`: sends them through the outbox and returns the data. */
+/** Writes for the facades in `src/core/api`: sends them with `outboxRequest` and returns the data. */
 export const outbox = {
   post: write('post'),
   put: write('put'),

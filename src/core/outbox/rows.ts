@@ -49,7 +49,7 @@ function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
 export const rowsOf = async (scope: StoreScope) =>
   (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((row) => readItem(row, scope))
 
-/** All stored writes of the signed-in account, including those moved from its other scopes. */
+/** All stored writes of the signed-in account, unsorted, including those moved from its other scopes. */
 export async function listOutboxItems() {
   await moveOtherScopes()
   const items = await rowsOf(ownScope())

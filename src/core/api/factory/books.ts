@@ -112,7 +112,10 @@ export const booksApi = {
 
 type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
 
-/** The factory's cash book, which the boss keeps by hand. Its categories are in `bookkeepingApi`. */
+/**
+ * The factory's cash book, which the boss keeps by hand: transactions, budgets and accounts. Its categories
+ * are in `bookkeepingApi`.
+ */
 export const factoryBookkeepingApi = {
   getBookkeepingOverview: () => http.get<BookkeepingSummary>('/bookkeeping/overview'),
   /** The factory's totals for a period. The same URL returns a person's own totals when it gets a `month`. */

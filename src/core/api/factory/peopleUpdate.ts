@@ -37,7 +37,10 @@ const tierBindingRequest = (data: NewTierBinding) => ({
 export const createBinding = async (binding: NewTierBinding, options?: WriteOptions) =>
   (await outboxRequest({ ...tierBindingRequest(binding), ...options })).data
 
-/** Puts a person into a wage tier, and sends the products that the person makes there in a second write. */
+/**
+ * Puts a person into a wage tier. The products that the person makes there are sent in a second write (see
+ * `outboxSeries`).
+ */
 export function bindPerson(
   { product_ids = [], ...binding }: NewTierBinding & { product_ids?: Id[] },
   options?: WriteOptions,
@@ -127,7 +130,7 @@ export const unassignFromGroup = (groupId: Id, userId: Id, options?: WriteOption
 export const transferStaff = async (id: Id, body: { toGroupId: Id }, options?: WriteOptions) =>
   (await outboxRequest({ ...transferRequest(id, body), ...options })).data
 
-/** Moves several people to a team, with one write for each. */
+/** Moves several people to a team, with one write for each (see `outboxSeries`). */
 export const batchTransfer = (ids: Id[], toGroupId: Id, options?: WriteOptions) =>
   outboxSeries(
     ids.map((id) => ({ ...transferRequest(id, { toGroupId }), part: id })),

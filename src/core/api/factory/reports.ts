@@ -65,7 +65,7 @@ export const reportApi = {
   fetchProductionAnomalies: reportRequest('production/anomalies'),
 }
 
-/** A factory's annual report, as a whole or for one `domain`, and its content as a spreadsheet. */
+/** A factory's annual report, as a whole or for one `domain`, and its rows for a spreadsheet. */
 export const factoryYearApi = {
   getAnnualReport: (year: number, domain = 'all') =>
     http.get<AnnualReportReply>('/reports-v2/annual', { params: { year, domain } }),
