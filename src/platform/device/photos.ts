@@ -79,12 +79,12 @@ async function imageFromFile(source: Source): Promise<PickedImage> {
 }
 
 /**
- * Takes a photo with the shell's camera, or else through the browser's file picker. Throws if the user
- * chooses no file.
+ * Takes a photo with the shell's camera, or else through the browser's file picker. Returns a data URL
+ * (`base64`) and the size in pixels, and throws if the user chooses no file.
  */
 export const takePhoto = async () => (await imageFromShell('CAMERA')) ?? imageFromFile('CAMERA')
 /**
- * Lets the user choose an image in the shell's gallery, or else in the browser's file picker. Throws if the
- * user chooses no file.
+ * Lets the user choose an image in the shell's gallery, or else in the browser's file picker. Returns and
+ * throws the same as `takePhoto`.
  */
 export const pickImage = async () => (await imageFromShell('PHOTOS')) ?? imageFromFile('PHOTOS')

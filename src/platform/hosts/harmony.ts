@@ -162,7 +162,10 @@ export function harmonyPlatformInfo(bridge = harmonyBridge()): Reply | undefined
   }
 }
 
-/** Asks the shell to go back one page. Returns whether it did (`navigated`), or null if it can't do that. */
+/**
+ * Asks the shell to go back one page. Returns whether it accepted that (`handled`) and went back
+ * (`navigated`), or null if it can't do that.
+ */
 export async function harmonyNavigateBack(bridge = harmonyBridge()) {
   if (!bridge?.navigateBack) return null
   try {

@@ -23,7 +23,7 @@ export function registerOverlay(close: () => void, height: Height = 'sheet'): ()
 export const hasOpenOverlay = () => overlays.length > 0
 
 /**
- * Closes the topmost overlay like a tap outside it. An overlay that only its own buttons can close stays
- * open.
+ * Closes the topmost overlay, if any, like a tap outside it. An overlay that only its own buttons can close
+ * stays open.
  */
 export const closeTopOverlay = () => overlays.at(-1)?.close()

@@ -131,6 +131,6 @@ export async function nativeShare({ title = '', desc = '', url = '' }): Promise<
   }
 }
 
-/** As `nativeShare`, but only returns whether the user has shared the page. */
+/** Returns whether the user has shared the page with `nativeShare`. Also throws if HarmonyOS fails. */
 export const nativeShareOk = async (data: { title?: string; desc?: string; url?: string }) =>
   (await nativeShare(data)) === 'shared'
