@@ -79,7 +79,7 @@ async function startAfterConsent(router: Router) {
   void attempt(scheduleUpdateCheck, '[main] update check')
 }
 
-/** Mounts the application. Requests start only after the user has agreed to the privacy policy. */
+/** Mounts the application at once, but sends no request until the user has agreed to the privacy policy. */
 export function runAppBootstrap(app: App, router: Router) {
   app.mount('#app')
   installHarmonyBackListener({ closeOverlay: () => hasOpenOverlay() && (closeTopOverlay(), true) })

@@ -88,8 +88,9 @@ interface ConfirmerOptions {
 }
 
 /**
- * Calls `onConfirmed` when the device is offline, but only after a delay and if the service can't be reached,
- * because phones are offline for moments when they change cells. Each check starts with `schedule`.
+ * Calls `onConfirmed` with true when the device is offline, and with false when that has ended. Only after a
+ * delay and if the service can't be reached, because phones are offline for moments when they change cells.
+ * Each check starts with `schedule`.
  */
 export function createOfflineConfirmer({
   isOffline,

@@ -5,7 +5,7 @@ import { isDecision } from '@/core/outbox/facts'
 import { hasUnsettledOutbox, listOutboxItems, outboxStatusLabel, type OutboxItem } from '@/core/outbox/outbox'
 import type { StatusTable, Tone } from '@/ui/lists/StatusTag.vue'
 
-/** The writes that the service has not accepted yet, newest first. */
+/** The writes that the service hasn't accepted yet, the last sent or changed first. */
 export async function listPendingWrites(): Promise<OutboxItem[]> {
   const items = await listOutboxItems()
   return items

@@ -20,7 +20,7 @@ declare global {
   /** The part of the table of rights that the first page needs. The build inserts it. */
   const RIGHTS_OF_PAGES: PageRights
 }
-/** For each page, the rights of which one opens it, and the right without which it is closed (`own`). */
+/** For each page, the rights of which any one opens it (`opening`), and the right it requires (`own`). */
 export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
 /** Access to the two home pages of a factory. Some roles may open neither. */
@@ -51,8 +51,8 @@ export function mayOpenPage(
 }
 
 /**
- * Whether the list includes the role. "worker" stands for all positions on the shop floor, such as team
- * leaders.
+ * Whether the list includes the role; false without a list. "worker" stands for all positions on the shop
+ * floor, such as team leaders.
  */
 export const hasListedRole = (roles: string[] = [], role?: string | null) =>
   roles.includes(role ?? '') || (roles.includes('worker') && isShopFloor(role))
@@ -79,7 +79,7 @@ export const isPageAvailable = ({ path, meta }: Pick<RouteLocation, 'path' | 'me
   !isSwitchedOffPath(path) && (!mode || !meta.productionMode || meta.productionMode === mode)
 
 /**
- * Returns a function that tells whether the user may open an address, to hide links that a guard would
+ * Returns a function that checks whether the user may open an address, to hide links that a guard would
  * refuse. With `mode`, it checks the factory's production mode too.
  */
 export function useMayOpen(mode?: () => string) {

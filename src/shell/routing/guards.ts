@@ -29,7 +29,10 @@ export function switchedOffPathGuard({ path }: Target): Redirect {
   return path.startsWith('/factory') ? '/factory/dashboard' : '/home'
 }
 
-/** Redirects to the sign-in page if there is no session and the page isn't public. */
+/**
+ * Redirects to the sign-in page if there is no session and the page isn't public. Signing in then opens the
+ * home page.
+ */
 export function authGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
 }
@@ -137,7 +140,7 @@ function afterNavigation(to: RouteLocationNormalized, from: RouteLocationNormali
   // The first page is already at its top, and checking that would delay it.
   if (from.name) void nextTick(resetScrollPositions)
   resetScrollSoon()
-  // Factory members can't open invitations, so tell them why they were redirected.
+  // Factory members can't open invitations, so this explains why they were redirected.
   const { factoryInfo, hasFactory } = useUserStore()
   if (hasFactory && to.redirectedFrom?.query.invite_code)
     void import('./membership').then(

@@ -31,7 +31,7 @@ async function announceMove(left: string | false, { factory_name: now, factory_r
   hardNavigate(storedHomePath(), { replace: true })
 }
 
-/** Tells a member of a factory why an invitation to another one can't be accepted. */
+/** Shows a member of a factory why an invitation to another one can't be accepted. */
 export const refuseInvitation = (factory = '其他工厂') =>
   ask({
     title: `您已在「${factory}」`,
@@ -57,7 +57,8 @@ async function review(router: Router) {
   } else if (user.factory_role && user.factory_role !== roleOf(store)) {
     const formerRole = roleOf(store)
     await store.fetchPermissions()
-    // The rights name the position too. If the two differ, the rights hold, or the position would change with each check.
+    // The rights name the position too. If the two differ, the rights count. Otherwise the position would
+    // change with each check.
     const role = store.capabilitySnapshot?.role ?? user.factory_role
     if (role === formerRole) return
     // Guards redirect from a page that the new position may not open.

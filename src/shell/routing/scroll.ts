@@ -48,7 +48,7 @@ export function resetScrollPositions() {
   frame = requestAnimationFrame(scrollDocument)
 }
 
-/** Repeats `resetScrollPositions` shortly after, when the page's content has loaded. */
+/** Schedules `resetScrollPositions` for shortly after the page opens, when its content has loaded. */
 export function resetScrollSoon() {
   timers.forEach(clearTimeout)
   timers = [50, 200].map((pause) => setTimeout(resetScrollPositions, pause))

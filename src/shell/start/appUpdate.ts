@@ -146,8 +146,8 @@ async function untilIdle() {
 }
 
 /**
- * Offers a newer version of the native application. Returns null if there is none or the user has skipped it;
- * a manual check offers it again, or tells the user why there is none.
+ * Offers a newer version of the native application. Returns null if there is none or the user has skipped it.
+ * A manual check offers it again, or shows why there is none. `silent` only turns off the log.
  */
 export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   let found: Awaited<ReturnType<typeof findNewerVersion>>

@@ -11,7 +11,7 @@ import {
 
 /**
  * Queues writes again whose sending was interrupted, then sends the outbox. Also used when the device is
- * online again. Without a session, nothing is sent.
+ * online again. Without a session, nothing is sent; `requireAuth` then only sets the `reason` in the result.
  */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
   await recoverSyncingOutboxItems()

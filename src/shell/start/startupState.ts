@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 
 type LoadingState = 'here' | 'underway' | 'missing'
 
-/** What must have loaded before a page can be shown. */
+/** Whether the screen and the session, which a page needs, are loaded ("here"), loading or missing. */
 export const startupState = reactive({
   /** The screen that is being opened. */
   screen: 'here' as LoadingState,
