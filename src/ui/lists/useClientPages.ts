@@ -4,6 +4,7 @@ import type { PagedRows } from './usePagedList'
 
 /**
  * Shows a list that is loaded as a whole (`useRows`) page by page, as `PagedTable` and `PagedList` need it.
+ * The user can't sort it.
  *
  *     const stock = useClientPages(useRows(word, (keyword) => factoryApi.inventory({ keyword }), ['inventory']))
  */

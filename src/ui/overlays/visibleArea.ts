@@ -1,7 +1,8 @@
 import { ref } from 'vue'
 
 /**
- * The part of the window that the on-screen keyboard leaves free, by its distance from the top and bottom.
+ * The part of the window that the on-screen keyboard leaves free: its distances from the top and bottom, as
+ * CSS lengths.
  */
 export const visibleArea = ref({ top: '0', bottom: '0' })
 

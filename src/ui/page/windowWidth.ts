@@ -12,7 +12,8 @@ function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
 }
 
 /**
- * Whether the window is wide enough, by default for the desktop layout. Updated while the component exists.
+ * Whether the window is at least this many pixels wide, by default as wide as the desktop layout needs.
+ * Updated while the component exists.
  */
 export function useWideWindow(least?: number) {
   const isWide = ref(false)
