@@ -34,5 +34,8 @@ export const leaveBy = (way: () => void, button?: NavbarButton) => (button?.leav
 /** The frame provides the app bar's contents under this key. */
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')
 
-/** The app bar's contents, which a page may change. Without a frame, changes have no effect. */
+/**
+ * The app bar's contents. A page may change them, and resets them when it is left. Without a frame, changes
+ * have no effect.
+ */
 export const useNavbarRight = () => inject(navbarRight, emptyNavbarButton, true)
