@@ -58,7 +58,7 @@ export interface DealQuery {
   status?: string
   supplier?: string
   customer?: string
-  /** Always load from the service, never from the copy on this device. */
+  /** Load from the service, not from the mirror. If the service doesn't respond, its last response is used. */
   forceApi?: boolean
 }
 
