@@ -24,7 +24,7 @@ const STORED_NAMES: Record<string, string> = {
 }
 
 /** A request, as passed to its handler. */
-export class Ask {
+export class ApiRequest {
   readonly params: Record<string, string>
   readonly query: Record<string, string>
   readonly headers: Headers
@@ -89,14 +89,14 @@ export class Ask {
    * The request with the user's factory, role and team as they were when the entry was made. For work
    * entries: changes made since then must not cost the worker wages.
    */
-  get asOfEntry(): Ask {
+  get asOfEntry(): ApiRequest {
     const account = this.account && this.asEntered('account', this.account)
-    return Object.create(this, { account: { value: account } }) as Ask
+    return Object.create(this, { account: { value: account } }) as ApiRequest
   }
 
   /** The same request after the user's account has changed, for example by joining a factory. */
-  as(account: Account): Ask {
-    return Object.create(this, { account: { value: account } }) as Ask
+  as(account: Account): ApiRequest {
+    return Object.create(this, { account: { value: account } }) as ApiRequest
   }
 
   /**
@@ -122,7 +122,7 @@ export class Ask {
    * The request with only those fields that the edit changes. A queued edit also loses the fields that were
    * changed by a later entry.
    */
-  get withoutOverruledFields(): Ask {
+  get withoutOverruledFields(): ApiRequest {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
     const isOverruled = (name: string) =>
       Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_NAMES[name] ?? name)
@@ -133,7 +133,7 @@ export class Ask {
       ...standing(changesOfEdit(this.body)),
       ...(seen ? { expected_snapshot: standing(seen) } : {}),
     }
-    return Object.create(this, { body: { value: body } }) as Ask
+    return Object.create(this, { body: { value: body } }) as ApiRequest
   }
 
   /**
@@ -192,7 +192,7 @@ export class Ask {
   }
 }
 
-export type Handler = (ask: Ask) => unknown
+export type Handler = (request: ApiRequest) => unknown
 
 /** Maximum size of a request's body in bytes: for endpoints without sign-in, and for the others. */
 const MAX_BODY_BYTES = { open: 64_000, signedIn: 2_000_000 }
@@ -240,7 +240,7 @@ const OPERATOR_PATHS = /^\/(admin|logs|support-tickets)(\/|$)/
 /**
  * Declares the service's endpoints. A handler returns the data of the response, or throws a `Refusal`:
  *
- *     api.get('/factory/products/:id', (ask) => ask.db.get('product', ask.id) ?? refuse('产品不存在', 404))
+ *     api.get('/factory/memos/:id', ({ db, id }) => db.get('memo', id) ?? refuse('备忘不存在', 404))
  *
  * Unless it's declared with `open`, an endpoint requires a session, and one of the rights that the table of
  * rights (`core/model/people/rights.ts`) lists for its URL. `:id` matches digits only, so "/products/low" and
@@ -303,23 +303,26 @@ export class Api {
           method === 'GET'
             ? {}
             : await readBody(context.req.raw, open ? MAX_BODY_BYTES.open : MAX_BODY_BYTES.signedIn)
-        let ask = new Ask(this.db, context, body)
-        if (this.beginDay(ask.account?.factory_id)) ask = new Ask(this.db, context, body)
+        let request = new ApiRequest(this.db, context, body)
+        if (this.beginDay(request.account?.factory_id)) request = new ApiRequest(this.db, context, body)
         // By this, a device notices that the user has joined or left a factory on another one.
-        if (ask.account) context.header('x-factory-id', String(ask.account.factory_id ?? 0))
-        if (!ask.account && !open) refuse('登录已过期，请重新登录', 401)
+        if (request.account) context.header('x-factory-id', String(request.account.factory_id ?? 0))
+        if (!request.account && !open) refuse('登录已过期，请重新登录', 401)
         if (
-          ask.account?.need_change_password &&
+          request.account?.need_change_password &&
           !open &&
-          !ALLOWED_WITH_INITIAL_PASSWORD.includes(ask.address)
+          !ALLOWED_WITH_INITIAL_PASSWORD.includes(request.address)
         )
           refuse('请先修改默认密码', 403)
-        if (!open && OPERATOR_PATHS.test(path) && !isOperator(ask.user)) refuse('仅限管理员访问', 403)
-        if (rights.length) (isJudgedThen ? ask.asOfEntry : ask).demand(...rights)
+        if (!open && OPERATOR_PATHS.test(path) && !isOperator(request.user)) refuse('仅限管理员访问', 403)
+        if (rights.length) (isJudgedThen ? request.asOfEntry : request).demand(...rights)
         const answer =
           method === 'GET'
-            ? await handler(ask)
-            : this.db.atomically(() => (open ? handler(ask) : handleOnce(ask, handler)), ask.enteredMs)
+            ? await handler(request)
+            : this.db.atomically(
+                () => (open ? handler(request) : handleOnce(request, handler)),
+                request.enteredMs,
+              )
         // A complete page, for links that are opened in a browser.
         if (answer instanceof Response) return answer
         return context.json({ code: 0, message: 'ok', data: answer ?? null })
@@ -333,9 +336,9 @@ export class Api {
  * different write with the same key is refused, because it would seem to be stored. Refusals aren't stored,
  * because the corrected form is sent with the same key.
  */
-function handleOnce(ask: Ask, handler: Handler) {
-  const { db, user, writeKey: key, writeDigest: digest } = ask
-  const heard = /^(PUT|PATCH) /.test(ask.address) ? ask.withoutOverruledFields : ask
+function handleOnce(request: ApiRequest, handler: Handler) {
+  const { db, user, writeKey: key, writeDigest: digest } = request
+  const heard = /^(PUT|PATCH) /.test(request.address) ? request.withoutOverruledFields : request
   if (!key) return handler(heard)
   const first = db.acceptedWrite(user.id, key)
   if (first && first.digest !== digest)

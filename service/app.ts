@@ -1,30 +1,30 @@
 import { Api } from './api'
 import { openDatabase } from './database'
-import { answerAccountSecurity } from './routes/account'
-import { answerAnnual } from './routes/annual'
-import { answerAttendance } from './routes/attendance'
-import { answerBookkeeping } from './routes/bookkeeping'
-import { answerConsole } from './routes/console'
-import { answerFactory } from './routes/factory'
-import { answerFamily } from './routes/family'
-import { answerMessages } from './routes/messages'
-import { answerProviderSignIn } from './routes/otherMakers'
-import { answerFormerOwnPay } from './routes/formerOwnPay'
-import { answerPayments } from './routes/payments'
-import { answerPersonalData } from './routes/personalData'
-import { answerPlaceLedger } from './routes/placeLedger'
-import { answerPlacesAndProducts } from './routes/places'
-import { answerProfile } from './routes/profile'
-import { answerRecords } from './routes/records'
-import { answerReports } from './routes/reports'
-import { answerShare } from './routes/share'
-import { answerBonuses } from './routes/bonuses'
-import { answerSupplierBook } from './routes/supplierBook'
-import { answerSignIn } from './routes/signIn'
-import { answerStatistics } from './routes/statistics'
-import { answerSync } from './routes/sync'
-import { answerTutorials } from './routes/tutorials'
-import { answerWechat } from './routes/wechat'
+import { addAccountSecurityRoutes } from './routes/account'
+import { addAnnualRoutes } from './routes/annual'
+import { addAttendanceRoutes } from './routes/attendance'
+import { addBookkeepingRoutes } from './routes/bookkeeping'
+import { addConsoleRoutes } from './routes/console'
+import { addFactoryRoutes } from './routes/factory'
+import { addFamilyRoutes } from './routes/family'
+import { addMessageRoutes } from './routes/messages'
+import { addProviderSignInRoutes } from './routes/otherMakers'
+import { addFormerOwnPayRoutes } from './routes/formerOwnPay'
+import { addPaymentRoutes } from './routes/payments'
+import { addPersonalDataRoutes } from './routes/personalData'
+import { addPlaceLedgerRoutes } from './routes/placeLedger'
+import { addPlaceAndProductRoutes } from './routes/places'
+import { addProfileRoutes } from './routes/profile'
+import { addRecordRoutes } from './routes/records'
+import { addReportRoutes } from './routes/reports'
+import { addShareRoutes } from './routes/share'
+import { addBonusRoutes } from './routes/bonuses'
+import { addSupplierBookRoutes } from './routes/supplierBook'
+import { addSignInRoutes } from './routes/signIn'
+import { addStatisticsRoutes } from './routes/statistics'
+import { addSyncRoutes } from './routes/sync'
+import { addTutorialRoutes } from './routes/tutorials'
+import { addWechatRoutes } from './routes/wechat'
 import { Secrets } from './secrets'
 import { seed } from './seed/seed'
 
@@ -38,31 +38,31 @@ export function createService({ file }: { file: string | Buffer }) {
   if (typeof file === 'string') db.atomically(() => seed(db))
   const api = new Api(db)
   const secrets = new Secrets()
-  answerSignIn(api, secrets)
-  answerProviderSignIn(api, secrets)
-  answerAccountSecurity(api, secrets)
-  answerProfile(api)
-  answerPersonalData(api)
-  answerRecords(api)
-  answerPlacesAndProducts(api)
-  answerFormerOwnPay(api)
-  answerAttendance(api)
-  answerPayments(api)
-  answerStatistics(api)
-  answerReports(api)
-  answerAnnual(api)
-  answerPlaceLedger(api)
-  answerBookkeeping(api)
-  answerBonuses(api)
-  answerSupplierBook(api, secrets)
-  answerFamily(api)
-  answerMessages(api)
-  answerConsole(api)
-  answerShare(api)
-  answerWechat(api)
-  answerFactory(api, secrets)
-  answerTutorials(api)
-  answerSync(api)
+  addSignInRoutes(api, secrets)
+  addProviderSignInRoutes(api, secrets)
+  addAccountSecurityRoutes(api, secrets)
+  addProfileRoutes(api)
+  addPersonalDataRoutes(api)
+  addRecordRoutes(api)
+  addPlaceAndProductRoutes(api)
+  addFormerOwnPayRoutes(api)
+  addAttendanceRoutes(api)
+  addPaymentRoutes(api)
+  addStatisticsRoutes(api)
+  addReportRoutes(api)
+  addAnnualRoutes(api)
+  addPlaceLedgerRoutes(api)
+  addBookkeepingRoutes(api)
+  addBonusRoutes(api)
+  addSupplierBookRoutes(api, secrets)
+  addFamilyRoutes(api)
+  addMessageRoutes(api)
+  addConsoleRoutes(api)
+  addShareRoutes(api)
+  addWechatRoutes(api)
+  addFactoryRoutes(api, secrets)
+  addTutorialRoutes(api)
+  addSyncRoutes(api)
   return { fetch: api.fetch, addresses: api.addresses, copy: db.copy, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

@@ -51,20 +51,20 @@ export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && add
  * The requested "YYYY-MM", from `month` alone or from `year` and `month`; by default the current month.
  * Refuses invalid ones.
  */
-export function monthAsked({ year, month = '' }: Record<string, string>) {
+export function requestedMonth({ year, month = '' }: Record<string, string>) {
   const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
   return isMonth(asked) ? asked : refuse('月份不正确')
 }
 
 /** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. Refuses invalid dates. */
-export function dayAsked(value: unknown, fallback = today()) {
+export function requestedDay(value: unknown, fallback = today()) {
   const day = plainText(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
 }
 
-/** Like `dayAsked`, but refuses future dates. */
-export function pastDayAsked(value: unknown, fallback = today()) {
-  const day = dayAsked(value, fallback)
+/** Like `requestedDay`, but refuses future dates. */
+export function requestedPastDay(value: unknown, fallback = today()) {
+  const day = requestedDay(value, fallback)
   return day > today() ? refuse('日期不能晚于今天') : day
 }
 
@@ -72,7 +72,7 @@ export function pastDayAsked(value: unknown, fallback = today()) {
  * The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`.
  * Refuses invalid and empty values, and a date without any time.
  */
-export function momentAsked(value: unknown, defaultMoment = '', message = '日期不正确') {
+export function requestedMoment(value: unknown, defaultMoment = '', message = '日期不正确') {
   const [, day = '', time = defaultMoment.slice(11)] =
     /^(\S{10})(?:[ T]((?:[01]\d|2[0-3])(?::[0-5]\d){1,2}))?$/.exec(plainText(value)) ?? []
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(message)

@@ -146,7 +146,7 @@ export function standInService(): Plugin {
     if (!isInNativeShell()) return
     const shell = standInNativeShell(server.config.root, database)
     server.httpServer?.once('close', shell.close)
-    server.middlewares.use(shell.answerPlugins)
+    server.middlewares.use(shell.handlePlugins)
     scripts.push(shell.script)
   }
   return {

@@ -1,4 +1,4 @@
-import type { Api, Ask } from './api'
+import type { Api, ApiRequest } from './api'
 import { equalsParameter } from './conditions'
 import { anyKind, type Fields, type Kind, type Kinds, type QueryArguments, type Row } from './database'
 import { number } from './fields'
@@ -19,12 +19,12 @@ interface ResourceOptions<T> {
    * Returns the row to store from the fields that were sent, or refuses them. `before` is the current row,
    * undefined for a new one.
    */
-  check: (fields: Fields, ask: Ask, before?: Row<T>) => StoredFields<T>
+  check: (fields: Fields, request: ApiRequest, before?: Row<T>) => StoredFields<T>
   /** Returns a function that turns a row into its response. Called once for a whole list. */
-  view?: (ask: Ask) => (row: Row<T>) => object
-  beforeDelete?: (row: Row<T>, ask: Ask) => void
+  view?: (request: ApiRequest) => (row: Row<T>) => object
+  beforeDelete?: (row: Row<T>, request: ApiRequest) => void
   /** Called after each write. */
-  after?: (done: '新增' | '修改' | '删除', row: Row<T>, ask: Ask) => void
+  after?: (done: '新增' | '修改' | '删除', row: Row<T>, request: ApiRequest) => void
 }
 
 /** Fields that clients can't set. */
@@ -52,7 +52,7 @@ function wholeNumber(value?: string) {
  * The start and size of the requested page, from a page number or an offset, and the text to search for
  * (`word`). The default size is `defaultSize`, or all rows.
  */
-export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Query, defaultSize = ALL) {
+export function requestedPage({ page, pageSize, limit, offset, search, keyword }: Query, defaultSize = ALL) {
   const size = wholeNumber(pageSize) || wholeNumber(limit) || defaultSize
   const start = offset ? wholeNumber(offset) : ((wholeNumber(page) || 1) - 1) * size
   return { start, size, word: search ?? keyword }
@@ -63,7 +63,7 @@ export function pageAsked({ page, pageSize, limit, offset, search, keyword }: Qu
  * use `ownPage`.
  */
 export function paged<T>(rows: T[], query: Query, defaultSize?: number) {
-  const { start, size } = pageAsked(query, defaultSize)
+  const { start, size } = requestedPage(query, defaultSize)
   return { list: rows.slice(start, start + size), total: rows.length }
 }
 
@@ -90,44 +90,47 @@ export function resource<K extends Kind>(
     searched = ['name' as keyof Kinds[K] & string],
   } = options
   const { check, view = () => (row) => row, beforeDelete, after } = options
-  const ownerOf = (ask: Ask): Fields =>
-    of === 'user' ? { user_id: ask.user.id } : { factory_id: ask.factoryId }
+  const ownerOf = (request: ApiRequest): Fields =>
+    of === 'user' ? { user_id: request.user.id } : { factory_id: request.factoryId }
 
-  const own = (ask: Ask) =>
-    ask.db.first(kind, ...([{ ...ownerOf(ask), id: ask.id }] as unknown as QueryArguments<K>)) ??
+  const own = (request: ApiRequest) =>
+    request.db.first(kind, ...([{ ...ownerOf(request), id: request.id }] as unknown as QueryArguments<K>)) ??
     refuse('记录不存在或已删除', 404)
 
-  api.get(path, (ask) => {
+  api.get(path, (request) => {
     const wanted = filters.flatMap((field) =>
-      ask.query[field] ? [[field, equalsParameter(ask.query[field])]] : [],
+      request.query[field] ? [[field, equalsParameter(request.query[field])]] : [],
     )
-    const where = { ...ownerOf(ask), ...Object.fromEntries(wanted) }
-    const { list, total } = ask.db.page<'any'>(anyKind(kind), where, { ...pageAsked(ask.query), searched })
-    return { list: (list as Row<Kinds[K]>[]).map(view(ask)), total }
+    const where = { ...ownerOf(request), ...Object.fromEntries(wanted) }
+    const { list, total } = request.db.page<'any'>(anyKind(kind), where, {
+      ...requestedPage(request.query),
+      searched,
+    })
+    return { list: (list as Row<Kinds[K]>[]).map(view(request)), total }
   })
-  api.get(`${path}/:id`, (ask) => {
-    return view(ask)(own(ask))
+  api.get(`${path}/:id`, (request) => {
+    return view(request)(own(request))
   })
-  api.post(path, (ask) => {
-    const fields: object = check({ ...defaults, ...withoutOwnFields(ask.body) }, ask)
-    const row = ask.db.insert(anyKind(kind), { ...fields, ...ownerOf(ask) }) as Row<Kinds[K]>
-    after?.('新增', row, ask)
-    return view(ask)(row)
+  api.post(path, (request) => {
+    const fields: object = check({ ...defaults, ...withoutOwnFields(request.body) }, request)
+    const row = request.db.insert(anyKind(kind), { ...fields, ...ownerOf(request) }) as Row<Kinds[K]>
+    after?.('新增', row, request)
+    return view(request)(row)
   })
-  api.put(`${path}/:id`, (ask) => {
-    const before = own(ask)
-    ask.needUnchanged(view(ask)(before))
-    const fields = check({ ...before, ...withoutOwnFields(ask.body) }, ask, before)
-    const row = ask.db.change(anyKind(kind), before.id, withoutOwnFields(fields)) as Row<Kinds[K]>
-    after?.('修改', row, ask)
-    return view(ask)(row)
+  api.put(`${path}/:id`, (request) => {
+    const before = own(request)
+    request.needUnchanged(view(request)(before))
+    const fields = check({ ...before, ...withoutOwnFields(request.body) }, request, before)
+    const row = request.db.change(anyKind(kind), before.id, withoutOwnFields(fields)) as Row<Kinds[K]>
+    after?.('修改', row, request)
+    return view(request)(row)
   })
-  api.delete(`${path}/:id`, (ask) => {
-    const row = own(ask)
-    ask.needUnchangedForDeletion(row, view(ask)(row))
-    beforeDelete?.(row, ask)
-    ask.db.remove(kind, row.id)
-    after?.('删除', row, ask)
+  api.delete(`${path}/:id`, (request) => {
+    const row = own(request)
+    request.needUnchangedForDeletion(row, view(request)(row))
+    beforeDelete?.(row, request)
+    request.db.remove(kind, row.id)
+    after?.('删除', row, request)
     return { id: row.id }
   })
 }

@@ -3,7 +3,7 @@ import { text } from './fields'
 import { refuse } from './refusal'
 
 /** The requested year as "YYYY"; by default the current one. Refuses invalid years. */
-export function yearAsked({ year }: Record<string, string>) {
+export function requestedYear({ year }: Record<string, string>) {
   const asked = text(year) || today().slice(0, 4)
   return /^20\d\d$/.test(asked) ? asked : refuse('年份不正确')
 }

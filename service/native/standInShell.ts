@@ -55,7 +55,7 @@ const operationsOf = (sqlite: NativeSqlite) => ({
 /** The script that a page starts with, and the handler for its plugin calls. */
 export function standInNativeShell(root: string, database: string) {
   const sqlite = openDevice(root, database)
-  const answerPlugins: Connect.NextHandleFunction = async (request, response, next) => {
+  const handlePlugins: Connect.NextHandleFunction = async (request, response, next) => {
     if (!request.url?.startsWith(ADDRESS)) return next()
     if (!isOwnPage(request)) return void response.writeHead(403).end()
     const answer = { data: undefined as unknown, error: undefined as string | undefined }
@@ -70,5 +70,5 @@ export function standInNativeShell(root: string, database: string) {
     response.end(JSON.stringify(answer))
   }
   const script = `(${installNativeShell})(window, ${JSON.stringify(operationsOf(sqlite))}, ${callServer})`
-  return { script, answerPlugins, close: sqlite.close }
+  return { script, handlePlugins, close: sqlite.close }
 }

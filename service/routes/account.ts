@@ -1,6 +1,6 @@
 import type { AccountSecurity } from '../../src/core/model/independent'
 import { changeAccount, describeUser, hashPassword, passwordMatches, revokeSessions } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, AllFields } from '../database'
 import { text, without } from '../fields'
@@ -19,32 +19,32 @@ const setPassword = (db: Database, id: number, typed: unknown) =>
  * response is lost.
  */
 const REPEAT_MINUTES = 10
-function endSignIns({ db, user, session }: Ask) {
+function endSignIns({ db, user, session }: ApiRequest) {
   revokeSessions(db, user.id, session!.id)
   db.change('session', session!.id, { expires_at: minutesFromNow(REPEAT_MINUTES) })
 }
 
 /** Returns the phone number, or refuses the request if it's invalid or another account uses it. */
-export function needUnusedPhone({ db, user }: Ask, value: unknown) {
+export function needUnusedPhone({ db, user }: ApiRequest, value: unknown) {
   const phone = phoneNumber(value)
   const owner = db.first('account', { phone })
   return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
 }
 
 /** Phone number, password and devices of the signed-in person. */
-export function answerAccountSecurity(api: Api, secrets: Secrets) {
+export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
   api.get('/independent/account-security', ({ db, user }): AllFields<AccountSecurity> => {
     const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)
     return { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count }
   })
-  api.post('/independent/change-password', (ask) => {
-    const { db, user, body } = ask
+  api.post('/independent/change-password', (request) => {
+    const { db, user, body } = request
     // If the response was lost, the person sends the same new password again: it is already the current one.
     const isDone = passwordMatches(String(body.new_password), user.password)
     secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
     if (isDone && user.need_change_password) refuse('请换一个和原来不同的密码')
     setPassword(db, user.id, body.new_password)
-    endSignIns(ask)
+    endSignIns(request)
     return { force_relogin: true }
   })
   api.post('/independent/set-password', ({ db, user, body }) => {
@@ -65,19 +65,19 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     },
     { open: true },
   )
-  api.post('/independent/change-phone', (ask) => {
-    const { db, user, body } = ask
+  api.post('/independent/change-phone', (request) => {
+    const { db, user, body } = request
     if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确，请核对后重试')
-    const phone = needUnusedPhone(ask, body.new_phone)
+    const phone = needUnusedPhone(request, body.new_phone)
     secrets.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
     secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
     changeAccount(db, user.id, { phone })
   })
-  api.post('/independent/unbind-phone', (ask) => {
-    const { db, user } = ask
+  api.post('/independent/unbind-phone', (request) => {
+    const { db, user } = request
     if (!user.password) refuse('请先设置登录密码，再解绑手机号')
     changeAccount(db, user.id, { phone: null })
-    endSignIns(ask)
+    endSignIns(request)
   })
 
   api.post(
@@ -87,10 +87,10 @@ export function answerAccountSecurity(api: Api, secrets: Secrets) {
     },
     { open: true },
   )
-  api.post('/independent/delete-account', (ask) => {
-    const { db, user } = ask
-    if (user.factory_role === 'boss') closeFactory(ask)
-    else if (user.factory_id) endMembership(ask, user, { phone: null, reason: '已注销账号' })
+  api.post('/independent/delete-account', (request) => {
+    const { db, user } = request
+    if (user.factory_role === 'boss') closeFactory(request)
+    else if (user.factory_id) endMembership(request, user, { phone: null, reason: '已注销账号' })
     revokeSessions(db, user.id)
     forgetPerson(db, user.id)
   })

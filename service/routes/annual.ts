@@ -1,25 +1,25 @@
 import type { AnnualIncome, AnnualReport } from '../../src/core/model/independentReports'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { ledgerEntriesOf, figuresOf, wagesOf } from './book'
 import { monthsOfYear, today } from '../clock'
 import type { AllFields } from '../database'
 import { daysWorked, type Earning, earningsOf, total } from '../earnings'
 import { sum, roundQuantity } from '../fields'
 import { earnedFen, recordsOf, type WorkPlaceFields, type WorkRecord } from '../workBook'
-import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../yearReport'
+import { computeParts, requestedYear, yearSheet, yearWorkbook } from '../yearReport'
 import { owedFen } from './payments'
 
 /** Growth in percent over the previous year. The current year is compared up to the same day. */
-function growth(ask: Ask, year: string, income: number) {
+function growth(request: ApiRequest, year: string, income: number) {
   const before = String(Number(year) - 1)
   const until = year === today().slice(0, 4) ? before + today().slice(4) : `${before}-12-31`
-  const items = ledgerEntriesOf(ask.db, ask.user, before).filter(({ date }) => date <= until)
+  const items = ledgerEntriesOf(request.db, request.user, before).filter(({ date }) => date <= until)
   const former = figuresOf(items).total
   return { delta_pct: former ? Math.round(((income - former) / former) * 1000) / 10 : null }
 }
 
-function income(ask: Ask, year: string, earnings: Earning[]) {
-  const items = ledgerEntriesOf(ask.db, ask.user, year)
+function income(request: ApiRequest, year: string, earnings: Earning[]) {
+  const items = ledgerEntriesOf(request.db, request.user, year)
   const { total: all, side, expense, balance, work } = figuresOf(items)
   const pay = (counts: (earning: Earning) => boolean) => total(earnings.filter(counts)) / 100
   const byTime = (mode: string) =>
@@ -50,13 +50,13 @@ function income(ask: Ask, year: string, earnings: Earning[]) {
   } satisfies AllFields<AnnualIncome>
 }
 
-function settlement(ask: Ask, earnings: Earning[]) {
-  const unpaid = owedFen(ask, earnings)
+function settlement(request: ApiRequest, earnings: Earning[]) {
+  const unpaid = owedFen(request, earnings)
   return { paid: (total(earnings) - unpaid) / 100, unpaid: unpaid / 100 }
 }
 
 /** Wages earned at places of one kind, highest first. */
-function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
+function byPlace({ db, user }: ApiRequest, records: WorkRecord[], kind: WorkPlaceFields['kind']) {
   const places = db.find('work_place', { user_id: user.id, kind })
   const rows = places.map(({ id, name }) => {
     const ofPlace = records.filter(({ place_id }) => place_id === id)
@@ -66,36 +66,36 @@ function byPlace({ db, user }: Ask, records: WorkRecord[], kind: WorkPlaceFields
 }
 
 /** The worker's year in sections. If one can't be computed, it is reported as failed. */
-function annualReport(ask: Ask) {
-  const { db, user } = ask
-  const year = yearAsked(ask.query)
+function annualReport(request: ApiRequest) {
+  const { db, user } = request
+  const year = requestedYear(request.query)
   const [records, earnings] = [recordsOf(db, user.id, year), earningsOf(db, user, year)]
   const { parts, degraded } = computeParts({
-    income: () => income(ask, year, earnings),
+    income: () => income(request, year, earnings),
     work: () => ({
       days: daysWorked(wagesOf(db, user, year)),
       hours: roundQuantity(sum(records, (record) => record.work_hours ?? 0)),
     }),
-    settlement: () => settlement(ask, earnings),
-    by_employer: () => byPlace(ask, records, 'factory'),
-    by_project: () => byPlace(ask, records, 'project'),
+    settlement: () => settlement(request, earnings),
+    by_employer: () => byPlace(request, records, 'factory'),
+    by_project: () => byPlace(request, records, 'project'),
   })
   const earned = 'total' in parts.income ? parts.income.total : undefined
   return {
     year: Number(year),
     ...parts,
-    yoy: earned === undefined ? null : growth(ask, year, earned),
+    yoy: earned === undefined ? null : growth(request, year, earned),
     meta: { degraded },
   } satisfies AllFields<AnnualReport, 'quantity'> & { year: number }
 }
 
 /** The annual report as a workbook. Sections that failed are left out and named. */
-function annualWorkbook(ask: Ask) {
-  const { year, income: money, work, settlement, by_employer, by_project, meta } = annualReport(ask)
+function annualWorkbook(request: ApiRequest) {
+  const { year, income: money, work, settlement, by_employer, by_project, meta } = annualReport(request)
   const places = (name: string, rows: typeof by_project) =>
     Array.isArray(rows) && yearSheet(name, ['名称', '金额(元)'], rows.map(Object.values))
   return yearWorkbook(String(year), {
-    of: `记账人：${ask.user.nickname}`,
+    of: `记账人：${request.user.nickname}`,
     degraded: meta.degraded,
     sheets: [
       'total' in money &&
@@ -128,7 +128,7 @@ function annualWorkbook(ask: Ask) {
 }
 
 /** The annual report, also as a workbook. */
-export function answerAnnual(api: Api) {
+export function addAnnualRoutes(api: Api) {
   api.get('/independent/annual', annualReport)
   api.get('/independent/annual/export', annualWorkbook)
 }

@@ -1,10 +1,10 @@
 import type { AttendanceMonth, NewLeave } from '../../src/core/model/independent'
 import { isRestLeaveType } from '../../src/core/model/people/attendance'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { addDays, daysOfMonth, today } from '../clock'
 import type { Database, AllFields } from '../database'
 import { earningsOf, total } from '../earnings'
-import { amountFen, isMonth, monthAsked, number, text, wholeFen, workDay } from '../fields'
+import { amountFen, isMonth, requestedMonth, number, text, wholeFen, workDay } from '../fields'
 import { refuse } from '../refusal'
 import { type WorkDayFields, type WorkMonthFields, recordsOf } from '../workBook'
 
@@ -37,7 +37,7 @@ declare module '../database' {
 /**
  * Whether this is the latest change for the day by time of entry. Older ones that arrive late are ignored.
  */
-function isLatestChange({ db, user, enteredMs: entered_ms }: Ask, work_date: string) {
+function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_date: string) {
   const word = { user_id: user.id, work_date }
   const last = db.first('day_word', word)
   if (last && last.entered_ms > entered_ms) return false
@@ -74,18 +74,18 @@ export function addLeave(
 /** One day of a leave request. */
 type DayOff = AllFields<NewLeave, 'start_date' | 'end_date'> & { user_id: number }
 
-function markLeave(ask: Ask) {
-  const { db, user, body } = ask
+function markLeave(request: ApiRequest) {
+  const { db, user, body } = request
   // After a registration, clients send an invitation code to this address, without any leave.
   if (!body.type && !body.work_date && !body.start_date) return { marked: 0 }
-  ask.needOwnWork()
+  request.needOwnWork()
   const type = text(body.type, 'word') || refuse('请选择假种')
   const first = workDay(body.start_date ?? body.work_date)
   const last = workDay(body.end_date ?? first)
   if (last < first || last > addDays(first, 30)) refuse('请假日期不正确')
   const days = []
   for (let day = first; day <= last; day = addDays(day, 1)) {
-    if (!isLatestChange(ask, day)) continue
+    if (!isLatestChange(request, day)) continue
     days.push(
       addLeave(db, {
         user_id: user.id,
@@ -100,8 +100,8 @@ function markLeave(ask: Ask) {
   return { ...days[0], marked: days.length }
 }
 
-function attendanceMonth({ db, user, query }: Ask): AllFields<AttendanceMonth> {
-  const month = monthAsked(query)
+function attendanceMonth({ db, user, query }: ApiRequest): AllFields<AttendanceMonth> {
+  const month = requestedMonth(query)
   const own = { user_id: user.id }
   const agreement = db.first('work_month', { ...own, salary_month: month })
   const logs = db
@@ -132,7 +132,7 @@ function attendanceMonth({ db, user, query }: Ask): AllFields<AttendanceMonth> {
   }
 }
 
-function saveAgreement({ db, user, body }: Ask) {
+function saveAgreement({ db, user, body }: ApiRequest) {
   const month = text(body.salary_month)
   if (!isMonth(month)) refuse('月份不正确')
   const days = number(body.full_attendance_days)
@@ -150,13 +150,13 @@ function saveAgreement({ db, user, body }: Ask) {
 }
 
 /** Marked days, leave, and the monthly salary agreed for them. */
-export function answerAttendance(api: Api) {
+export function addAttendanceRoutes(api: Api) {
   api.get('/independent/attendance/months', ({ db, user }) => db.find('work_month', { user_id: user.id }))
   api.post('/independent/attendance/months', saveAgreement)
   api.get('/independent/attendance/logs', attendanceMonth)
-  api.post('/independent/attendance/logs', (ask) => {
-    ask.needOwnWork()
-    const { db, user, body } = ask
+  api.post('/independent/attendance/logs', (request) => {
+    request.needOwnWork()
+    const { db, user, body } = request
     const status = text(body.status)
     if (status !== 'work' && status !== 'rest' && status !== 'leave') refuse('打卡状态不正确')
     const fields: WorkDayFields = {
@@ -166,12 +166,12 @@ export function answerAttendance(api: Api) {
       note: text(body.note, 'note'),
     }
     const { user_id, work_date } = fields
-    if (!isLatestChange(ask, work_date)) return db.first('work_day', { user_id, work_date })
+    if (!isLatestChange(request, work_date)) return db.first('work_day', { user_id, work_date })
     return markDay(db, fields)
   })
-  api.delete('/independent/attendance/logs/:day', (ask) => {
-    const day = ask.params.day ?? ''
-    if (isLatestChange(ask, day)) unmarkDay(ask.db, { user_id: ask.user.id, work_date: day })
+  api.delete('/independent/attendance/logs/:day', (request) => {
+    const day = request.params.day ?? ''
+    if (isLatestChange(request, day)) unmarkDay(request.db, { user_id: request.user.id, work_date: day })
   })
   api.post('/independent/mark-leave', markLeave)
 }

@@ -1,5 +1,5 @@
 import type { BookkeepingCategory, BookkeepingCategoryFields } from '../../src/core/model/bookkeeping'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import type { EntryType } from './book'
 import type { Database, StoredForm } from '../database'
 import { number, text } from '../fields'
@@ -51,32 +51,32 @@ export function categoriesOf(db: Database, userId: number) {
  * The user's category with this id, or else refuses. For an entry that was queued, it may have been deleted
  * since.
  */
-export function requestedCategory(ask: Ask, type: EntryType, id: unknown) {
-  categoriesOf(ask.db, ask.user.id)
-  const category = ask.rowAtEntry('book_category', number(id))
-  return category?.user_id === ask.user.id && category.type === type ? category : refuse('请选择分类')
+export function requestedCategory(request: ApiRequest, type: EntryType, id: unknown) {
+  categoriesOf(request.db, request.user.id)
+  const category = request.rowAtEntry('book_category', number(id))
+  return category?.user_id === request.user.id && category.type === type ? category : refuse('请选择分类')
 }
 
 /** Categories of a person's ledger. */
-export function answerCategories(api: Api) {
+export function addCategoryRoutes(api: Api) {
   api.get('/bookkeeping/categories', ({ db, user }) => categoriesOf(db, user.id))
-  api.post('/bookkeeping/categories/reorder', (ask) => {
-    const { items } = ask.body
+  api.post('/bookkeeping/categories/reorder', (request) => {
+    const { items } = request.body
     const places = new Map((Array.isArray(items) ? items : []).map((item) => [item?.id, item?.sort_order]))
-    for (const { id } of categoriesOf(ask.db, ask.user.id)) {
+    for (const { id } of categoriesOf(request.db, request.user.id)) {
       const place = number(places.get(id))
-      if (place >= 0) ask.db.change('book_category', id, { sort_order: place })
+      if (place >= 0) request.db.change('book_category', id, { sort_order: place })
     }
-    return categoriesOf(ask.db, ask.user.id)
+    return categoriesOf(request.db, request.user.id)
   })
   resource(api, '/bookkeeping/categories', 'book_category', {
     of: 'user',
-    check(fields, ask, before): StoredFields<CategoryFields> {
+    check(fields, request, before): StoredFields<CategoryFields> {
       const look = { icon: text(fields.icon, 'word') || null, color: text(fields.color, 'role') || null }
       if (before?.is_system) return { ...before, ...look }
       const type = fields.type === 'income' ? 'income' : 'expense'
       const name = text(fields.name, 'sign') || refuse('请输入分类名称')
-      const others = categoriesOf(ask.db, ask.user.id).filter(
+      const others = categoriesOf(request.db, request.user.id).filter(
         (each) => each.type === type && each.id !== before?.id,
       )
       if (others.some((each) => each.name === name)) refuse('已有同名分类')

@@ -7,15 +7,25 @@ import type {
   WagePaidStatus,
 } from '../../src/core/model/bookkeeping'
 import { groupBy } from '../../src/core/groupBy'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { ledgerEntriesOf, type EntryType, figuresOf } from './book'
 import { lastMonths, today } from '../clock'
 import type { StoredForm, Row, AllFields } from '../database'
 import { earningsOf, total } from '../earnings'
-import { dayAsked, fenOf, monthAsked, number, sum, text, roundQuantity, typedFen, workDay } from '../fields'
+import {
+  requestedDay,
+  fenOf,
+  requestedMonth,
+  number,
+  sum,
+  text,
+  roundQuantity,
+  typedFen,
+  workDay,
+} from '../fields'
 import { refuse } from '../refusal'
 import { type StoredFields, paged, resource } from '../resource'
-import { answerCategories, requestedCategory } from './bookCategories'
+import { addCategoryRoutes, requestedCategory } from './bookCategories'
 import { periodStatistics } from './factory/books/cashStatistics'
 
 declare module '../database' {
@@ -31,9 +41,9 @@ type Borrowing = StoredForm<NewBorrowing> & {
   idempotency_key?: string
 }
 
-const book = (type: EntryType) => (ask: Ask) => {
-  const { db, user, body } = ask
-  const category = requestedCategory(ask, type, body.category_id)
+const book = (type: EntryType) => (request: ApiRequest) => {
+  const { db, user, body } = request
+  const category = requestedCategory(request, type, body.category_id)
   const { fen, ...entry } = db.insert('book_entry', {
     user_id: user.id,
     type,
@@ -46,7 +56,7 @@ const book = (type: EntryType) => (ask: Ask) => {
     record_time: text(body.record_time),
     note: text(body.note, 'title'),
     journey_id: number(body.journey_id) || null,
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   })
   return { ...entry, amount: fen / 100 }
 }
@@ -58,8 +68,8 @@ type ShownMonth = AllFields<
 >
 
 /** A month's ledger by day. The scope "personal" leaves out wages. */
-function monthOfBook({ db, user, query }: Ask): ShownMonth {
-  const items = ledgerEntriesOf(db, user, monthAsked(query)).filter(({ source }) =>
+function monthOfBook({ db, user, query }: ApiRequest): ShownMonth {
+  const items = ledgerEntriesOf(db, user, requestedMonth(query)).filter(({ source }) =>
     query.scope === 'personal' ? source === 'manual' : source !== 'attendance',
   )
   const yuanOf = (rows: typeof items, type: EntryType) =>
@@ -82,7 +92,7 @@ function monthOfBook({ db, user, query }: Ask): ShownMonth {
   return { month_income: yuanOf(items, 'income'), month_expense: yuanOf(items, 'expense'), days }
 }
 
-function balance({ db, user }: Ask): AllFields<BookkeepingBalance> {
+function balance({ db, user }: ApiRequest): AllFields<BookkeepingBalance> {
   const figures = figuresOf(ledgerEntriesOf(db, user))
   const initial = user.initial_balance_cents / 100
   return {
@@ -103,13 +113,13 @@ function spending(items: ReturnType<typeof ledgerEntriesOf>) {
   return slices.sort((a, b) => b.total - a.total)
 }
 
-function monthStatistics(ask: Ask) {
-  if (ask.query.period) return periodStatistics(ask)
-  const items = ledgerEntriesOf(ask.db, ask.user, monthAsked(ask.query))
+function monthStatistics(request: ApiRequest) {
+  if (request.query.period) return periodStatistics(request)
+  const items = ledgerEntriesOf(request.db, request.user, requestedMonth(request.query))
   const breakdown = figuresOf(items)
   const statistics: AllFields<BookkeepingStats> = {
     pie_data: spending(items),
-    current_balance: balance(ask).current_balance,
+    current_balance: balance(request).current_balance,
     month_attendance_wage: breakdown.work.attendance,
     breakdown,
   }
@@ -117,7 +127,7 @@ function monthStatistics(ask: Ask) {
 }
 
 /** Income and expenses of the last six months, oldest first. */
-function trend({ db, user }: Ask) {
+function trend({ db, user }: ApiRequest) {
   const items = ledgerEntriesOf(db, user)
   return lastMonths(6).map((month) => {
     const { total, expense } = figuresOf(items.filter(({ date }) => date.startsWith(month)))
@@ -129,16 +139,17 @@ function trend({ db, user }: Ask) {
  * The worker's own note that a month's wages were paid. It doesn't change the income, but attendance wages of
  * that month no longer count as unpaid.
  */
-function answerWagePaid(api: Api) {
-  const markOf = ({ db, user }: Ask, month: string) => db.first('wage_paid', { user_id: user.id, month })
-  api.get('/bookkeeping/wage-paid-status', (ask): AllFields<WagePaidStatus> => {
-    const month = monthAsked(ask.query)
-    const paid = Boolean(markOf(ask, month))
-    return { paid, pending_amount: paid ? 0 : total(earningsOf(ask.db, ask.user, month)) / 100 }
+function addWagePaidRoutes(api: Api) {
+  const markOf = ({ db, user }: ApiRequest, month: string) =>
+    db.first('wage_paid', { user_id: user.id, month })
+  api.get('/bookkeeping/wage-paid-status', (request): AllFields<WagePaidStatus> => {
+    const month = requestedMonth(request.query)
+    const paid = Boolean(markOf(request, month))
+    return { paid, pending_amount: paid ? 0 : total(earningsOf(request.db, request.user, month)) / 100 }
   })
-  api.post('/bookkeeping/mark-wage-paid', (ask) => {
-    const month = monthAsked({ month: text(ask.body.month) })
-    if (!markOf(ask, month)) ask.db.insert('wage_paid', { user_id: ask.user.id, month })
+  api.post('/bookkeeping/mark-wage-paid', (request) => {
+    const month = requestedMonth({ month: text(request.body.month) })
+    if (!markOf(request, month)) request.db.insert('wage_paid', { user_id: request.user.id, month })
     return { message: '已标记（仅提醒）' }
   })
 }
@@ -162,8 +173,8 @@ function openFen(rows: Row<Borrowing>[]) {
 }
 
 /** Money that a person lent and borrowed. These are notes only, and not part of the balance. */
-function answerBorrowing(api: Api) {
-  const withStatus = ({ db, user }: Ask) => {
+function addBorrowingRoutes(api: Api) {
+  const withStatus = ({ db, user }: ApiRequest) => {
     const open = openFen(db.find('borrowing', { user_id: user.id }))
     return (row: Row<Borrowing>): AllFields<BorrowingEntry, 'idempotency_key'> => {
       const due = row.due_date
@@ -172,8 +183,8 @@ function answerBorrowing(api: Api) {
       return { ...row, open_amount: left / 100, status: left ? standing : '已结清' }
     }
   }
-  api.get('/borrowing/overdue', (ask) => {
-    const due = ask.db.find('borrowing', { user_id: ask.user.id }).map(withStatus(ask))
+  api.get('/borrowing/overdue', (request) => {
+    const due = request.db.find('borrowing', { user_id: request.user.id }).map(withStatus(request))
     return paged(
       due.filter(({ status }) => status === '已到期' || status === '逾期'),
       {},
@@ -187,7 +198,7 @@ function answerBorrowing(api: Api) {
       type: fields.type === '借入' ? '借入' : '借出',
       counterparty: text(fields.counterparty, 'partner') || refuse('请输入对方名称'),
       amount: typedFen(fields.amount, '请输入有效金额') / 100,
-      due_date: dayAsked(fields.due_date, '') || null,
+      due_date: requestedDay(fields.due_date, '') || null,
       note: text(fields.note, 'note') || null,
       idempotency_key: writeKey,
     }),
@@ -195,14 +206,14 @@ function answerBorrowing(api: Api) {
 }
 
 /** A person's ledger, with its categories and loans. */
-export function answerBookkeeping(api: Api) {
+export function addBookkeepingRoutes(api: Api) {
   api.get('/bookkeeping/balance', balance)
   api.get('/bookkeeping/list', monthOfBook)
   api.get('/bookkeeping/stats', monthStatistics)
   api.get('/bookkeeping/trend', trend)
   api.post('/bookkeeping/income', book('income'))
   api.post('/bookkeeping/expense', book('expense'))
-  answerCategories(api)
-  answerWagePaid(api)
-  answerBorrowing(api)
+  addCategoryRoutes(api)
+  addWagePaidRoutes(api)
+  addBorrowingRoutes(api)
 }

@@ -9,11 +9,11 @@ import type {
   FamilyTotals,
 } from '../../src/core/model/family'
 import type { Account } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { type BookItem, ledgerEntriesOf, figuresOf } from './book'
 import { monthOf, monthsOfYear, today } from '../clock'
 import type { Database, StoredForm, Row, AllFields } from '../database'
-import { dayAsked, flag, monthAsked, number, text } from '../fields'
+import { requestedDay, flag, requestedMonth, number, text } from '../fields'
 import { refuse } from '../refusal'
 import { isMonthSettled } from './factory/pay/payMonths'
 
@@ -54,7 +54,7 @@ interface ManagedFields {
   member_id: number | null
 }
 
-const nameAsked = (value: unknown, demand: string) => {
+const requestedName = (value: unknown, demand: string) => {
   const name = text(value)
   return name && [...name].length <= 20 ? name : refuse(demand)
 }
@@ -62,13 +62,13 @@ const nameAsked = (value: unknown, demand: string) => {
 const membersOf = (db: Database, groupId: number) => db.find('family_member', { group_id: groupId })
 
 /** The user's membership in a group. Without one, the request is refused. */
-function membership({ db, user }: Ask, groupId: unknown) {
+function membership({ db, user }: ApiRequest, groupId: unknown) {
   const member = db.first('family_member', { group_id: number(groupId) || 0, user_id: user.id })
   return member ?? refuse('你不在这个组里', 403)
 }
 
-function ownership(ask: Ask, groupId: unknown) {
-  const member = membership(ask, groupId)
+function ownership(request: ApiRequest, groupId: unknown) {
+  const member = membership(request, groupId)
   return member.role === 'owner' ? member : refuse('只有组长可以这样做', 403)
 }
 
@@ -170,10 +170,10 @@ function yearTotals(
   }
 }
 
-function overview(ask: Ask): FamilyOverview {
-  const { db, query } = ask
-  const group = db.get('family_group', membership(ask, query.groupId).group_id)!
-  const month = monthAsked({ year: query.year ?? today().slice(0, 4), month: query.month ?? '1' })
+function overview(request: ApiRequest): FamilyOverview {
+  const { db, query } = request
+  const group = db.get('family_group', membership(request, query.groupId).group_id)!
+  const month = requestedMonth({ year: query.year ?? today().slice(0, 4), month: query.month ?? '1' })
   const year = month.slice(0, 4)
   const members = membersOf(db, group.id).map((member) => ({
     ...describe(db, member),
@@ -194,12 +194,12 @@ const describe = (db: Database, member: Member) =>
     detail_visible: member.detail_visible,
   }) satisfies FamilyMemberRow
 
-function memberDay(ask: Ask): FamilyDaily {
-  const { db, user, query, id: userId } = ask
-  const { group_id } = membership(ask, query.groupId)
+function memberDay(request: ApiRequest): FamilyDaily {
+  const { db, user, query, id: userId } = request
+  const { group_id } = membership(request, query.groupId)
   const member = db.first('family_member', { group_id, user_id: userId }) ?? refuse('成员不存在', 404)
   if (!member.detail_visible && member.user_id !== user.id) refuse('该成员仅开放汇总，明细未放开', 403)
-  const day = dayAsked(query.date)
+  const day = requestedDay(query.date)
   const rows = sharedEntries(db, db.get('family_group', group_id)!, member, monthOf(day))
     .filter(({ date }) => date === day)
     .map(({ id, type, source, note, category_name, fen }) => ({
@@ -217,9 +217,9 @@ function memberDay(ask: Ask): FamilyDaily {
   return { wageRows: told(true), bookRows: told(false) }
 }
 
-function setVisibility(ask: Ask) {
-  const { db, body } = ask
-  const member = membership(ask, body.groupId)
+function setVisibility(request: ApiRequest) {
+  const { db, body } = request
+  const member = membership(request, body.groupId)
   const changes: Partial<Switches> = {}
   for (const name of ['wage_visible', 'expense_visible', 'detail_visible'] as const)
     if (body[name] !== undefined) changes[name] = flag(body[name]) ? 1 : 0
@@ -227,7 +227,7 @@ function setVisibility(ask: Ask) {
   return { userId: user_id, ...switches }
 }
 
-function answerGroups(api: Api) {
+function addGroupRoutes(api: Api) {
   api.get('/family/my-groups', ({ db, user }) => ({
     groups: db.find('family_member', { user_id: user.id }).map(({ group_id, role }) => {
       const group = db.get('family_group', group_id)!
@@ -236,22 +236,24 @@ function answerGroups(api: Api) {
   }))
   api.post('/family/groups', ({ db, user, body }) => {
     const tier = body.tier === 'family' || body.tier === 'event_free' ? body.tier : refuse('请选择组类型')
-    const name = nameAsked(body.name, '组名必填且最多20个字')
+    const name = requestedName(body.name, '组名必填且最多20个字')
     const group = db.insert('family_group', { name, tier, type: tier === 'family' ? 'family' : 'event' })
     joinFamily(db, group, user, 'owner')
     return { groupId: group.id, name, tier, type: group.type }
   })
-  api.patch('/family/groups/:id', (ask) => {
-    const { group_id } = ownership(ask, ask.id)
-    return ask.db.change('family_group', group_id, { name: nameAsked(ask.body.name, '组名必填且最多20个字') })
+  api.patch('/family/groups/:id', (request) => {
+    const { group_id } = ownership(request, request.id)
+    return request.db.change('family_group', group_id, {
+      name: requestedName(request.body.name, '组名必填且最多20个字'),
+    })
   })
-  api.post('/family/leave', (ask) => {
-    leave(ask.db, membership(ask, ask.body.groupId))
+  api.post('/family/leave', (request) => {
+    leave(request.db, membership(request, request.body.groupId))
   })
 
-  api.post('/family/invites', (ask) => {
-    const { group_id } = membership(ask, ask.body.groupId)
-    const { code } = ask.db.insert('family_invite', { group_id, code: randomBytes(32).toString('hex') })
+  api.post('/family/invites', (request) => {
+    const { group_id } = membership(request, request.body.groupId)
+    const { code } = request.db.insert('family_invite', { group_id, code: randomBytes(32).toString('hex') })
     return { code }
   })
   api.post('/family/invites/accept', ({ db, user, body }) => {
@@ -264,24 +266,26 @@ function answerGroups(api: Api) {
   })
 }
 
-function answerManaged(api: Api) {
+function addManagedRoutes(api: Api) {
   const described = ({ id, name, status }: Row<ManagedFields>): AllFields<FamilyManagedProfile> => ({
     id,
     name,
     status,
   })
-  api.get('/family/managed', (ask) => {
-    const { group_id } = membership(ask, ask.query.groupId)
-    return { profiles: ask.db.find('family_managed', { group_id }).map(described) }
+  api.get('/family/managed', (request) => {
+    const { group_id } = membership(request, request.query.groupId)
+    return { profiles: request.db.find('family_managed', { group_id }).map(described) }
   })
-  api.post('/family/managed', (ask) => {
-    const { group_id } = membership(ask, ask.body.groupId)
-    const name = nameAsked(ask.body.name, '姓名必填且最多20个字')
-    return described(ask.db.insert('family_managed', { group_id, name, status: 'active', member_id: null }))
+  api.post('/family/managed', (request) => {
+    const { group_id } = membership(request, request.body.groupId)
+    const name = requestedName(request.body.name, '姓名必填且最多20个字')
+    return described(
+      request.db.insert('family_managed', { group_id, name, status: 'active', member_id: null }),
+    )
   })
-  api.post('/family/managed/:id/promote', (ask) => {
-    const { db, body, id } = ask
-    const owner = ownership(ask, body.groupId)
+  api.post('/family/managed/:id/promote', (request) => {
+    const { db, body, id } = request
+    const owner = ownership(request, body.groupId)
     const { group_id } = owner
     const profile = db.first('family_managed', { group_id, id }) ?? refuse('被代记人不存在', 404)
     // Only people who accepted an invitation are members, so nobody is added without consent.
@@ -294,14 +298,14 @@ function answerManaged(api: Api) {
 }
 
 /** Shared ledgers of families and travel groups. */
-export function answerFamily(api: Api) {
-  answerGroups(api)
+export function addFamilyRoutes(api: Api) {
+  addGroupRoutes(api)
   api.get('/family/overview', overview)
-  api.get('/family/members', (ask) => {
-    const { group_id } = membership(ask, ask.query.groupId)
-    return { members: membersOf(ask.db, group_id).map((member) => describe(ask.db, member)) }
+  api.get('/family/members', (request) => {
+    const { group_id } = membership(request, request.query.groupId)
+    return { members: membersOf(request.db, group_id).map((member) => describe(request.db, member)) }
   })
   api.get('/family/members/:id/daily', memberDay)
   api.patch('/family/members/visibility', setVisibility)
-  answerManaged(api)
+  addManagedRoutes(api)
 }

@@ -5,7 +5,7 @@ import { groupBy } from '../../src/core/groupBy.ts'
 import { wageOf, wageText } from '../../src/core/model/pay/agreedWage'
 import type { FormerPay } from '../../src/core/model/pay/wages'
 import { ownPayTerms } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { lastMonths, monthsBetween } from '../clock'
 import type { Fields } from '../database'
 import { earningsOf, total } from '../earnings'
@@ -22,7 +22,7 @@ interface Replaceable extends FormerPay {
 const isByWeight = ({ settlement_mode }: WorkRecord) => settlement_mode === 'piece_weight'
 const payNow = (record: WorkRecord, price: number) => piecePay(price, { ...record }, isByWeight(record))
 
-function ownProduct({ db, user }: Ask, id: unknown) {
+function ownProduct({ db, user }: ApiRequest, id: unknown) {
   const product = db.first('work_product', { user_id: user.id, id: number(id) || 0 })
   return product ?? refuse('产品不存在或已删除', 404)
 }
@@ -30,12 +30,12 @@ function ownProduct({ db, user }: Ask, id: unknown) {
 const openSince = () => `${lastMonths(2)[0]}-01`
 
 /** Unpaid piecework of this month and the last at an earlier price of the product. */
-function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
-  const product = ownProduct(ask, asked.product_id)
+function formerPrices(request: ApiRequest, asked: Fields): Replaceable[] {
+  const product = ownProduct(request, asked.product_id)
   const { unit_price: now } = product
   const way = product.piece_rate_type === 'weight'
   const unit = way ? weighedIn(product.unit) : product.unit
-  const open = recordsOf(ask.db, ask.user.id).filter(
+  const open = recordsOf(request.db, request.user.id).filter(
     (record) =>
       isPiece(record) &&
       record.product_id === product.id &&
@@ -59,13 +59,13 @@ function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
       difference: sum(records, (record) => payNow(record, now).amount_cents - record.amount_cents) / 100,
       replace() {
         for (const record of records)
-          ask.db.change('work_record', record.id, {
+          request.db.change('work_record', record.id, {
             ...payNow(record, now),
             unit_price_snapshot: now,
             edit_reason: '单价更正',
           })
         const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
-        ask.db.forgetFormer('work_product', product.id, 'unit_price', first)
+        request.db.forgetFormer('work_product', product.id, 'unit_price', first)
       },
     }
   })
@@ -74,7 +74,7 @@ function formerPrices(ask: Ask, asked: Fields): Replaceable[] {
 const RATES = { daily: 'daily_salary', hourly: 'hourly_rate' } as const
 
 /** Applies the current wage to the earlier days, and to records calculated with the former one. */
-function replaceWage({ db, user }: Ask, former: FormerWage) {
+function replaceWage({ db, user }: ApiRequest, former: FormerWage) {
   const present = ownPayTerms(user)
   replaceFormerWage(db, { user_id: user.id, factory_id: null }, former)
   const entries = recordsOf(db, user.id).filter(
@@ -96,14 +96,14 @@ function replaceWage({ db, user }: Ask, former: FormerWage) {
  * Days of this month and the last that are paid at an earlier wage. Only a wage of the same type can correct
  * them: a monthly salary for days with daily records would pay them twice.
  */
-function formerWagesOf(ask: Ask): Replaceable[] {
-  const { db, user } = ask
+function formerWagesOf(request: ApiRequest): Replaceable[] {
+  const { db, user } = request
   const found = formerWages(db, { user_id: user.id, factory_id: null }, openSince())
   return found
     .filter(({ terms, now }) => wageOf(terms) && terms.salary_type === now.salary_type)
     .map((former) => {
       const { from, until, terms } = former
-      const replace = () => replaceWage(ask, former)
+      const replace = () => replaceWage(request, former)
       const earned = () => sum(monthsBetween(from, until), (month) => total(earningsOf(db, user, month)))
       const before = earned()
       const after = db.dryRun(() => {
@@ -116,22 +116,22 @@ function formerWagesOf(ask: Ask): Replaceable[] {
     })
 }
 
-const found = (ask: Ask, asked: Fields) =>
-  asked.of === 'prices' ? formerPrices(ask, asked) : formerWagesOf(ask)
+const found = (request: ApiRequest, asked: Fields) =>
+  asked.of === 'prices' ? formerPrices(request, asked) : formerWagesOf(request)
 
 /** Lists earlier work that a new price or wage doesn't apply to, and corrects it on request. */
-export function answerFormerOwnPay(api: Api) {
-  api.get('/independent/former-pay', (ask) => {
-    const list = found(ask, ask.query)
+export function addFormerOwnPayRoutes(api: Api) {
+  api.get('/independent/former-pay', (request) => {
+    const list = found(request, request.query)
       .filter(({ difference }) => difference)
       .map((former): FormerPay => without(former, 'replace'))
     return { list, total: list.length }
   })
-  api.post('/independent/former-pay/replace', (ask) => {
-    const former = found(ask, ask.body).find(({ key }) => key === text(ask.body.key))
+  api.post('/independent/former-pay/replace', (request) => {
+    const former = found(request, request.body).find(({ key }) => key === text(request.body.key))
     // A repeated request finds nothing left to correct.
     if (!former) return { replaced: false }
-    if (former.now !== text(ask.body.now)) refuse('刚在别处改过，请核对后再更正')
+    if (former.now !== text(request.body.now)) refuse('刚在别处改过，请核对后再更正')
     former.replace()
     return { replaced: true }
   })

@@ -1,12 +1,12 @@
 import type { BroadcastNotice } from '../../src/core/model/console'
 import type { MemoItem, NotificationItem } from '../../src/core/model/messages'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { minutesFromNow, now } from '../clock'
 import { since, until } from '../conditions'
 import type { Database, StoredForm, AllFields } from '../database'
-import { flag, mentions, momentAsked, text, without } from '../fields'
+import { flag, mentions, requestedMoment, text, without } from '../fields'
 import { refuse } from '../refusal'
-import { type StoredFields, pageAsked, paged, resource } from '../resource'
+import { type StoredFields, requestedPage, paged, resource } from '../resource'
 
 declare module '../database' {
   interface Kinds {
@@ -75,21 +75,22 @@ export function sendPlatformNotice(
 }
 
 /** Messages dated in the future aren't delivered yet. */
-const arrived = ({ user }: Ask) => ({ user_id: user.id, created_at: until(now()) })
-const unread = (ask: Ask) => ({ ...arrived(ask), is_read: 0 as const })
+const arrived = ({ user }: ApiRequest) => ({ user_id: user.id, created_at: until(now()) })
+const unread = (request: ApiRequest) => ({ ...arrived(request), is_read: 0 as const })
 
 /** The person's response to an invitation, once given. */
-function answerIn({ db, user }: Ask, { type, content }: NotificationFields) {
+function answerIn({ db, user }: ApiRequest, { type, content }: NotificationFields) {
   if (type !== 'employment_invite') return {}
   const { invite_id } = JSON.parse(content) as { invite_id: number }
   const status = db.first('employment_invite', { id: invite_id, user_id: user.id })?.status
   return status && status !== 'pending' ? { invite_answer: status } : {}
 }
 
-function readNotification(ask: Ask) {
-  const row = ask.db.first('notification', { ...arrived(ask), id: ask.id }) ?? refuse('消息不存在', 404)
-  const read = row.is_read ? row : ask.db.change('notification', row.id, { is_read: 1 })
-  return { ...read, ...answerIn(ask, read) }
+function readNotification(request: ApiRequest) {
+  const row =
+    request.db.first('notification', { ...arrived(request), id: request.id }) ?? refuse('消息不存在', 404)
+  const read = row.is_read ? row : request.db.change('notification', row.id, { is_read: 1 })
+  return { ...read, ...answerIn(request, read) }
 }
 
 const tagsOf = (memo: MemoFields) =>
@@ -99,7 +100,7 @@ const tagsOf = (memo: MemoFields) =>
     .filter(Boolean)
 
 /** The user's memos. Open ones are sorted by reminder, because clients only check the first fifty. */
-function memos({ db, user, query }: Ask) {
+function memos({ db, user, query }: ApiRequest) {
   const rows = db
     .find('memo', { user_id: user.id })
     .filter((memo) => !query.done || memo.is_done === Number(query.done))
@@ -113,7 +114,7 @@ function memos({ db, user, query }: Ask) {
 /** A user counts as active for this many days after signing in. */
 const ACTIVE_DAYS = 30
 
-function audienceOf({ db, body }: Ask) {
+function audienceOf({ db, body }: ApiRequest) {
   if (body.audience === 'active') {
     const monthAgo = minutesFromNow(-ACTIVE_DAYS * 24 * 60)
     return db.find('sign_in', { signed_in_at: since(monthAgo) }).map(({ user_id }) => user_id)
@@ -123,29 +124,29 @@ function audienceOf({ db, body }: Ask) {
     : refuse('请选择受众')
 }
 
-function broadcast(ask: Ask) {
-  const { db, body } = ask
+function broadcast(request: ApiRequest) {
+  const { db, body } = request
   const title = text(body.title, 'title') || refuse('请填写公告标题')
   const content = text(body.content, 'page') || refuse('请填写公告正文')
-  const reached = audienceOf(ask)
+  const reached = audienceOf(request)
   sendPlatformNotice(db, reached, { title, content, target_path: text(body.target_path) })
   return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
 }
 
 /** The message centre, memos, and announcements to all users. */
-export function answerMessages(api: Api) {
-  api.get('/notifications', (ask) => {
-    const asked = flag(ask.query.unreadOnly) ? unread(ask) : arrived(ask)
-    const { list, total } = ask.db.page('notification', asked, pageAsked(ask.query))
+export function addMessageRoutes(api: Api) {
+  api.get('/notifications', (request) => {
+    const asked = flag(request.query.unreadOnly) ? unread(request) : arrived(request)
+    const { list, total } = request.db.page('notification', asked, requestedPage(request.query))
     return { list: list.map((row) => without(row, 'content')), total }
   })
-  api.get('/notifications/unread-count', (ask) => ({
-    count: ask.db.count('notification', unread(ask)),
+  api.get('/notifications/unread-count', (request) => ({
+    count: request.db.count('notification', unread(request)),
   }))
   api.get('/notifications/:id', readNotification)
-  api.post('/notifications/read-all', (ask) => {
-    for (const { id } of ask.db.find('notification', unread(ask)))
-      ask.db.change('notification', id, { is_read: 1 })
+  api.post('/notifications/read-all', (request) => {
+    for (const { id } of request.db.find('notification', unread(request)))
+      request.db.change('notification', id, { is_read: 1 })
   })
   api.post('/notifications/:id/read', readNotification)
 
@@ -159,13 +160,13 @@ export function answerMessages(api: Api) {
       title: text(fields.title) || null,
       content: text(fields.content, 'memo') || refuse('请输入备忘内容'),
       tags: text(fields.tags) || null,
-      remind_at: text(fields.remind_at) ? momentAsked(fields.remind_at, '', '提醒时间不正确') : null,
+      remind_at: text(fields.remind_at) ? requestedMoment(fields.remind_at, '', '提醒时间不正确') : null,
       is_done: flag(fields.is_done) ? 1 : 0,
     }),
   })
 
-  api.get('/platform-notices/unread', (ask) => ({
-    list: ask.db.find('notification', { ...unread(ask), type: NOTICE }),
+  api.get('/platform-notices/unread', (request) => ({
+    list: request.db.find('notification', { ...unread(request), type: NOTICE }),
   }))
   api.post('/platform-notices/:id/read', readNotification)
   api.post('/admin/notifications/broadcast', broadcast)

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOwnPath } from '../../src/core/model/returnPath'
 import { type Account, changeAccount, type IdentityFields, hashPassword, wechatOf } from '../accounts'
-import type { Api, Ask, Handler } from '../api'
+import type { Api, ApiRequest, Handler } from '../api'
 import type { Database } from '../database'
 import { text } from '../fields'
 import { featureDisabled, refuse } from '../refusal'
@@ -44,12 +44,12 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
 }
 
 /** Sign-in through WeChat or Apple. The first time, a phone number leads to the account. */
-export function answerProviderSignIn(api: Api, secrets: Secrets) {
+export function addProviderSignInRoutes(api: Api, secrets: Secrets) {
   const open = { open: true }
   const offered =
     (maker: Maker, handler: Handler): Handler =>
-    (ask) =>
-      MAKERS[maker].offered() ? repeatableSignIn(handler)(ask) : featureDisabled(MAKERS[maker].capability)
+    (request) =>
+      MAKERS[maker].offered() ? repeatableSignIn(handler)(request) : featureDisabled(MAKERS[maker].capability)
 
   // Each step returns a ticket for the next. All stay valid until one has led to an account.
   const binding = oneTimeTickets<Newcomer>(TYPING_MS)
@@ -60,23 +60,23 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
     return found?.maker === maker && !found.hasArrived ? found : refuse(EXPIRED)
   }
 
-  function signIn(ask: Ask, maker: Maker, subject: string) {
-    const known = ask.db.first('identity', { maker, subject })
-    const account = known && ask.db.get('account', known.user_id)
-    if (account) return signInReply(ask, account)
-    const referralCode = text(ask.body.referral_code)
+  function signIn(request: ApiRequest, maker: Maker, subject: string) {
+    const known = request.db.first('identity', { maker, subject })
+    const account = known && request.db.get('account', known.user_id)
+    if (account) return signInReply(request, account)
+    const referralCode = text(request.body.referral_code)
     return { need_bind: true, bind_ticket: binding.issue({ maker, subject, referralCode }) }
   }
 
-  function arrive(ask: Ask, person: Newcomer, account: Account) {
-    if (person.former) joinAccounts(ask.db, person.former, account.id)
-    else link(ask.db, person.maker, person.subject, account.id)
+  function arrive(request: ApiRequest, person: Newcomer, account: Account) {
+    if (person.former) joinAccounts(request.db, person.former, account.id)
+    else link(request.db, person.maker, person.subject, account.id)
     person.hasArrived = true
-    return signInReply(ask, account)
+    return signInReply(request, account)
   }
 
   /** The account with the verified phone number, if there is one. */
-  function accountOfPhone({ db, body }: Ask, person: Newcomer) {
+  function accountOfPhone({ db, body }: ApiRequest, person: Newcomer) {
     const phone = phoneNumber(body.phone)
     if (person.phone !== phone) secrets.checkSmsCode(db, phone, `${person.maker}_bind`, body.sms_code)
     person.phone = phone
@@ -84,21 +84,21 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
     return accountByPhone(db, phone)
   }
 
-  function askToConfirm({ db }: Ask, person: Newcomer, account: Account) {
+  function askToConfirm({ db }: ApiRequest, person: Newcomer, account: Account) {
     if (wechatOf(db, account.id)) refuse('该手机号的账号已绑定其他微信，请用手机号登录后先解绑')
     const masked = person.phone!.replace(/^(.{3}).{4}/, '$1****')
     return { confirmation_required: true, confirm_ticket: confirming.issue(person), phone_masked: masked }
   }
 
-  const byCode = offered('wechat', (ask) => signIn(ask, 'wechat', subjectOf(ask.body.code)))
+  const byCode = offered('wechat', (request) => signIn(request, 'wechat', subjectOf(request.body.code)))
   api.post('/independent/login-by-wechat', byCode, open)
   api.post('/independent/login-by-wechat-app', byCode, open)
   api.post(
     '/independent/wechat-first-login/verify-phone',
-    offered('wechat', (ask) => {
-      const person = newcomer(binding, ask.body.bind_ticket, 'wechat')
-      const account = accountOfPhone(ask, person)
-      if (account?.password) return askToConfirm(ask, person, account)
+    offered('wechat', (request) => {
+      const person = newcomer(binding, request.body.bind_ticket, 'wechat')
+      const account = accountOfPhone(request, person)
+      if (account?.password) return askToConfirm(request, person, account)
       const ticket = choosing.issue(person)
       return { password_required: true, password_ticket: ticket, account_exists: Boolean(account) }
     }),
@@ -106,34 +106,38 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/wechat-first-login/set-password',
-    offered('wechat', (ask) => {
-      const person = newcomer(choosing, ask.body.password_ticket, 'wechat')
-      const password = hashPassword(newPassword(ask.body.new_password))
-      const account = accountByPhone(ask.db, person.phone!)
-      if (account) return askToConfirm(ask, person, account)
-      return arrive(ask, person, newAccount(ask.db, { phone: person.phone, password }, person.referralCode))
+    offered('wechat', (request) => {
+      const person = newcomer(choosing, request.body.password_ticket, 'wechat')
+      const password = hashPassword(newPassword(request.body.new_password))
+      const account = accountByPhone(request.db, person.phone!)
+      if (account) return askToConfirm(request, person, account)
+      return arrive(
+        request,
+        person,
+        newAccount(request.db, { phone: person.phone, password }, person.referralCode),
+      )
     }),
     open,
   )
   api.post(
     '/independent/wechat-first-login/confirm-existing-account',
-    offered('wechat', (ask) => {
-      const person = newcomer(confirming, ask.body.confirm_ticket, 'wechat')
-      const account = accountByPhone(ask.db, person.phone!) ?? refuse(EXPIRED)
+    offered('wechat', (request) => {
+      const person = newcomer(confirming, request.body.confirm_ticket, 'wechat')
+      const account = accountByPhone(request.db, person.phone!) ?? refuse(EXPIRED)
       // An existing password is kept, whatever the request contains.
-      if (account.password) return arrive(ask, person, account)
-      const password = hashPassword(newPassword(ask.body.new_password))
-      return arrive(ask, person, changeAccount(ask.db, account.id, { password }))
+      if (account.password) return arrive(request, person, account)
+      const password = hashPassword(newPassword(request.body.new_password))
+      return arrive(request, person, changeAccount(request.db, account.id, { password }))
     }),
     open,
   )
   api.post(
     '/independent/wechat-first-login/complete',
-    offered('wechat', (ask) => {
+    offered('wechat', (request) => {
       if (smsMode() !== SMS_OFF) refuse('请先验证手机号')
-      const person = newcomer(binding, ask.body.bind_ticket, 'wechat')
-      const code = person.referralCode || text(ask.body.referral_code)
-      return arrive(ask, person, newAccount(ask.db, { must_bind_phone: true }, code))
+      const person = newcomer(binding, request.body.bind_ticket, 'wechat')
+      const code = person.referralCode || text(request.body.referral_code)
+      return arrive(request, person, newAccount(request.db, { must_bind_phone: true }, code))
     }),
     open,
   )
@@ -142,18 +146,18 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
    * Adds the account's first phone number. If another account has it, a user who started without a phone can
    * merge the two.
    */
-  api.post('/independent/bind-phone', (ask) => {
-    const { db, user, body } = ask
+  api.post('/independent/bind-phone', (request) => {
+    const { db, user, body } = request
     const wechat = user.must_bind_phone && !user.phone ? wechatOf(db, user.id) : undefined
     const owner = wechat && accountByPhone(db, phoneNumber(body.phone))
-    const phone = owner ? owner.phone! : needUnusedPhone(ask, body.phone)
+    const phone = owner ? owner.phone! : needUnusedPhone(request, body.phone)
     // A number in use can only be changed by verifying the old one.
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
     secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
     if (owner) {
       needNoFactory(db, user)
       const { maker, subject } = wechat!
-      return askToConfirm(ask, { maker, subject, referralCode: '', phone, former: user.id }, owner)
+      return askToConfirm(request, { maker, subject, referralCode: '', phone, former: user.id }, owner)
     }
     const password = user.password ?? hashPassword(newPassword(body.new_password))
     changeAccount(db, user.id, { phone, password, must_bind_phone: false })
@@ -162,18 +166,22 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
 
   api.post(
     '/independent/login-by-apple-app',
-    offered('apple', (ask) => {
-      const { identityToken, nonce, userIdentifier } = ask.body
-      return signIn(ask, 'apple', [identityToken, nonce, userIdentifier].map(subjectOf).at(-1)!)
+    offered('apple', (request) => {
+      const { identityToken, nonce, userIdentifier } = request.body
+      return signIn(request, 'apple', [identityToken, nonce, userIdentifier].map(subjectOf).at(-1)!)
     }),
     open,
   )
   api.post(
     '/independent/apple-first-login/verify-phone',
-    offered('apple', (ask) => {
-      const person = newcomer(binding, ask.body.bind_ticket, 'apple')
-      const account = accountOfPhone(ask, person)
-      return arrive(ask, person, account ?? newAccount(ask.db, { phone: person.phone }, person.referralCode))
+    offered('apple', (request) => {
+      const person = newcomer(binding, request.body.bind_ticket, 'apple')
+      const account = accountOfPhone(request, person)
+      return arrive(
+        request,
+        person,
+        account ?? newAccount(request.db, { phone: person.phone }, person.referralCode),
+      )
     }),
     open,
   )
@@ -201,8 +209,12 @@ export function answerProviderSignIn(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/wechat-oa/login-exchange',
-    offered('wechat', (ask) =>
-      signIn(ask, 'wechat', returning.redeem(ask.body.ticket) ?? refuse('授权已过期，请重新点击登录')),
+    offered('wechat', (request) =>
+      signIn(
+        request,
+        'wechat',
+        returning.redeem(request.body.ticket) ?? refuse('授权已过期，请重新点击登录'),
+      ),
     ),
     open,
   )

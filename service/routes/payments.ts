@@ -8,11 +8,11 @@ import type {
 } from '../../src/core/model/independent'
 import { fenText } from '../../src/core/format/money'
 import { groupBy } from '../../src/core/groupBy'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, StoredForm, Row, AllFields } from '../database'
 import { type Earning, earningsOf } from '../earnings'
-import { amountFen, monthAsked, number, sum, text, allowedWord, workDay } from '../fields'
+import { amountFen, requestedMonth, number, sum, text, allowedWord, workDay } from '../fields'
 import { refuse } from '../refusal'
 import {
   type WorkRecord,
@@ -51,7 +51,7 @@ interface WorkPaymentFields {
 type Payment = AllFields<IndependentPayment, 'idempotency_key' | 'place_name'>
 
 /** A month's unpaid records, oldest first; with a place id only those of the place (0: of none). */
-function openRecords({ db, user }: Ask, month: string, placeId?: unknown) {
+function openRecords({ db, user }: ApiRequest, month: string, placeId?: unknown) {
   const place = placeId == null || placeId === '' ? undefined : number(placeId)
   return recordsOf(db, user.id, month)
     .filter((record) => unpaidFen(record) > 0 && (place === undefined || (record.place_id ?? 0) === place))
@@ -90,15 +90,15 @@ function spreadOver(records: WorkRecord[], amount: number) {
 }
 
 /** Allocates a payment to the place's unpaid records: as the worker confirmed it, or oldest first. */
-function allocate(ask: Ask) {
-  const { body } = ask
+function allocate(request: ApiRequest) {
+  const { body } = request
   const amount = amountFen(body.amount_cents, '请输入收款金额')
-  const open = openRecords(ask, monthAsked({ month: text(body.month) }), body.place_id ?? 0)
+  const open = openRecords(request, requestedMonth({ month: text(body.month) }), body.place_id ?? 0)
   const openTotal = sum(open, unpaidFen)
   if (amount > openTotal) refuse(`超出所选工地未结合计 ${fenText(openTotal)}，请核对金额或改选工地`)
   // While the payment was queued, another one may have settled the same records. Then it settles the
   // remaining ones.
-  const isOutdated = ask.wasQueued && !isStillOpen(body.allocations, open)
+  const isOutdated = request.wasQueued && !isStillOpen(body.allocations, open)
   const wanted = wantedAllocations(isOutdated ? undefined : body.allocations, open)
   if (wanted.size && sum(wanted.values(), (part) => part) !== amount)
     refuse('分配金额合计与收款金额不一致，请重新核对')
@@ -128,12 +128,12 @@ export function bookPayment(
 
 const timeOfDay = (value: unknown) => /^([01]\d|2[0-3])(:[0-5]\d){2}$/.exec(text(value))?.[0]
 
-function createPayment(ask: Ask) {
-  const { db, user, body } = ask
-  const { amount, open, amounts } = allocate(ask)
+function createPayment(request: ApiRequest) {
+  const { db, user, body } = request
+  const { amount, open, amounts } = allocate(request)
   const payment = {
     user_id: user.id,
-    month: monthAsked({ month: text(body.month) }),
+    month: requestedMonth({ month: text(body.month) }),
     place_id: number(body.place_id) || null,
     payment_date: workDay(body.payment_date),
     payment_time: timeOfDay(body.payment_time) || now().slice(11),
@@ -145,7 +145,7 @@ function createPayment(ask: Ask) {
   return bookPayment(db, payment, open, amounts)
 }
 
-function voidPayment({ db, user, id, body }: Ask) {
+function voidPayment({ db, user, id, body }: ApiRequest) {
   const payment = db.first('work_payment', { user_id: user.id, id }) ?? refuse('收款不存在', 404)
   return undoPayment(db, payment, text(body.void_reason) || refuse('作废原因必填'))
 }
@@ -166,7 +166,7 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
 }
 
 /** Unpaid wages in fen. Bonuses count as paid, and marked days do once their month is marked as paid. */
-export function owedFen({ db, user }: Ask, earnings: Earning[]) {
+export function owedFen({ db, user }: ApiRequest, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
   return sum(earnings, ({ record, isReceived, day, fen }) => {
     if (record) return unpaidFen(record)
@@ -175,25 +175,25 @@ export function owedFen({ db, user }: Ask, earnings: Earning[]) {
 }
 
 /** Payments that an independent worker received, and the records that they settle. */
-export function answerPayments(api: Api) {
+export function addPaymentRoutes(api: Api) {
   // A payment belongs to the month of the work, not the month in which it was received.
   api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => {
-    const rows = db.find('work_payment', { user_id: user.id, month: monthAsked(query) }).reverse()
+    const rows = db.find('work_payment', { user_id: user.id, month: requestedMonth(query) }).reverse()
     const places = new Map(db.find('work_place', { user_id: user.id }).map((place) => [place.id, place]))
     return {
       payments: rows.map((row) => ({ ...row, place_name: places.get(row.place_id ?? 0)?.name ?? null })),
     }
   })
-  api.get('/independent/payments/unpaid', (ask) => {
-    const open = openRecords(ask, monthAsked(ask.query), ask.query.place_id)
-    return { records: describeRecords(ask.db, ask.user.id, open) }
+  api.get('/independent/payments/unpaid', (request) => {
+    const open = openRecords(request, requestedMonth(request.query), request.query.place_id)
+    return { records: describeRecords(request.db, request.user.id, open) }
   })
   api.get('/independent/payments/records', ({ db, user, query }) => ({
-    records: describeRecords(db, user.id, recordsOf(db, user.id, monthAsked(query)).filter(earnedFen)),
+    records: describeRecords(db, user.id, recordsOf(db, user.id, requestedMonth(query)).filter(earnedFen)),
   }))
-  api.get('/independent/payments/summary', (ask): AllFields<SettlementSummary> => {
-    const { db, user, query } = ask
-    const month = monthAsked(query)
+  api.get('/independent/payments/summary', (request): AllFields<SettlementSummary> => {
+    const { db, user, query } = request
+    const month = requestedMonth(query)
     const months = groupBy(earningsOf(db, user), ({ day }) => monthOf(day))
     const records = recordsOf(db, user.id, month).filter(earnedFen)
     const [earned, paid] = [sum(records, earnedFen), sum(records, paidFen)]
@@ -203,16 +203,16 @@ export function answerPayments(api: Api) {
       unpaid_cents: earned - paid,
       settled_view: settledView(earned, paid),
       record_count: records.length,
-      marked_cents: owedFen(ask, months.get(month) ?? []) - earned + paid,
+      marked_cents: owedFen(request, months.get(month) ?? []) - earned + paid,
       // Latest first, and independent of the requested month.
       open_months: [...months]
-        .map(([month, ofMonth]) => ({ month, unpaid_cents: owedFen(ask, ofMonth) }))
+        .map(([month, ofMonth]) => ({ month, unpaid_cents: owedFen(request, ofMonth) }))
         .filter(({ unpaid_cents }) => unpaid_cents > 0)
         .sort((one, other) => other.month.localeCompare(one.month)),
     }
   })
-  api.post('/independent/payments/preview', (ask): AllFields<PaymentPreview> => {
-    const { open, amounts } = allocate(ask)
+  api.post('/independent/payments/preview', (request): AllFields<PaymentPreview> => {
+    const { open, amounts } = allocate(request)
     const settled = open.filter(({ id }) => amounts.has(id))
     return {
       allocations: settled.map((record) => ({

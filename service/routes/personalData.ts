@@ -1,4 +1,4 @@
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { now } from '../clock'
 import { anyKind, type Database, type Kind } from '../database'
 import { without } from '../fields'
@@ -68,7 +68,7 @@ export function forgetPerson(db: Database, userId: number) {
 }
 
 /** All data stored about the user, without secrets and the operators' own notes. */
-function personalData({ db, user }: Ask) {
+function personalData({ db, user }: ApiRequest) {
   const rows = (kind: string) =>
     db
       .find(anyKind(kind), { user_id: user.id })
@@ -83,6 +83,6 @@ function personalData({ db, user }: Ask) {
 }
 
 /** The export of a person's data. */
-export function answerPersonalData(api: Api) {
+export function addPersonalDataRoutes(api: Api) {
   api.get('/independent/export-personal-data', personalData)
 }

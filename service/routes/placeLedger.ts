@@ -1,7 +1,7 @@
 import type { PlaceLedger, PlaceLedgerRecord } from '../../src/core/model/independentReports'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import type { AllFields } from '../database'
-import { monthAsked, sum, text } from '../fields'
+import { requestedMonth, sum, text } from '../fields'
 import {
   type WorkRecord,
   earnedFen,
@@ -38,8 +38,8 @@ function figures(all: WorkRecord[]) {
 const pieceFen = (records: WorkRecord[]) => sum(records.filter(isPiece), earnedFen)
 const penaltyFen = (records: WorkRecord[]) => sum(records, (record) => Math.max(0, -record.amount_cents))
 
-function ledger({ db, user, query }: Ask): AllFields<PlaceLedger> {
-  const month = monthAsked(query)
+function ledger({ db, user, query }: ApiRequest): AllFields<PlaceLedger> {
+  const month = requestedMonth(query)
   const everything = recordsOf(db, user.id)
   const records = everything.filter((record) => record.work_date.startsWith(month))
   const placeName = (id: number) => db.get('work_place', id)?.name ?? '已删除的归属'
@@ -86,9 +86,9 @@ function ledger({ db, user, query }: Ask): AllFields<PlaceLedger> {
   }
 }
 
-function ledgerRecords({ db, user, query }: Ask) {
+function ledgerRecords({ db, user, query }: ApiRequest) {
   const status = text(query.status) || 'all'
-  const records = recordsOf(db, user.id, monthAsked(query))
+  const records = recordsOf(db, user.id, requestedMonth(query))
     .filter((record) => inLedger(record) || record.record_type === 'penalty')
     .filter((record) => groupKey(record) === query.group_key)
     .map((record): AllFields<PlaceLedgerRecord> => ({
@@ -115,7 +115,7 @@ function ledgerRecords({ db, user, query }: Ask) {
 }
 
 /** The ledger by site: earned, paid and unpaid wages. */
-export function answerPlaceLedger(api: Api) {
+export function addPlaceLedgerRoutes(api: Api) {
   api.get('/independent/reports/by-place', ledger)
   api.get('/independent/reports/by-place/records', ledgerRecords)
 }

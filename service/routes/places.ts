@@ -9,7 +9,7 @@ import type { WorkPlaceFields, WorkProduct } from '../workBook'
 const MAX_DAILY_RATE_FEN = 10_000_000
 
 /** Products and work places, to which an independent worker's records refer. */
-export function answerPlacesAndProducts(api: Api) {
+export function addPlaceAndProductRoutes(api: Api) {
   resource(api, '/independent/products', 'work_product', {
     of: 'user',
     check({ price, unit_price: kept, ...fields }): StoredFields<WorkProduct> {

@@ -5,19 +5,19 @@ import type {
   WorkProfileStats,
 } from '../../src/core/model/independent'
 import { type Account, type AccountFields, changeAccount, ownPayTerms } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { monthOf, now } from '../clock'
 import type { Database, Fields, AllFields } from '../database'
 import { daysWorked, earningsIn, total } from '../earnings'
 import { ordersDone, pastEmployments, skillsOf } from '../employments'
-import { fenOf, flag, monthAsked, number, sum, text } from '../fields'
+import { fenOf, flag, requestedMonth, number, sum, text } from '../fields'
 import { type PayTerms, salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
 import { idLevel } from './factory/base/roster'
 import { wagesOf } from './book'
 
 /** The requested pay settings. Missing fields keep their values. */
-function payAsked(body: Fields, before: PayTerms): PayTerms {
+function requestedPay(body: Fields, before: PayTerms): PayTerms {
   const rate = (field: 'daily_salary' | 'monthly_salary' | 'hourly_rate') =>
     text(body[field]) ? wageRate(body[field]) : before[field]
   const {
@@ -39,10 +39,10 @@ function payAsked(body: Fields, before: PayTerms): PayTerms {
   }
 }
 
-function salarySettings(ask: Ask) {
-  const { db, user, body } = ask
-  ask.needUnchanged(describeSalary(user))
-  const terms = payAsked(body, ownPayTerms(user))
+function salarySettings(request: ApiRequest) {
+  const { db, user, body } = request
+  request.needUnchanged(describeSalary(user))
+  const terms = requestedPay(body, ownPayTerms(user))
   return describeSalary(changeAccount(db, user.id, user.factory_id ? { own_pay: terms } : terms))
 }
 
@@ -75,7 +75,7 @@ function salaryStatsOf(db: Database, user: Account): AllFields<SalaryStats> {
   }
 }
 
-function workProfile({ db, user }: Ask): AllFields<WorkProfile> {
+function workProfile({ db, user }: ApiRequest): AllFields<WorkProfile> {
   return {
     profile: {
       username: user.username,
@@ -106,7 +106,7 @@ function skillTags(value: unknown) {
 }
 
 /** Name, pay settings, work profile and referral code of the signed-in person. */
-export function answerProfile(api: Api) {
+export function addProfileRoutes(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }): AllFields<WorkProfileStats> => {
     const employments = pastEmployments(db, user.id)
@@ -125,17 +125,17 @@ export function answerProfile(api: Api) {
     changeAccount(db, user.id, { skill_tags: tags })
     return { skill_tags: JSON.stringify(tags) }
   })
-  api.post('/independent/profile/rating', (ask) => {
-    const { db, user, body } = ask
-    ask.demand('member_mgmt')
-    const worker = db.first('account', { id: number(body.worker_id), factory_id: ask.factoryId })
+  api.post('/independent/profile/rating', (request) => {
+    const { db, user, body } = request
+    request.demand('member_mgmt')
+    const worker = db.first('account', { id: number(body.worker_id), factory_id: request.factoryId })
     const rating = number(body.rating)
     if (!worker) refuse('员工不存在', 404)
     if (!(rating >= 0.5 && rating <= 5)) refuse('评分须为 0.5～5 分')
     const month = {
-      factory_id: ask.factoryId,
+      factory_id: request.factoryId,
       worker_id: worker.id,
-      work_month: monthAsked({ month: text(body.work_month) }),
+      work_month: requestedMonth({ month: text(body.work_month) }),
     }
     const fields = { ...month, rating, comment: text(body.comment, 'note'), rated_by: user.id }
     const before = db.first('rating', month)

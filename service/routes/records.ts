@@ -1,6 +1,6 @@
 import type { DeletedWorkRecord, WorkRecordEdit } from '../../src/core/model/independent'
 import { ownPayTerms } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, AllFields } from '../database'
 import { fenOf, flag, isMonth, MAX_FEN, number, text, workDay } from '../fields'
@@ -17,55 +17,55 @@ import {
   recordsOf,
 } from '../workBook'
 
-const show = ({ db, user }: Ask, record: WorkRecord) => describeRecords(db, user.id, [record])[0]
+const show = ({ db, user }: ApiRequest, record: WorkRecord) => describeRecords(db, user.id, [record])[0]
 
-function ownRecord({ db, user, id }: Ask) {
+function ownRecord({ db, user, id }: ApiRequest) {
   const record = db.get('work_record', id)
   return record?.user_id === user.id ? record : refuse('记录不存在或已删除', 404)
 }
 
-function changeableRecord(ask: Ask) {
-  const record = ownRecord(ask)
+function changeableRecord(request: ApiRequest) {
+  const record = ownRecord(request)
   if (record.deleted_at) refuse('记录不存在或已删除', 404)
-  ask.needUnchanged(show(ask, record))
+  request.needUnchanged(show(request, record))
   return record
 }
 
 const DAYS_AFTER_ARCHIVING = 7
 
 /** The place of the record. An archived place accepts forgotten records for some days. */
-function placeAsked(ask: Ask) {
-  const { db, user, body } = ask
+function requestedPlace(request: ApiRequest) {
+  const { db, user, body } = request
   if (!text(body.place_id) || number(body.place_id) === 0) return undefined
   const place =
     db.first('work_place', { user_id: user.id, id: number(body.place_id) }) ?? refuse('归属档案不存在')
   const until = place.archived_at && addDays(place.archived_at.slice(0, 10), DAYS_AFTER_ARCHIVING)
-  if (until && ask.enteredAt.slice(0, 10) > until)
+  if (until && request.enteredAt.slice(0, 10) > until)
     refuse(`「${place.name}」已归档超过 ${DAYS_AFTER_ARCHIVING} 天，不能再记工`)
   return place
 }
 
 /** The product as it was when the record was entered, even if it was deleted since. */
-function productThen(ask: Ask, id: number) {
-  const product = ask.rowAtEntry('work_product', id)
-  return product?.user_id === ask.user.id ? product : undefined
+function productThen(request: ApiRequest, id: number) {
+  const product = request.rowAtEntry('work_product', id)
+  return product?.user_id === request.user.id ? product : undefined
 }
 
 /** The worker's own rates for the record's product and place. */
-function agreedRates(ask: Ask): AgreedRates & { placeId: number | null } {
-  const { db, user, body } = ask
+function agreedRates(request: ApiRequest): AgreedRates & { placeId: number | null } {
+  const { db, user, body } = request
   const own = { user_id: user.id }
-  const place = placeAsked(ask)
+  const place = requestedPlace(request)
   const present = ownPayTerms(user)
   // If no pay was agreed by then, the first later rate applies.
   const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
-    ? (productThen(ask, number(body.product_id)) ?? refuse('产品不存在或已删除'))
+    ? (productThen(request, number(body.product_id)) ?? refuse('产品不存在或已删除'))
     : undefined
   return {
     product,
     placeId: place?.id ?? null,
-    placeDailyFen: place && ask.asEntered('work_place', place).default_daily_rate_cents,
+    placeDailyFen: place && request.asEntered('work_place', place).default_daily_rate_cents,
     ownDailyFen: fenOf(then.daily_salary || present.daily_salary),
     ownHourlyFen: fenOf(then.hourly_rate || present.hourly_rate),
   }
@@ -79,21 +79,21 @@ function moment(value: unknown, day: string) {
 }
 
 /** A month is paid either by marked days or by a salary record, never by both. */
-function needUnmarkedMonth({ db, user }: Ask, mode: unknown, day: string) {
+function needUnmarkedMonth({ db, user }: ApiRequest, mode: unknown, day: string) {
   const agreed = { user_id: user.id, salary_month: day.slice(0, 7) }
   if (mode === 'monthly' && db.first('work_month', agreed))
     refuse('该月已有打卡月约定，请在「打卡月结」里结算，避免重复计薪')
 }
 
-function createRecord(ask: Ask) {
-  ask.needOwnWork()
-  const { db, user, body } = ask
+function createRecord(request: ApiRequest) {
+  request.needOwnWork()
+  const { db, user, body } = request
   const type = text(body.record_type) || 'normal'
   if (type !== 'normal' && type !== 'overtime' && type !== 'penalty') refuse('记录类型不正确')
   const day = workDay(body.work_date)
-  const { placeId, ...rates } = agreedRates(ask)
+  const { placeId, ...rates } = agreedRates(request)
   const priced = priceEntry({ ...body, record_type: type }, rates)
-  needUnmarkedMonth(ask, priced.settlement_mode, day)
+  needUnmarkedMonth(request, priced.settlement_mode, day)
   const record = db.insert('work_record', {
     ...priced,
     user_id: user.id,
@@ -108,9 +108,9 @@ function createRecord(ask: Ask) {
     paid_cents: 0,
     note: text(body.note, 'note') || null,
     deleted_at: null,
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   })
-  return show(ask, record)
+  return show(request, record)
 }
 
 /** The corrected amount of a wage or penalty. Penalties become negative, with or without a minus sign. */
@@ -136,15 +136,15 @@ function corrected(record: WorkRecord, body: Fields): Partial<WorkRecordFields> 
   return fields
 }
 
-function updateRecord(ask: Ask) {
-  const { db, body } = ask
-  const record = changeableRecord(ask)
+function updateRecord(request: ApiRequest) {
+  const { db, body } = request
+  const record = changeableRecord(request)
   const reason = text(body.edit_reason, 'title')
   if (reason.length < 2) refuse('请填写修改原因')
   if (record.record_type === 'leave') refuse('请假记录不能修改，请重新登记')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
-  if (day !== record.work_date) needUnmarkedMonth(ask, record.settlement_mode, day)
+  if (day !== record.work_date) needUnmarkedMonth(request, record.settlement_mode, day)
   const told: AllFields<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
     work_date: day,
     note: body.note === undefined ? record.note : text(body.note, 'note') || null,
@@ -155,14 +155,14 @@ function updateRecord(ask: Ask) {
     ...told,
     work_time: record.work_time && day + record.work_time.slice(10),
   })
-  return show(ask, changed)
+  return show(request, changed)
 }
 
-function deleteRecord(ask: Ask) {
-  const record = changeableRecord(ask)
+function deleteRecord(request: ApiRequest) {
+  const record = changeableRecord(request)
   if (record.record_type === 'leave') refuse('请假记录不能删除，请在「打卡月结」里取消当天打卡')
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能删除。')
-  ask.db.change('work_record', record.id, { deleted_at: now() })
+  request.db.change('work_record', record.id, { deleted_at: now() })
   return { id: record.id }
 }
 
@@ -172,7 +172,7 @@ const daysLeft = (record: WorkRecord, inFactory: boolean) => {
   return Math.max(0, Math.round((Date.parse(lastDay) - Date.parse(today())) / 86_400_000))
 }
 
-function deletedRecords({ db, user }: Ask) {
+function deletedRecords({ db, user }: ApiRequest) {
   return db
     .find('work_record', { user_id: user.id })
     .filter((record) => record.deleted_at)
@@ -190,19 +190,19 @@ function deletedRecords({ db, user }: Ask) {
     })
 }
 
-function restoreRecord(ask: Ask) {
-  const record = ownRecord(ask)
-  const reason = text(ask.body.restore_reason, 'title')
+function restoreRecord(request: ApiRequest) {
+  const record = ownRecord(request)
+  const reason = text(request.body.restore_reason, 'title')
   if (!reason) refuse('请简单写一下恢复原因')
   if (!record.deleted_at) refuse('这条记录没有被删除')
-  if (!daysLeft(record, Boolean(ask.user.factory_id))) refuse('已超过恢复期限，无法恢复')
-  needUnmarkedMonth(ask, record.settlement_mode, record.work_date)
+  if (!daysLeft(record, Boolean(request.user.factory_id))) refuse('已超过恢复期限，无法恢复')
+  needUnmarkedMonth(request, record.settlement_mode, record.work_date)
   const restored = { deleted_at: null, restore_reason: reason }
-  return show(ask, ask.db.change('work_record', record.id, restored))
+  return show(request, request.db.change('work_record', record.id, restored))
 }
 
 /** Work records: listing, creating, correcting, deleting and restoring them. */
-export function answerRecords(api: Api) {
+export function addRecordRoutes(api: Api) {
   api.get('/independent/records', ({ db, user, query }) => {
     const { month = '' } = query
     if (month && !isMonth(month)) refuse('月份不正确')

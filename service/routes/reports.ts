@@ -6,19 +6,19 @@ import type {
   RecordsReport,
 } from '../../src/core/model/independentReports'
 import { inKilograms } from '../../src/core/format/measures'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { daysOfMonth, lastMonths } from '../clock'
 import type { AllFields } from '../database'
 import { daysWorked, earningsIn, type Earning, type EarningKind } from '../earnings'
 import { wagesOf } from './book'
-import { dayAsked, monthAsked, sum, roundQuantity, yuan } from '../fields'
+import { requestedDay, requestedMonth, sum, roundQuantity, yuan } from '../fields'
 import { paged } from '../resource'
 import { describeRecords, recordsOf, unitOf, type WorkRecord } from '../workBook'
 
 /** Reports list penalties next to the wages, but don't deduct them. */
 type Line = Omit<Earning, 'kind'> & { kind: EarningKind | 'penalty' }
 
-function linesOf({ db, user }: Ask, month = ''): Line[] {
+function linesOf({ db, user }: ApiRequest, month = ''): Line[] {
   const penalties = recordsOf(db, user.id, month).filter(({ record_type: type }) => type === 'penalty')
   return [
     ...wagesOf(db, user, month).filter(({ fen }) => fen),
@@ -56,9 +56,9 @@ function nameOf({ kind, record, factory }: Line) {
 }
 
 /** The month by product and price, or by kind of pay, highest amount first. */
-function monthSummary(ask: Ask): AllFields<MonthlySummaryRow>[] {
+function monthSummary(request: ApiRequest): AllFields<MonthlySummaryRow>[] {
   const groups = new Map<string, Line[]>()
-  for (const line of linesOf(ask, monthAsked(ask.query))) {
+  for (const line of linesOf(request, requestedMonth(request.query))) {
     const key = `${nameOf(line)} ${line.record?.unit_price_snapshot ?? ''}`
     groups.set(key, [...(groups.get(key) ?? []), line])
   }
@@ -80,16 +80,18 @@ function monthSummary(ask: Ask): AllFields<MonthlySummaryRow>[] {
 }
 
 /** Wages of the last six months, oldest first. */
-function trend(ask: Ask): AllFields<MonthlyTrendRow>[] {
-  const lines = linesOf(ask)
+function trend(request: ApiRequest): AllFields<MonthlyTrendRow>[] {
+  const lines = linesOf(request)
   return lastMonths(6).map((month) => ({ month, total_amount: wages(on(lines, month)) }))
 }
 
 /** Each day of the month, including days without work, and the totals. */
-function dayRows(ask: Ask): AllFields<DailyReport> {
-  const month = monthAsked(ask.query)
-  const lines = linesOf(ask, month)
-  const records = recordsOf(ask.db, ask.user.id, month).filter(({ record_type: type }) => type !== 'leave')
+function dayRows(request: ApiRequest): AllFields<DailyReport> {
+  const month = requestedMonth(request.query)
+  const lines = linesOf(request, month)
+  const records = recordsOf(request.db, request.user.id, month).filter(
+    ({ record_type: type }) => type !== 'leave',
+  )
   const unbooked = lines.filter(({ record }) => !record)
   const figures = (period: string) => {
     const entries = records.filter(({ work_date: day }) => day.startsWith(period))
@@ -105,7 +107,10 @@ function dayRows(ask: Ask): AllFields<DailyReport> {
     }
   }
   const days = daysOfMonth(month).map((day) => ({ work_date: day, ...figures(day) }))
-  return { days, totals: { ...figures(month), work_days: daysWorked(wagesOf(ask.db, ask.user, month)) } }
+  return {
+    days,
+    totals: { ...figures(month), work_days: daysWorked(wagesOf(request.db, request.user, month)) },
+  }
 }
 
 /** Wages without a record, such as those for marked days, in the form of a record. */
@@ -126,7 +131,7 @@ const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
   }) satisfies IndependentWorkRecord
 
 /** Records of a day or month and its other wages, latest first. They add up to the total. */
-function entries({ db, user, query }: Ask, period: string): RecordsReport & { total: number } {
+function entries({ db, user, query }: ApiRequest, period: string): RecordsReport & { total: number } {
   const pay = earningsIn(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
   )
@@ -140,19 +145,19 @@ function entries({ db, user, query }: Ask, period: string): RecordsReport & { to
 }
 
 /** Reports on a worker's month. All have the same total. */
-export function answerReports(api: Api) {
-  api.get('/independent/reports', (ask) => {
-    switch (ask.query.type) {
+export function addReportRoutes(api: Api) {
+  api.get('/independent/reports', (request) => {
+    switch (request.query.type) {
       case 'monthly':
-        return trend(ask)
+        return trend(request)
       case 'daily':
-        return dayRows(ask)
+        return dayRows(request)
       case 'detail':
-        return entries(ask, dayAsked(ask.query.date))
+        return entries(request, requestedDay(request.query.date))
       case 'month_detail':
-        return entries(ask, monthAsked(ask.query))
+        return entries(request, requestedMonth(request.query))
       default:
-        return monthSummary(ask)
+        return monthSummary(request)
     }
   })
 }

@@ -9,7 +9,7 @@ declare module '../database' {
 }
 
 /** Links for inviting others. A token identifies whose link was opened. */
-export function answerShare(api: Api) {
+export function addShareRoutes(api: Api) {
   api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
   api.post('/share/intent', ({ db, user, body }) => {
     const token = randomBytes(12).toString('base64url')

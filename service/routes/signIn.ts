@@ -9,7 +9,7 @@ import {
   newShareCode,
   openSession,
 } from '../accounts'
-import type { Api, Ask, Handler } from '../api'
+import type { Api, ApiRequest, Handler } from '../api'
 import { minutesFromNow, now } from '../clock'
 import type { Database, AllFields } from '../database'
 import { number, plainText, text } from '../fields'
@@ -33,7 +33,7 @@ export const NO_ACCOUNT_OF_PHONE = '没有账号绑定这个手机号。已有�
 const byName = (db: Database, username: string) => db.first('account', { username })
 
 /** Opens a session for the device that sent the request, and returns its token with the user. */
-export function signInReply({ db, body, headers }: Ask, account: Account) {
+export function signInReply({ db, body, headers }: ApiRequest, account: Account) {
   const userAgent = headers.get('user-agent') ?? ''
   const device = {
     device_id: plainText(body.device_id).slice(0, 200),
@@ -59,14 +59,14 @@ const ARRIVAL_MINUTES = 60
  */
 export const repeatableSignIn =
   (handler: Handler): Handler =>
-  (ask) => {
-    const { db, writeKey, writeDigest } = ask
-    if (!writeKey) return handler(ask)
+  (request) => {
+    const { db, writeKey, writeDigest } = request
+    if (!writeKey) return handler(request)
     const earlier = db.first('arrival', { write_digest: writeDigest })
     const known = earlier && earlier.created_at > minutesFromNow(-ARRIVAL_MINUTES)
     const account = known && db.get('account', earlier.user_id)
-    if (account) return signInReply(ask, account)
-    const answer = handler(ask) as Partial<ReturnType<typeof signInReply>>
+    if (account) return signInReply(request, account)
+    const answer = handler(request) as Partial<ReturnType<typeof signInReply>>
     if (answer.user) db.insert('arrival', { write_digest: writeDigest, user_id: answer.user.id })
     return answer
   }
@@ -102,7 +102,7 @@ export function newAccount(db: Database, fields: Partial<AccountFields>, referra
 }
 
 /** Checks what every registration needs: an unused phone number, its SMS code, and a password. */
-function registeredWith({ db, body }: Ask, secrets: Secrets) {
+function registeredWith({ db, body }: ApiRequest, secrets: Secrets) {
   const phone = phoneNumber(body.phone)
   const password = registrationPassword(body.password)
   secrets.checkSmsCode(db, phone, 'register', body.sms_code)
@@ -111,10 +111,10 @@ function registeredWith({ db, body }: Ask, secrets: Secrets) {
 }
 
 /** Registers a boss together with a new factory. */
-function registerFactory(ask: Ask, secrets: Secrets) {
-  const { db, body } = ask
+function registerFactory(request: ApiRequest, secrets: Secrets) {
+  const { db, body } = request
   const name = text(body.name, 'word') || refuse('请输入姓名')
-  const credentials = registeredWith(ask, secrets)
+  const credentials = registeredWith(request, secrets)
   type AboutFactory = Required<Omit<NewFactoryAccount, 'name' | 'phone' | 'password' | 'sms_code'>>
   const { factory_name, contact_phone, ...about }: AboutFactory = {
     factory_name: text(body.factory_name, 'partner') || `${name}的工厂`,
@@ -130,40 +130,40 @@ function registerFactory(ask: Ask, secrets: Secrets) {
     contact_person: name,
   })
   const membership = { factory_id: factory.id, factory_role: 'boss' as const, joined_at: now() }
-  return signInReply(ask, newAccount(db, { username: name, ...credentials, ...membership }))
+  return signInReply(request, newAccount(db, { username: name, ...credentials, ...membership }))
 }
 
 /** Registers a worker. With a factory's invitation code, the worker joins it. */
-function register(ask: Ask, secrets: Secrets) {
-  const { db, body } = ask
+function register(request: ApiRequest, secrets: Secrets) {
+  const { db, body } = request
   const username = text(body.username, 'word') || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
   const fields: AllFields<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
     username,
-    ...registeredWith(ask, secrets),
+    ...registeredWith(request, secrets),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),
   }
   const account = newAccount(db, fields, text(body.referral_code))
-  if (!text(body.invite_code)) return signInReply(ask, account)
+  if (!text(body.invite_code)) return signInReply(request, account)
   return signInReply(
-    ask,
-    admitMember(ask, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
+    request,
+    admitMember(request, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
   )
 }
 
 /** All ways to sign in or register. They ignore the session that a request may contain. */
-export function answerSignIn(api: Api, secrets: Secrets) {
+export function addSignInRoutes(api: Api, secrets: Secrets) {
   const open = { open: true }
 
   const withPassword =
-    (find: (ask: Ask) => Account | undefined, typed: string): Handler =>
-    (ask) => {
-      const account = find(ask)
-      secrets.checkPassword(account, ask.body.password, text(ask.body[typed]))
-      return signInReply(ask, account!)
+    (find: (request: ApiRequest) => Account | undefined, typed: string): Handler =>
+    (request) => {
+      const account = find(request)
+      secrets.checkPassword(account, request.body.password, text(request.body[typed]))
+      return signInReply(request, account!)
     }
   api.post(
     '/independent/login-by-id',
@@ -185,10 +185,10 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/login-by-sms',
-    (ask) => {
-      const phone = phoneNumber(ask.body.phone)
-      secrets.checkSmsCode(ask.db, phone, 'login', ask.body.code)
-      return signInReply(ask, accountByPhone(ask.db, phone) ?? refuse(NO_ACCOUNT_OF_PHONE))
+    (request) => {
+      const phone = phoneNumber(request.body.phone)
+      secrets.checkSmsCode(request.db, phone, 'login', request.body.code)
+      return signInReply(request, accountByPhone(request.db, phone) ?? refuse(NO_ACCOUNT_OF_PHONE))
     },
     open,
   )
@@ -199,12 +199,12 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/register',
-    repeatableSignIn((ask) => register(ask, secrets)),
+    repeatableSignIn((request) => register(request, secrets)),
     open,
   )
   api.post(
     '/factory/register',
-    repeatableSignIn((ask) => registerFactory(ask, secrets)),
+    repeatableSignIn((request) => registerFactory(request, secrets)),
     open,
   )
   api.post(
@@ -245,10 +245,10 @@ export function answerSignIn(api: Api, secrets: Secrets) {
   api.post('/independent/mp-session/create', ({ user }) => ({ ticket: tickets.issue(user.id) }))
   api.post(
     '/independent/mp-session/exchange',
-    (ask) => {
-      const userId = tickets.redeem(ask.body.ticket)
-      const account = userId && ask.db.get('account', userId)
-      return signInReply(ask, account || refuse('登录凭证已失效，请重新登录'))
+    (request) => {
+      const userId = tickets.redeem(request.body.ticket)
+      const account = userId && request.db.get('account', userId)
+      return signInReply(request, account || refuse('登录凭证已失效，请重新登录'))
     },
     open,
   )

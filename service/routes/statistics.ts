@@ -4,19 +4,19 @@ import type {
   MonthlyWages,
   WorkbenchSummary,
 } from '../../src/core/model/independent'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import type { AllFields } from '../database'
 import { ledgerEntriesOf, figuresOf, wagesOf } from './book'
 import { addDays, daysOfMonth, monthOf, today } from '../clock'
 import { averageDay, daysWorked, earningsIn, type EarningKind, total } from '../earnings'
-import { monthAsked, sum, roundQuantity, yuan } from '../fields'
+import { requestedMonth, sum, roundQuantity, yuan } from '../fields'
 import { owedByFormer } from './factory/pay/pastPay'
 import { isPiece, recordsOf, workDone, type WorkRecord } from '../workBook'
 
 const WEEKDAYS = '日一二三四五六'
 
 /** The wages of a day. Only its month is read, because the ledger grows every year. */
-const dayWage = ({ db, user }: Ask, day: string, ofMonth = wagesOf(db, user, monthOf(day))) =>
+const dayWage = ({ db, user }: ApiRequest, day: string, ofMonth = wagesOf(db, user, monthOf(day))) =>
   total(earningsIn(ofMonth, day))
 
 /**
@@ -46,12 +46,12 @@ function todaysOutput(records: WorkRecord[]) {
   return { today_products: names.join('、'), today_qty: quantity, today_quantity: quantity, today_unit: unit }
 }
 
-function statistics(ask: Ask): AllFields<IndependentStats, 'degraded'> {
-  const { db, user, query } = ask
-  const month = monthAsked(query)
+function statistics(request: ApiRequest): AllFields<IndependentStats, 'degraded'> {
+  const { db, user, query } = request
+  const month = requestedMonth(query)
   const earnings = wagesOf(db, user, month)
   const ofKind = (...kinds: EarningKind[]) => total(earnings.filter(({ kind }) => kinds.includes(kind))) / 100
-  const wageOn = (day: string) => yuan(dayWage(ask, day, monthOf(day) === month ? earnings : undefined))
+  const wageOn = (day: string) => yuan(dayWage(request, day, monthOf(day) === month ? earnings : undefined))
   const todays = recordsOf(db, user.id, today()).filter(({ record_type: type }) => type !== 'leave')
   return {
     today_amount: wageOn(today()),
@@ -78,12 +78,12 @@ function statistics(ask: Ask): AllFields<IndependentStats, 'degraded'> {
     pending_amount: total(earnings.filter(({ record }) => record)) / 100,
     piece_amount: ofKind('piece'),
     fixed_amount: ofKind('dailyHourly', 'fixed', 'monthlyReported', 'attendance'),
-    factory_owed: owedByFormer(ask),
+    factory_owed: owedByFormer(request),
   }
 }
 
-function dailyWages({ db, user, query }: Ask): AllFields<DailyWages> {
-  const month = monthAsked(query)
+function dailyWages({ db, user, query }: ApiRequest): AllFields<DailyWages> {
+  const month = requestedMonth(query)
   const earnings = wagesOf(db, user, month)
   const days = daysOfMonth(month).map((date, index) => {
     const weekday = new Date(`${date}T00:00:00`).getDay()
@@ -97,7 +97,7 @@ function dailyWages({ db, user, query }: Ask): AllFields<DailyWages> {
   return { year: Number(month.slice(0, 4)), month: Number(month.slice(5)), days }
 }
 
-function monthlyWages({ db, user, query }: Ask): AllFields<MonthlyWages> {
+function monthlyWages({ db, user, query }: ApiRequest): AllFields<MonthlyWages> {
   const year = Number(query.year) || Number(today().slice(0, 4))
   const earnings = wagesOf(db, user, String(year))
   const months = Array.from({ length: 12 }, (_, index) => {
@@ -125,13 +125,13 @@ const actionType = (record: WorkRecord) =>
       : record.settlement_mode
 
 /** Today's figures and the latest records. */
-function workbench(ask: Ask): AllFields<WorkbenchSummary> {
-  const { db, user } = ask
+function workbench(request: ApiRequest): AllFields<WorkbenchSummary> {
+  const { db, user } = request
   const records = recordsOf(db, user.id)
   const todays = records.filter(({ work_date: day }) => day === today())
   return {
     today_quantity: todaysOutput(todays.filter(isPiece)).today_quantity,
-    today_amount: yuan(dayWage(ask, today())),
+    today_amount: yuan(dayWage(request, today())),
     today_hours: roundQuantity(sum(todays, (record) => record.work_hours ?? 0)),
     recent_records: records.slice(0, 8).map((record) => {
       const { name, quantity, unit } = workDone(record)
@@ -147,7 +147,7 @@ function workbench(ask: Ask): AllFields<WorkbenchSummary> {
 }
 
 /** Wages of an independent worker by day, month and year. */
-export function answerStatistics(api: Api) {
+export function addStatisticsRoutes(api: Api) {
   api.get('/independent/stats', statistics)
   api.get('/independent/daily-wages', dailyWages)
   api.get('/independent/monthly-wages', monthlyWages)

@@ -7,7 +7,7 @@ import type {
   SupplierPaymentStats,
   SupplierRelation,
 } from '../../src/core/model/supplierBook'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { addDays, now, today } from '../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../database'
 import { listOf, mentions, MAX_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
@@ -84,7 +84,7 @@ const partyIn = (body: Fields): Omit<RelationFields, 'user_id'> => ({
   ...termsIn(body),
 })
 
-const withFactoryName = <T extends { factory_id: number | null }>({ db }: Ask, row: T) => ({
+const withFactoryName = <T extends { factory_id: number | null }>({ db }: ApiRequest, row: T) => ({
   ...row,
   factory_name_linked: row.factory_id ? (db.get('factory', row.factory_id)?.name ?? null) : null,
 })
@@ -131,7 +131,7 @@ export function newDelivery(
   }
 }
 
-function customerIn({ db, user, body }: Ask): RelationFields & { id?: number } {
+function customerIn({ db, user, body }: ApiRequest): RelationFields & { id?: number } {
   if (body.relation_id)
     return (
       db.first('supplier_relation', { user_id: user.id, id: number(body.relation_id) }) ??
@@ -142,36 +142,37 @@ function customerIn({ db, user, body }: Ask): RelationFields & { id?: number } {
   return { ...party, user_id: user.id }
 }
 
-function deliver(ask: Ask) {
-  const items = goodsIn(ask.body)
+function deliver(request: ApiRequest) {
+  const items = goodsIn(request.body)
   if (!items.length) refuse('请填写货物')
-  const day = ask.enteredAt.slice(0, 10)
-  const delivery = newDelivery(customerIn(ask), items, text(ask.body.note, 'note'), day)
-  const row = { ...delivery, idempotency_key: ask.writeKey }
-  return describeDelivery(ask, ask.db.insert('supplier_delivery', row))
+  const day = request.enteredAt.slice(0, 10)
+  const delivery = newDelivery(customerIn(request), items, text(request.body.note, 'note'), day)
+  const row = { ...delivery, idempotency_key: request.writeKey }
+  return describeDelivery(request, request.db.insert('supplier_delivery', row))
 }
 
-const describeDelivery = (ask: Ask, delivery: Row<DeliveryFields>) =>
+const describeDelivery = (request: ApiRequest, delivery: Row<DeliveryFields>) =>
   ({
-    ...withFactoryName(ask, without(delivery, 'items', 'total_fen')),
+    ...withFactoryName(request, without(delivery, 'items', 'total_fen')),
     total_amount: yuan(delivery.total_fen),
   }) satisfies AllFields<SupplierPayment, 'idempotency_key'>
 
-const deliveriesOf = ({ db, user }: Ask) => db.find('supplier_delivery', { user_id: user.id }).reverse()
-const ownDelivery = ({ db, user, id }: Ask) =>
+const deliveriesOf = ({ db, user }: ApiRequest) =>
+  db.find('supplier_delivery', { user_id: user.id }).reverse()
+const ownDelivery = ({ db, user, id }: ApiRequest) =>
   db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
 /** A valid invitation code with its factory. Repeated wrong codes are slowed down. */
-function openInvite({ db, user }: Ask, secrets: Secrets, code: unknown) {
+function openInvite({ db, user }: ApiRequest, secrets: Secrets, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
   const holds = invite && invite.expires_at >= now()
   secrets.check(`supplier code ${user.id}`, () => Boolean(holds), '邀请码无效、已使用或已过期')
   return { invite: invite!, factory: db.get('factory', invite!.factory_id) ?? refuse('工厂不存在', 404) }
 }
 
-function bindByCode(ask: Ask, secrets: Secrets) {
-  const { db, user, body } = ask
-  const { invite, factory } = openInvite(ask, secrets, body.code)
+function bindByCode(request: ApiRequest, secrets: Secrets) {
+  const { db, user, body } = request
+  const { invite, factory } = openInvite(request, secrets, body.code)
   if (db.first('supplier_relation', { user_id: user.id, factory_id: factory.id }))
     refuse(`您已绑定「${factory.name}」`)
   db.change('supplier_invite', invite.id, { used_by: user.id, used_at: now() })
@@ -183,8 +184,8 @@ function bindByCode(ask: Ask, secrets: Secrets) {
   })
 }
 
-function sums(ask: Ask): AllFields<SupplierPaymentStats> {
-  const deliveries = deliveriesOf(ask)
+function sums(request: ApiRequest): AllFields<SupplierPaymentStats> {
+  const deliveries = deliveriesOf(request)
   const amount = (counts: (row: DeliveryFields) => boolean) =>
     sum(deliveries.filter(counts), (row) => row.total_fen) / 100
   return {
@@ -199,45 +200,45 @@ function sums(ask: Ask): AllFields<SupplierPaymentStats> {
  * Endpoints for an independent worker's customers and deliveries, and the money owed for them. `secrets`
  * limits the attempts to guess a factory's invitation code.
  */
-export function answerSupplierBook(api: Api, secrets: Secrets) {
-  api.get('/independent/supplier/relations', (ask) => {
-    const relations = ask.db.find('supplier_relation', { user_id: ask.user.id }).reverse()
+export function addSupplierBookRoutes(api: Api, secrets: Secrets) {
+  api.get('/independent/supplier/relations', (request) => {
+    const relations = request.db.find('supplier_relation', { user_id: request.user.id }).reverse()
     const list: AllFields<SupplierRelation>[] = relations
-      .map((row) => withFactoryName(ask, row))
-      .filter((row) => isNamed(row, ask.query.q))
+      .map((row) => withFactoryName(request, row))
+      .filter((row) => isNamed(row, request.query.q))
     return { list, total: list.length }
   })
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
     db.insert('supplier_relation', { ...partyIn(body), user_id: user.id }),
   )
-  api.get('/independent/supplier/relations/by-code', (ask) => ({
-    factory_name: openInvite(ask, secrets, ask.query.code).factory.name,
+  api.get('/independent/supplier/relations/by-code', (request) => ({
+    factory_name: openInvite(request, secrets, request.query.code).factory.name,
   }))
-  api.post('/independent/supplier/relations/invite', (ask) => bindByCode(ask, secrets))
+  api.post('/independent/supplier/relations/invite', (request) => bindByCode(request, secrets))
 
-  api.get('/independent/supplier/payments', (ask) => {
-    const { status, relation_id: relation, q } = ask.query
-    const rows = deliveriesOf(ask)
+  api.get('/independent/supplier/payments', (request) => {
+    const { status, relation_id: relation, q } = request.query
+    const rows = deliveriesOf(request)
       .filter(
         (row) => (!status || row.status === status) && (!relation || row.relation_id === Number(relation)),
       )
-      .map((row) => describeDelivery(ask, row))
+      .map((row) => describeDelivery(request, row))
       .filter((row) => isNamed(row, q))
-    return paged(rows, ask.query)
+    return paged(rows, request.query)
   })
   api.get('/independent/supplier/payments/stats', sums)
-  api.get('/independent/supplier/payments/:id/items', (ask) => ({
-    list: ownDelivery(ask).items.map(({ fen, ...item }): AllFields<SupplierGoodsRow> => ({
+  api.get('/independent/supplier/payments/:id/items', (request) => ({
+    list: ownDelivery(request).items.map(({ fen, ...item }): AllFields<SupplierGoodsRow> => ({
       ...item,
       subtotal: yuan(fen),
     })),
   }))
   api.post('/independent/supplier/deliveries', deliver)
   api.post('/independent/supplier/payments', deliver)
-  api.post('/independent/supplier/payments/:id/confirm', (ask) => {
-    const delivery = ownDelivery(ask)
-    if (delivery.status === 'paid') return describeDelivery(ask, delivery)
+  api.post('/independent/supplier/payments/:id/confirm', (request) => {
+    const delivery = ownDelivery(request)
+    if (delivery.status === 'paid') return describeDelivery(request, delivery)
     const paid = { status: 'paid' as const, paid_at: now() }
-    return describeDelivery(ask, ask.db.change('supplier_delivery', delivery.id, paid))
+    return describeDelivery(request, request.db.change('supplier_delivery', delivery.id, paid))
   })
 }

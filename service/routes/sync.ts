@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { AccountFields } from '../accounts'
-import type { Api, Ask } from '../api'
+import type { Api, ApiRequest } from '../api'
 import { addDays, monthAfter, now } from '../clock'
 import { since } from '../conditions'
 import { anyKind, type Fields, type Kind, type Row } from '../database'
@@ -29,19 +29,20 @@ type View = (row: Row<Fields>) => object | undefined
 interface Table {
   layer: string
   kind: Kind
-  view: (ask: Ask) => View
+  view: (request: ApiRequest) => View
   /** Set for tables that grow daily: the people whose rows the user may see, and the field with the date. */
-  history?: { whose: (ask: Ask) => ReturnType<typeof visiblePeople>; day: string }
+  history?: { whose: (request: ApiRequest) => ReturnType<typeof visiblePeople>; day: string }
 }
 
 /** Adapts a view of one kind of row to the general type. */
 const asView = <T>(view: (row: Row<T>) => object | undefined): View => view as unknown as View
-const ifPermitted = (right: Right) => (ask: Ask) => (row: Row<Fields>) => (ask.may(right) ? row : undefined)
-const trades = (right: Right) => (ask: Ask) =>
-  asView<Trade>((row) => (ask.may(right) ? showTrade(row) : undefined))
+const ifPermitted = (right: Right) => (request: ApiRequest) => (row: Row<Fields>) =>
+  request.may(right) ? row : undefined
+const trades = (right: Right) => (request: ApiRequest) =>
+  asView<Trade>((row) => (request.may(right) ? showTrade(row) : undefined))
 const everyone = () => (row: Row<Fields>) => row
-const own = (right: Right) => (ask: Ask) => {
-  const people = visiblePeople(ask, right)
+const own = (right: Right) => (request: ApiRequest) => {
+  const people = visiblePeople(request, right)
   return (row: Row<Fields>) => (people.has(Number(row.user_id)) ? row : undefined)
 }
 
@@ -49,44 +50,48 @@ const TABLES: Record<string, Table> = {
   factory_users: {
     layer: 'L1',
     kind: 'account',
-    view(ask) {
-      const teams = managedTeams(ask)
-      const show = rosterView(ask)
+    view(request) {
+      const teams = managedTeams(request)
+      const show = rosterView(request)
       return asView<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
     },
   },
-  work_groups: { layer: 'L1', kind: 'group', view: (ask) => asView<Group>(groupView(ask)) },
+  work_groups: { layer: 'L1', kind: 'group', view: (request) => asView<Group>(groupView(request)) },
   group_members: {
     layer: 'L1',
     kind: 'account',
     view: () => (member) => ({ id: member.id, user_id: member.id, group_id: member.group_id ?? null }),
   },
   factory_roles: { layer: 'L1', kind: 'role', view: everyone },
-  factory_products: { layer: 'L2', kind: 'product', view: (ask) => asView<Product>(productView(ask)) },
+  factory_products: {
+    layer: 'L2',
+    kind: 'product',
+    view: (request) => asView<Product>(productView(request)),
+  },
   warehouses: {
     layer: 'L2',
     kind: 'warehouse',
-    view: (ask) => {
-      const reach = warehousesWithin(ask)
+    view: (request) => {
+      const reach = warehousesWithin(request)
       return (row) => (!reach || reach.has(row.id) ? row : undefined)
     },
   },
   materials: { layer: 'L2', kind: 'material', view: ifPermitted('warehouse.read') },
-  inventory: { layer: 'L3', kind: 'inventory', view: (ask) => asView<Stock>(stockView(ask)) },
+  inventory: { layer: 'L3', kind: 'inventory', view: (request) => asView<Stock>(stockView(request)) },
   factory_records: {
     layer: 'L3',
     kind: 'output',
     history: { whose: peopleWithVisibleOutput, day: 'created_at' },
-    view(ask) {
-      const people = peopleWithVisibleOutput(ask)
-      const show = outputView(ask)
+    view(request) {
+      const people = peopleWithVisibleOutput(request)
+      const show = outputView(request)
       return asView<OutputRecord>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
   attendance_records: {
     layer: 'L3',
     kind: 'attendance',
-    history: { whose: (ask) => visiblePeople(ask, 'attendance.read'), day: 'punch_date' },
+    history: { whose: (request) => visiblePeople(request, 'attendance.read'), day: 'punch_date' },
     view: own('attendance.read'),
   },
   factory_sales: { layer: 'L4', kind: 'sale', view: trades('sales.read') },
@@ -95,9 +100,9 @@ const TABLES: Record<string, Table> = {
     layer: 'L4',
     kind: 'salary',
     history: { whose: peopleWithVisibleWages, day: 'salary_month' },
-    view(ask) {
-      const people = peopleWithVisibleWages(ask)
-      const show = statementView(ask)
+    view(request) {
+      const people = peopleWithVisibleWages(request)
+      const show = statementView(request)
       return asView<Salary>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
@@ -105,23 +110,23 @@ const TABLES: Record<string, Table> = {
   factory_borrowing_requests: {
     layer: 'L4',
     kind: 'advance',
-    view(ask) {
-      const people = visiblePeople(ask, 'payroll.review')
-      const show = advanceView(ask)
+    view(request) {
+      const people = visiblePeople(request, 'payroll.review')
+      const show = advanceView(request)
       return asView<Advance>((row) => (people.has(row.user_id) ? show(row) : undefined))
     },
   },
   secondment_records: {
     layer: 'L5',
     kind: 'secondment',
-    view: (ask) => asView<Secondment>(visibleSecondmentView(ask)),
+    view: (request) => asView<Secondment>(visibleSecondmentView(request)),
   },
   announcements: {
     layer: 'L5',
     kind: 'announcement',
-    view(ask) {
-      const visible = announcementFilter(ask)
-      const show = announcementView(ask)
+    view(request) {
+      const visible = announcementFilter(request)
+      const show = announcementView(request)
       return asView<Announcement>((row) => (visible(row) ? show(row) : undefined))
     },
   },
@@ -134,19 +139,19 @@ const SCHEMA = 1
 const RIGHTS_OVER_PEOPLE: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
 
 /** Changes when the user may see other people or data than before. The device then loads everything again. */
-function permissionVersion(ask: Ask) {
-  const { user, db } = ask
-  const people = RIGHTS_OVER_PEOPLE.map((right) => visiblePeople(ask, right).rows().user_id ?? 'all')
-  const teams = [...(managedTeams(ask) ?? ['all'])]
+function permissionVersion(request: ApiRequest) {
+  const { user, db } = request
+  const people = RIGHTS_OVER_PEOPLE.map((right) => visiblePeople(request, right).rows().user_id ?? 'all')
+  const teams = [...(managedTeams(request) ?? ['all'])]
   const sight = [user.factory_role, user.group_id, user.permissions, permissionsOf(db, user), teams, people]
   return parseInt(createHash('sha256').update(JSON.stringify(sight)).digest('hex').slice(0, 12), 16)
 }
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 
-const rowsInSight = (ask: Ask, { history }: Table) => ({
-  factory_id: ask.factoryId,
-  ...history?.whose(ask).rows(),
+const rowsInSight = (request: ApiRequest, { history }: Table) => ({
+  factory_id: request.factoryId,
+  ...history?.whose(request).rows(),
 })
 
 /** The condition for rows from a day or month on. */
@@ -164,21 +169,23 @@ const MAX_HELD_ROWS = 10_000
  * The first day of a table's history to load: the requested day, or a later one if there would be too many
  * rows. Empty if all rows are loaded.
  */
-function firstDayOf(ask: Ask, table: Table, asked = '') {
+function firstDayOf(request: ApiRequest, table: Table, asked = '') {
   const day = table.history?.day
   if (!day || !isDay(asked)) return ''
-  const [kind, where] = [anyKind(table.kind), rowsInSight(ask, table)]
-  const [beyond] = ask.db.page(kind, where, { newest: day, start: MAX_HELD_ROWS, size: 1 }).list
+  const [kind, where] = [anyKind(table.kind), rowsInSight(request, table)]
+  const [beyond] = request.db.page(kind, where, { newest: day, start: MAX_HELD_ROWS, size: 1 }).list
   const first = [asked, beyond ? dayAfter(String(beyond[day])) : ''].sort()[1]!
-  return ask.db.count(kind, { ...where, ...from(day, first) }) < ask.db.count(kind, where) ? first : ''
+  return request.db.count(kind, { ...where, ...from(day, first) }) < request.db.count(kind, where)
+    ? first
+    : ''
 }
 
 /** The rows that the user's device may store, from a row id on. They are read only as needed. */
-function* rowsOf(ask: Ask, table: Table, afterId = 0, firstDay = '') {
+function* rowsOf(request: ApiRequest, table: Table, afterId = 0, firstDay = '') {
   const { kind, view, history } = table
-  const show = view(ask)
-  const where = { ...rowsInSight(ask, table), ...(history && firstDay && from(history.day, firstDay)) }
-  for (const row of ask.db.each(anyKind(kind), where, afterId)) {
+  const show = view(request)
+  const where = { ...rowsInSight(request, table), ...(history && firstDay && from(history.day, firstDay)) }
+  for (const row of request.db.each(anyKind(kind), where, afterId)) {
     const shown = show(row)
     if (shown) yield shown as { id: number }
   }
@@ -188,9 +195,9 @@ const clampLimit = (value: string | undefined, fallback: number, most: number) =
   Math.min(most, Math.max(1, Math.trunc(Number(value)) || fallback))
 
 /** Copies of a factory's data for its devices: snapshots, later changes, and a check for completeness. */
-export function answerSync(api: Api) {
-  api.get('/sync/changes', (ask) => {
-    const { db, factoryId, query } = ask
+export function addSyncRoutes(api: Api) {
+  api.get('/sync/changes', (request) => {
+    const { db, factoryId, query } = request
     const limit = clampLimit(query.limit, 500, 1000)
     const views = Object.entries(TABLES).map(([table, { kind, view }]) => ({
       table,
@@ -209,7 +216,7 @@ export function answerSync(api: Api) {
       const row = tables.length ? db.first(anyKind(kind), { id: row_id, factory_id: factoryId }) : undefined
       for (const each of tables) {
         const change = { seq, table: each.table, pk: String(row_id) }
-        each.show ??= each.view(ask)
+        each.show ??= each.view(request)
         const payload = row && each.show(row)
         if (!row) rows.push({ ...change, op: 'delete' })
         else if (payload)
@@ -219,14 +226,14 @@ export function answerSync(api: Api) {
     return {
       rows,
       next_cursor: cursor,
-      permission_version: permissionVersion(ask),
+      permission_version: permissionVersion(request),
       table_ready: true,
       server_time: now(),
     }
   })
 
-  api.get('/sync/snapshot', (ask) => {
-    const { factoryId, query } = ask
+  api.get('/sync/snapshot', (request) => {
+    const { factoryId, query } = request
     const { layer = '', table = '', after_id = '' } = query
     const answer = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
     const known = tableOf(table)
@@ -241,10 +248,10 @@ export function answerSync(api: Api) {
       }
     const limit = clampLimit(query.limit, 200, 1000)
     // Requests for further pages contain the first day that the first page returned.
-    const since_day = after_id ? (query.since_day ?? '') : firstDayOf(ask, known, query.since_day)
+    const since_day = after_id ? (query.since_day ?? '') : firstDayOf(request, known, query.since_day)
     const rows: { id: number }[] = []
     let has_more = false
-    for (const row of rowsOf(ask, known, Number(after_id) || 0, since_day)) {
+    for (const row of rowsOf(request, known, Number(after_id) || 0, since_day)) {
       if ((has_more = rows.length === limit)) break
       rows.push(row)
     }
@@ -258,12 +265,12 @@ export function answerSync(api: Api) {
     }
   })
 
-  api.post('/sync/verify', (ask) => {
-    const counts = ask.body.table_counts
+  api.post('/sync/verify', (request) => {
+    const counts = request.body.table_counts
     if (!counts || typeof counts !== 'object' || Array.isArray(counts)) refuse('没有要核对的数据')
     const tables = Object.entries(counts).map(([table, count]) => {
       const known = tableOf(table)
-      const expected = known ? [...rowsOf(ask, known)].length : null
+      const expected = known ? [...rowsOf(request, known)].length : null
       return { table, expected, held: Number(count), equal: expected === Number(count) }
     })
     return { settlement_unlocked: tables.length > 0 && tables.every(({ equal }) => equal), tables }

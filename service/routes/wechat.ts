@@ -26,7 +26,7 @@ function signatureOf(address: string) {
 }
 
 /** Requests from pages opened in WeChat and WeCom. */
-export function answerWechat(api: Api) {
+export function addWechatRoutes(api: Api) {
   const open = { open: true }
   api.get('/wechat/signature', ({ query }) => signatureOf(query.url ?? ''), open)
   api.post(
@@ -42,12 +42,12 @@ export function answerWechat(api: Api) {
   const tickets = oneTimeTickets<string>()
   api.get(
     '/wecom/oauth-login',
-    (ask) => {
-      const identity = text(ask.query.code)
+    (request) => {
+      const identity = text(request.query.code)
       if (!offersWecom() || !identity) return { message: '企业微信登录尚未开通' }
-      const link = ask.db.first('wecom_identity', { identity })
-      const account = link && ask.db.get('account', link.user_id)
-      if (account) return signInReply(ask, account)
+      const link = request.db.first('wecom_identity', { identity })
+      const account = link && request.db.get('account', link.user_id)
+      if (account) return signInReply(request, account)
       return { needBind: true, bindingTicket: tickets.issue(identity), wecomName: identity }
     },
     open,

@@ -1,11 +1,11 @@
-import type { Api, Ask } from '../../api'
+import type { Api, ApiRequest } from '../../api'
 import { addDays, minutesFromNow, mondayOf, now, today } from '../../clock'
 import { definedOnly, oneOf, since } from '../../conditions'
 import type { Database, Fields } from '../../database'
 import { groupBy } from '../../../src/core/groupBy'
 import { number, pick, plainText, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
-import { pageAsked } from '../../resource'
+import { requestedPage } from '../../resource'
 
 declare module '../../database' {
   interface Kinds {
@@ -58,7 +58,7 @@ export function countFaults(db: Database, moment = now(), count = 1) {
 const shorten = (value: unknown, longest = 200) => plainText(value).slice(0, longest)
 
 /** Stores an error report. Anyone may send one. A resolved error is reopened when it occurs again. */
-function report({ db, body }: Ask) {
+function report({ db, body }: ApiRequest) {
   const { error, extra } = body as { error?: Fields; extra?: Fields }
   const fault = {
     source: SOURCES.find((source) => source === extra?.source) ?? 'frontend',
@@ -90,7 +90,7 @@ const SINCE = new Map([
   ['month', () => today().slice(0, 7)],
 ])
 
-function stats({ db }: Ask) {
+function stats({ db }: ApiRequest) {
   const countSince = (moment: string) => db.sum('fault_tally', { at: since(moment) }, 'count')
   const days = Array.from({ length: 7 }, (_, index) => addDays(today(), index - 6))
   const ofDay = groupBy(db.find('fault_tally', { at: since(days[0]!) }), ({ at }) => at.slice(0, 10))
@@ -113,7 +113,7 @@ function stats({ db }: Ask) {
   }
 }
 
-function list({ db, query }: Ask) {
+function list({ db, query }: ApiRequest) {
   const { level, source, time = '', resolved, search } = query
   const first = SINCE.get(time)?.()
   const where = {
@@ -123,7 +123,7 @@ function list({ db, query }: Ask) {
     resolved: resolved ? (Number(resolved) as 0 | 1) : undefined,
   }
   return db.page('fault', definedOnly(where), {
-    ...pageAsked({ ...query, search }, 20),
+    ...requestedPage({ ...query, search }, 20),
     newest: 'last_seen',
     searched: ['error_message', 'error_type', 'component'],
   })
@@ -136,7 +136,7 @@ function resolve(db: Database, ids: unknown[], note?: string) {
 }
 
 /** Health check and error reports. */
-export function answerFaults(api: Api) {
+export function addFaultRoutes(api: Api) {
   api.get('/health', () => ({ status: 'ok' }), { open: true })
   api.post('/logs/report', report, { open: true })
   api.get('/logs/stats', stats)

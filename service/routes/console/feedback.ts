@@ -1,7 +1,7 @@
 import { MAX_TEXT_LENGTHS } from '../../../src/core/format/textLengths'
 import type { Feedback } from '../../../src/core/model/support'
 import { groupBy } from '../../../src/core/groupBy'
-import type { Api, Ask } from '../../api'
+import type { Api, ApiRequest } from '../../api'
 import { minutesFromNow, now } from '../../clock'
 import type { Database, Row } from '../../database'
 import { number, plainText, text, without } from '../../fields'
@@ -40,7 +40,7 @@ export interface SupportTicket {
   resolution: string
 }
 
-function contentOf({ body }: Ask) {
+function contentOf({ body }: ApiRequest) {
   const content = plainText(body.content) || refuse('请填写反馈内容')
   return content.length > MAX_TEXT_LENGTHS.report
     ? refuse(`反馈内容请控制在${MAX_TEXT_LENGTHS.report}字以内`)
@@ -79,7 +79,10 @@ const HOURS = { urgent: 4, high: 24, normal: 72 }
 const priorityOf = (stars: number) => (stars === 1 ? 'urgent' : stars === 2 ? 'high' : 'normal')
 
 /** Creates a ticket. Contact details are part of the description, because the console shows no others. */
-export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | 'body'>, content: string) {
+export function openTicket(
+  { db, account, body }: Pick<ApiRequest, 'db' | 'account' | 'body'>,
+  content: string,
+) {
   const stars = Math.trunc(number(body.rating)) || 0
   const priority = priorityOf(stars)
   const [first = ''] = content.split('\n', 1)
@@ -101,20 +104,21 @@ export function openTicket({ db, account, body }: Pick<Ask, 'db' | 'account' | '
 }
 
 /** Feature requests are merged. All other feedback becomes a ticket, so that someone reads it. */
-function feedback(ask: Ask) {
-  const content = contentOf(ask)
-  if (ask.body.feedback_type === 'feature') addFeatureWish(ask.db, content, ask.account?.id ?? null)
-  else openTicket(ask, content)
+function feedback(request: ApiRequest) {
+  const content = contentOf(request)
+  if (request.body.feedback_type === 'feature')
+    addFeatureWish(request.db, content, request.account?.id ?? null)
+  else openTicket(request, content)
 }
 
 const REQUEST_STATES = ['new', 'reviewed', 'planned', 'done', 'declined']
 const TICKET_STATES = ['open', 'in_progress', 'pending_customer', 'resolved', 'closed']
 
-const stateAsked = ({ body }: Ask, states: string[]) =>
+const requestedState = ({ body }: ApiRequest, states: string[]) =>
   states.find((state) => state === body.status) ?? refuse('状态不正确')
 
 /** All feature requests, latest first. They aren't paged, because the console shows only one page. */
-function featureRequests({ db }: Ask) {
+function featureRequests({ db }: ApiRequest) {
   const wishes = groupBy(db.find('feature_wish'), ({ request_id }) => request_id)
   const list = db.find('feature_request').map((request) => {
     const asked = wishes.get(request.id) ?? []
@@ -136,25 +140,27 @@ const byDueTime = (one: Row<SupportTicket>, other: Row<SupportTicket>) =>
   (isOver(one) ? other.id - one.id : one.sla_due_at.localeCompare(other.sla_due_at))
 
 /** Feature requests and support tickets. */
-export function answerFeedback(api: Api) {
+export function addFeedbackRoutes(api: Api) {
   api.post('/independent/feedback', feedback, { open: true })
-  api.post('/independent/feedback/ticket', (ask) => ({
-    data: { ticket_id: openTicket(ask, contentOf(ask)).id },
+  api.post('/independent/feedback/ticket', (request) => ({
+    data: { ticket_id: openTicket(request, contentOf(request)).id },
   }))
 
   api.get('/admin/feature-requests', featureRequests)
-  api.put('/admin/feature-requests/:id', (ask) => {
-    const request = ask.db.get('feature_request', ask.id) ?? refuse('需求不存在', 404)
-    return ask.db.change('feature_request', request.id, { status: stateAsked(ask, REQUEST_STATES) })
+  api.put('/admin/feature-requests/:id', (request) => {
+    const feature = request.db.get('feature_request', request.id) ?? refuse('需求不存在', 404)
+    return request.db.change('feature_request', feature.id, {
+      status: requestedState(request, REQUEST_STATES),
+    })
   })
   api.get('/support-tickets', ({ db, query }) => ({
     list: db.find('support_ticket', query.status ? { status: query.status } : {}).sort(byDueTime),
   }))
-  api.patch('/support-tickets/:id', (ask) => {
-    const ticket = ask.db.get('support_ticket', ask.id) ?? refuse('工单不存在', 404)
-    return ask.db.change('support_ticket', ticket.id, {
-      status: stateAsked(ask, TICKET_STATES),
-      resolution: text(ask.body.resolution, 'report'),
+  api.patch('/support-tickets/:id', (request) => {
+    const ticket = request.db.get('support_ticket', request.id) ?? refuse('工单不存在', 404)
+    return request.db.change('support_ticket', ticket.id, {
+      status: requestedState(request, TICKET_STATES),
+      resolution: text(request.body.resolution, 'report'),
     })
   })
 }

@@ -1,13 +1,13 @@
 import type { Api } from '../../api'
-import { answerFaults } from './faults'
-import { answerPlatform } from './platform'
-import { answerPromoters } from './promoters'
-import { answerFeedback } from './feedback'
+import { addFaultRoutes } from './faults'
+import { addPlatformRoutes } from './platform'
+import { addPromoterRoutes } from './promoters'
+import { addFeedbackRoutes } from './feedback'
 
 /** The operators' console, and the routes by which users send it errors, feedback and withdrawals. */
-export function answerConsole(api: Api) {
-  answerFaults(api)
-  answerPlatform(api)
-  answerFeedback(api)
-  answerPromoters(api)
+export function addConsoleRoutes(api: Api) {
+  addFaultRoutes(api)
+  addPlatformRoutes(api)
+  addFeedbackRoutes(api)
+  addPromoterRoutes(api)
 }

@@ -6,13 +6,13 @@ import type {
 } from '../../../src/core/model/console'
 import { groupBy } from '../../../src/core/groupBy'
 import type { Account } from '../../accounts'
-import type { Api, Ask } from '../../api'
+import type { Api, ApiRequest } from '../../api'
 import { addDays, today } from '../../clock'
 import { not, oneOf, since } from '../../conditions'
 import type { Database, AllFields } from '../../database'
 import { fenOf, plainText, roundQuantity } from '../../fields'
 import { refuse } from '../../refusal'
-import { pageAsked } from '../../resource'
+import { requestedPage } from '../../resource'
 
 /** Records of work. The same table also contains leave and penalties. */
 const WORK = { record_type: oneOf(['normal', 'overtime']), deleted_at: null }
@@ -24,7 +24,7 @@ function tradeOf(db: Database, side: 'sale' | 'purchase') {
   return { total_amount: fenOf(yuan) / 100, total: db.count(side, valid) }
 }
 
-function stats({ db }: Ask): AllFields<PlatformStats> {
+function stats({ db }: ApiRequest): AllFields<PlatformStats> {
   const registered = { created_at: since(today()) }
   const independent = {
     // Weighed work counts in kilograms.
@@ -67,7 +67,7 @@ function stats({ db }: Ask): AllFields<PlatformStats> {
 const DAYS = 30
 
 /** Figures for each of the last thirty days, including days with none. */
-function daily({ db }: Ask) {
+function daily({ db }: ApiRequest) {
   const days = Array.from({ length: DAYS }, (_, index) => addDays(today(), index + 1 - DAYS))
   const first = since(days[0]!)
   const perDay = (moments: string[]) => groupBy(moments, (moment) => moment.slice(0, 10))
@@ -97,12 +97,16 @@ const listed = ({ id, nickname, phone, created_at }: Account): AllFields<AdminUs
   created_at,
 })
 
-function users({ db, query }: Ask) {
-  const { list, total } = db.page('account', {}, { ...pageAsked(query, 20), searched: ['nickname', 'phone'] })
+function users({ db, query }: ApiRequest) {
+  const { list, total } = db.page(
+    'account',
+    {},
+    { ...requestedPage(query, 20), searched: ['nickname', 'phone'] },
+  )
   return { list: list.map(listed), total }
 }
 
-function userDetail({ db, id }: Ask): AdminUserDetail {
+function userDetail({ db, id }: ApiRequest): AdminUserDetail {
   const account = db.get('account', id) ?? refuse('用户不存在', 404)
   const { factory_id, factory_role, referred_by } = account
   const isOwner = factory_role === 'boss'
@@ -122,7 +126,7 @@ function userDetail({ db, id }: Ask): AdminUserDetail {
 }
 
 /** Usage statistics, and the list of users. */
-export function answerPlatform(api: Api) {
+export function addPlatformRoutes(api: Api) {
   api.get('/admin/stats', stats)
   api.get('/admin/daily', daily)
   api.get('/admin/users', users)

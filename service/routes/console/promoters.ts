@@ -13,13 +13,13 @@ import type {
   WithdrawalRequest,
 } from '../../../src/core/model/promoter'
 import type { Account } from '../../accounts'
-import type { Api, Ask } from '../../api'
+import type { Api, ApiRequest } from '../../api'
 import { today } from '../../clock'
 import { definedOnly, not, since, within } from '../../conditions'
 import type { Database, StoredForm, AllFields } from '../../database'
 import { flag, isDay, mentions, number, sum, text } from '../../fields'
 import { refuse } from '../../refusal'
-import { pageAsked, paged } from '../../resource'
+import { requestedPage, paged } from '../../resource'
 
 declare module '../../database' {
   interface Kinds {
@@ -85,25 +85,25 @@ const DEFAULT_PROGRAMME: Programme = {
 }
 const programmeOf = (db: Database): Programme => ({ ...DEFAULT_PROGRAMME, ...db.first('promoter_programme') })
 
-function momentAsked(value: unknown) {
+function requestedMoment(value: unknown) {
   const moment = text(value)
   const isMoment = isDay(moment.slice(0, 10)) && /^T([01]\d|2[0-3]):[0-5]\d$/.test(moment.slice(10))
   return !moment || isMoment ? moment : refuse('时间不正确')
 }
 
-function rateAsked(value: unknown) {
+function requestedRate(value: unknown) {
   const rate = number(value)
   return rate >= 0 && rate <= 1 ? rate : refuse('分润比例须在 0 到 100 之间')
 }
 
-function changeProgramme({ db, body }: Ask) {
+function changeProgramme({ db, body }: ApiRequest) {
   const threshold = number(body.monthly_order_threshold)
   if (!Number.isInteger(threshold) || threshold < 0) refuse('月有效订单数须为整数')
   const programme = {
     activity_active: flag(body.activity_active),
-    activity_start_at: momentAsked(body.activity_start_at),
-    activity_end_at: momentAsked(body.activity_end_at),
-    commission_rate: rateAsked(body.commission_rate),
+    activity_start_at: requestedMoment(body.activity_start_at),
+    activity_end_at: requestedMoment(body.activity_end_at),
+    commission_rate: requestedRate(body.commission_rate),
     monthly_order_threshold: threshold,
   }
   const before = db.first('promoter_programme')
@@ -136,12 +136,12 @@ const describePromoter = (db: Database, { id, nickname, phone }: Account): AllFi
 }
 
 /** Changes a promoter's rate. Commissions already recorded stay the same. */
-function changeRate({ db, id, body }: Ask) {
+function changeRate({ db, id, body }: ApiRequest) {
   const promoter = promoters(db).find((each) => each.id === id) ?? refuse('推广员不存在', 404)
   const rate = {
     user_id: id,
-    commission_rate: rateAsked(body.commission_rate),
-    effective_at: momentAsked(body.effective_at) || refuse('请选择生效时间'),
+    commission_rate: requestedRate(body.commission_rate),
+    effective_at: requestedMoment(body.effective_at) || refuse('请选择生效时间'),
   }
   const before = db.first('promoter_rate', { user_id: id })
   if (before) db.change('promoter_rate', before.id, rate)
@@ -156,7 +156,7 @@ function balanceFen(db: Database, user_id: number) {
   return settled - sum(paid, ({ fen }) => fen)
 }
 
-function activityReview({ db, user }: Ask): PromoterActivityReview {
+function activityReview({ db, user }: ApiRequest): PromoterActivityReview {
   const review = reviewOf(db, user.id)
   const ofMonth = { user_id: user.id, created_at: within(today().slice(0, 7)) }
   return {
@@ -167,7 +167,7 @@ function activityReview({ db, user }: Ask): PromoterActivityReview {
   }
 }
 
-function team({ db, user, query }: Ask) {
+function team({ db, user, query }: ApiRequest) {
   const list = customersOf(db, user.id).map(
     ({ id, username, nickname, created_at }): AllFields<PromoterTeamMember, 'contributed_commission'> => ({
       id,
@@ -185,7 +185,7 @@ function team({ db, user, query }: Ask) {
 }
 
 /** A page of commissions. The totals are always for the current month, regardless of filters. */
-function commissions({ db, user, query }: Ask) {
+function commissions({ db, user, query }: ApiRequest) {
   const { type, start_date } = query
   const where = {
     user_id: user.id,
@@ -193,7 +193,7 @@ function commissions({ db, user, query }: Ask) {
     created_at: start_date ? since(start_date) : undefined,
   }
   const { list, total } = db.page('commission', definedOnly(where), {
-    ...pageAsked({ page: query.page, pageSize: query.pageSize }, 20),
+    ...requestedPage({ page: query.page, pageSize: query.pageSize }, 20),
     newest: 'created_at',
   })
   const ofMonth = { user_id: user.id, created_at: within(today().slice(0, 7)) }
@@ -214,7 +214,7 @@ function commissions({ db, user, query }: Ask) {
 
 const MIN_WITHDRAWAL_FEN = 5000
 
-function withdraw({ db, user, body }: Ask) {
+function withdraw({ db, user, body }: ApiRequest) {
   // Only text is accepted, because the amount is checked exactly as typed.
   const typed = typeof body.amount === 'string' ? body.amount : ''
   const fen = exactFen(typed) ?? refuse('请输入最多两位小数的有效金额')
@@ -235,7 +235,7 @@ function withdraw({ db, user, body }: Ask) {
 }
 
 /** Promoters with their customers, commissions and withdrawals, and the terms of the programme. */
-export function answerPromoters(api: Api) {
+export function addPromoterRoutes(api: Api) {
   api.get('/admin/promoter/activity-settings', ({ db }) => programmeOf(db))
   api.put('/admin/promoter/activity-settings', changeProgramme)
   api.get('/admin/promoter/rates', ({ db, query }) =>
@@ -253,7 +253,7 @@ export function answerPromoters(api: Api) {
   api.get('/promoter/team', team)
   api.get('/promoter/commissions', commissions)
   api.get('/promoter/withdrawals', ({ db, user, query }) => {
-    const { list, total } = db.page('withdrawal', { user_id: user.id }, pageAsked(query, 20))
+    const { list, total } = db.page('withdrawal', { user_id: user.id }, requestedPage(query, 20))
     return {
       list: list.map(({ id, created_at, fen, status, settled_at }): AllFields<PromoterWithdrawal> => ({
         id,

@@ -1,126 +1,126 @@
 import type { Api } from '../../api'
 import type { Secrets } from '../../secrets'
 import { notAvailable } from '../notAvailable'
-import { answerAdvances } from './pay/advances'
-import { answerAnnouncements } from './office/announcements'
-import { answerAttendance } from './people/attendance'
-import { answerCash } from './books/cash'
-import { answerCashBudgets } from './books/cashBudgets'
-import { answerCashStatistics } from './books/cashStatistics'
-import { answerBomTemplates } from './products/bomTemplates'
-import { answerConsistency } from './books/consistency'
-import { answerConsumption } from './products/consumption'
-import { answerDashboard } from './office/dashboard'
-import { answerDependency } from './products/dependency'
-import { answerDispatch } from './work/dispatch'
-import { answerEquipment } from './stock/equipment'
-import { answerEstimates } from './products/estimate'
-import { answerFinancialStatements } from './books/financialStatements'
-import { answerIncomeSources } from './books/incomeSources'
-import { answerFormerPay } from './pay/formerPay'
-import { answerGroups } from './people/groups'
-import { answerExits } from './people/exits'
-import { answerLeave } from './people/leave'
-import { answerSecondments } from './people/secondments'
-import { answerMembership } from './people/joining'
-import { answerMasterData } from './office/masterData'
-import { answerOutput } from './work/output'
-import { answerOverview } from './office/overview'
-import { answerTeamBoard } from './office/teamBoard'
-import { answerOtherIncome } from './pay/otherIncome'
-import { answerOwnPay } from './pay/ownPay'
-import { answerPastPay } from './pay/pastPay'
-import { answerContracts } from './people/contracts'
-import { answerReputation } from './people/reputation'
-import { answerVouchers } from './books/vouchers'
-import { answerWorkReports } from './people/workReports'
-import { answerHandovers } from './work/handovers'
-import { answerPay } from './pay/pay'
-import { answerSetupHealth } from './pay/setupHealth'
-import { answerAudit } from './office/audit'
-import { answerProductionChain } from './work/productionChain'
-import { answerProducts } from './products/products'
-import { answerScrap } from './stock/scrap'
-import { answerProgress } from './work/progress'
-import { answerQuality } from './work/quality'
-import { answerRecipes } from './products/recipes'
-import { answerReports } from './reports'
-import { answerRights } from './people/rights'
-import { answerRoles } from './people/roles'
-import { answerSettings } from './office/settings'
-import { answerStaff } from './people/staff'
-import { answerBatches } from './stock/batches'
-import { answerInventory } from './stock/inventory'
-import { answerMaterials } from './stock/materials'
-import { answerWarehouses } from './stock/warehouses'
-import { answerTeamWork } from './work/teamWork'
-import { answerTickets } from './work/tickets'
-import { answerTiers } from './pay/tiers'
-import { answerTools } from './stock/tools'
-import { answerTraceability } from './stock/traceability'
-import { answerTrade } from './trade/trade'
+import { addAdvanceRoutes } from './pay/advances'
+import { addAnnouncementRoutes } from './office/announcements'
+import { addAttendanceRoutes } from './people/attendance'
+import { addCashRoutes } from './books/cash'
+import { addCashBudgetRoutes } from './books/cashBudgets'
+import { addCashStatisticsRoutes } from './books/cashStatistics'
+import { addBomTemplateRoutes } from './products/bomTemplates'
+import { addConsistencyRoutes } from './books/consistency'
+import { addConsumptionRoutes } from './products/consumption'
+import { addDashboardRoutes } from './office/dashboard'
+import { addDependencyRoutes } from './products/dependency'
+import { addDispatchRoutes } from './work/dispatch'
+import { addEquipmentRoutes } from './stock/equipment'
+import { addEstimateRoutes } from './products/estimate'
+import { addFinancialStatementRoutes } from './books/financialStatements'
+import { addIncomeSourceRoutes } from './books/incomeSources'
+import { addFormerPayRoutes } from './pay/formerPay'
+import { addGroupRoutes } from './people/groups'
+import { addExitRoutes } from './people/exits'
+import { addLeaveRoutes } from './people/leave'
+import { addSecondmentRoutes } from './people/secondments'
+import { addMembershipRoutes } from './people/joining'
+import { addMasterDataRoutes } from './office/masterData'
+import { addOutputRoutes } from './work/output'
+import { addOverviewRoutes } from './office/overview'
+import { addTeamBoardRoutes } from './office/teamBoard'
+import { addOtherIncomeRoutes } from './pay/otherIncome'
+import { addOwnPayRoutes } from './pay/ownPay'
+import { addPastPayRoutes } from './pay/pastPay'
+import { addContractRoutes } from './people/contracts'
+import { addReputationRoutes } from './people/reputation'
+import { addVoucherRoutes } from './books/vouchers'
+import { addWorkReportRoutes } from './people/workReports'
+import { addHandoverRoutes } from './work/handovers'
+import { addPayRoutes } from './pay/pay'
+import { addSetupHealthRoutes } from './pay/setupHealth'
+import { addAuditRoutes } from './office/audit'
+import { addProductionChainRoutes } from './work/productionChain'
+import { addProductRoutes } from './products/products'
+import { addScrapRoutes } from './stock/scrap'
+import { addProgressRoutes } from './work/progress'
+import { addQualityRoutes } from './work/quality'
+import { addRecipeRoutes } from './products/recipes'
+import { addReportRoutes } from './reports'
+import { addRightsRoutes } from './people/rights'
+import { addRoleRoutes } from './people/roles'
+import { addSettingsRoutes } from './office/settings'
+import { addStaffRoutes } from './people/staff'
+import { addBatchRoutes } from './stock/batches'
+import { addInventoryRoutes } from './stock/inventory'
+import { addMaterialRoutes } from './stock/materials'
+import { addWarehouseRoutes } from './stock/warehouses'
+import { addTeamWorkRoutes } from './work/teamWork'
+import { addTicketRoutes } from './work/tickets'
+import { addTierRoutes } from './pay/tiers'
+import { addToolRoutes } from './stock/tools'
+import { addTraceabilityRoutes } from './stock/traceability'
+import { addTradeRoutes } from './trade/trade'
 
 /** Registers all endpoints for members of a factory. */
-export function answerFactory(api: Api, secrets: Secrets) {
-  answerMembership(api, secrets)
+export function addFactoryRoutes(api: Api, secrets: Secrets) {
+  addMembershipRoutes(api, secrets)
   const families = [
-    answerSettings,
-    answerRights,
-    answerRoles,
-    answerDashboard,
-    answerTeamBoard,
-    answerOverview,
-    answerAnnouncements,
-    answerStaff,
-    answerSecondments,
-    answerExits,
-    answerGroups,
-    answerProducts,
-    answerRecipes,
-    answerBomTemplates,
-    answerEstimates,
-    answerConsumption,
-    answerMasterData,
-    answerAudit,
-    answerDependency,
-    answerOutput,
-    answerTeamWork,
-    answerPay,
-    answerOwnPay,
-    answerSetupHealth,
-    answerPastPay,
-    answerOtherIncome,
-    answerTiers,
-    answerFormerPay,
-    answerAdvances,
-    answerAttendance,
-    answerLeave,
-    answerInventory,
-    answerMaterials,
-    answerWarehouses,
-    answerBatches,
-    answerTools,
-    answerTrade,
-    answerDispatch,
-    answerTickets,
-    answerQuality,
-    answerProgress,
-    answerProductionChain,
-    answerTraceability,
-    answerScrap,
-    answerEquipment,
-    answerContracts,
-    answerReputation,
-    answerWorkReports,
-    answerHandovers,
-    answerVouchers,
-    answerFinancialStatements,
-    answerIncomeSources,
-    answerConsistency,
-    answerCash,
-    answerCashBudgets,
-    answerCashStatistics,
-    answerReports,
+    addSettingsRoutes,
+    addRightsRoutes,
+    addRoleRoutes,
+    addDashboardRoutes,
+    addTeamBoardRoutes,
+    addOverviewRoutes,
+    addAnnouncementRoutes,
+    addStaffRoutes,
+    addSecondmentRoutes,
+    addExitRoutes,
+    addGroupRoutes,
+    addProductRoutes,
+    addRecipeRoutes,
+    addBomTemplateRoutes,
+    addEstimateRoutes,
+    addConsumptionRoutes,
+    addMasterDataRoutes,
+    addAuditRoutes,
+    addDependencyRoutes,
+    addOutputRoutes,
+    addTeamWorkRoutes,
+    addPayRoutes,
+    addOwnPayRoutes,
+    addSetupHealthRoutes,
+    addPastPayRoutes,
+    addOtherIncomeRoutes,
+    addTierRoutes,
+    addFormerPayRoutes,
+    addAdvanceRoutes,
+    addAttendanceRoutes,
+    addLeaveRoutes,
+    addInventoryRoutes,
+    addMaterialRoutes,
+    addWarehouseRoutes,
+    addBatchRoutes,
+    addToolRoutes,
+    addTradeRoutes,
+    addDispatchRoutes,
+    addTicketRoutes,
+    addQualityRoutes,
+    addProgressRoutes,
+    addProductionChainRoutes,
+    addTraceabilityRoutes,
+    addScrapRoutes,
+    addEquipmentRoutes,
+    addContractRoutes,
+    addReputationRoutes,
+    addWorkReportRoutes,
+    addHandoverRoutes,
+    addVoucherRoutes,
+    addFinancialStatementRoutes,
+    addIncomeSourceRoutes,
+    addConsistencyRoutes,
+    addCashRoutes,
+    addCashBudgetRoutes,
+    addCashStatisticsRoutes,
+    addReportRoutes,
   ]
   for (const answer of families) answer(api)
   api.get('/factory/reports/cash-flow-forecast', notAvailable('现金流预测'))

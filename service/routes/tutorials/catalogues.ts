@@ -1,4 +1,4 @@
-import type { Ask } from '../../api'
+import type { ApiRequest } from '../../api'
 import { above, not } from '../../conditions'
 import { anyKind, type Kind, type Where } from '../../database'
 import { recordsOf } from '../../workBook'
@@ -10,7 +10,7 @@ export interface Lesson {
   key: string
   action: string
   /** What is missing, as a text for the user; false or undefined if the step is done. */
-  missing?: (ask: Ask, relationId: number) => string | false
+  missing?: (request: ApiRequest, relationId: number) => string | false
   /** Optional, because not every workshop needs it. */
   isExtra?: boolean
 }
@@ -24,20 +24,20 @@ const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesso
 const extra = (...told: Parameters<typeof lesson>): Lesson => ({ ...lesson(...told), isExtra: true })
 
 /** Whether the factory has such a row. */
-const has = <K extends Kind>(ask: Ask, kind: K, where?: Where<K>) =>
-  ask.db.count(anyKind(kind), { factory_id: ask.factoryId, ...where }) > 0
+const has = <K extends Kind>(request: ApiRequest, kind: K, where?: Where<K>) =>
+  request.db.count(anyKind(kind), { factory_id: request.factoryId, ...where }) > 0
 
 /** A step that is done once the factory has such a row. Until then, `demand` is shown. */
 const needs =
-  <K extends Kind>(kind: K, demand: string, where?: (ask: Ask) => Where<K>): Lesson['missing'] =>
-  (ask) =>
-    !has(ask, kind, where?.(ask)) && demand
+  <K extends Kind>(kind: K, demand: string, where?: (request: ApiRequest) => Where<K>): Lesson['missing'] =>
+  (request) =>
+    !has(request, kind, where?.(request)) && demand
 
 const PRICED = { unit_price: above(0) }
 const MADE = () => ({ quantity: above(0) })
-const MINE = ({ user }: Ask) => ({ user_id: user.id, quantity: above(0) })
-const hasDebt = (ask: Ask) =>
-  has(ask, 'sale', { payment_mode: 'credit' }) || has(ask, 'purchase', { payment_mode: 'credit' })
+const MINE = ({ user }: ApiRequest) => ({ user_id: user.id, quantity: above(0) })
+const hasDebt = (request: ApiRequest) =>
+  has(request, 'sale', { payment_mode: 'credit' }) || has(request, 'purchase', { payment_mode: 'credit' })
 
 /** The steps for each role, in order. */
 export const CATALOGUES: Record<string, Lesson[]> = {
@@ -71,8 +71,10 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     lesson(
       'configure-product-price',
       'factory.product.price.configure',
-      (ask) =>
-        !has(ask, 'tier_price', PRICED) && !has(ask, 'product', PRICED) && '还没有产品定了大于 0 的工价',
+      (request) =>
+        !has(request, 'tier_price', PRICED) &&
+        !has(request, 'product', PRICED) &&
+        '还没有产品定了大于 0 的工价',
     ),
     lesson(
       'confirm-employee-binding',
@@ -99,15 +101,16 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     extra(
       'assign-product-workflow',
       'factory.product.workflow.assign',
-      (ask) =>
-        ownRows(ask, 'group').every(({ product_ids }) => !product_ids?.length) && '还没有把产品分配给班组',
+      (request) =>
+        ownRows(request, 'group').every(({ product_ids }) => !product_ids?.length) &&
+        '还没有把产品分配给班组',
     ),
     extra('create-warehouse', 'factory.warehouse.create', needs('warehouse', '工厂还没有仓库')),
     // A recipe can be entered with its product or on the recipe page.
     extra(
       'configure-product-structure',
       'factory.product.structure.configure',
-      (ask) => !has(ask, 'bom_item') && !has(ask, 'bom_template') && '还没有填写配方',
+      (request) => !has(request, 'bom_item') && !has(request, 'bom_template') && '还没有填写配方',
     ),
     lesson('review-management-reports', 'factory.report.review', needs('output', '报表里还没有报工', MADE)),
   ],
@@ -136,14 +139,14 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     lesson(
       'arap-ready',
       'arap.exists',
-      (ask) => !hasDebt(ask) && '还没有应收或应付，请先完成一笔赊账的采购或销售',
+      (request) => !hasDebt(request) && '还没有应收或应付，请先完成一笔赊账的采购或销售',
     ),
-    lesson('review-arap', 'arap.review', (ask) => !hasDebt(ask) && '还没有可以查看的应收或应付'),
+    lesson('review-arap', 'arap.review', (request) => !hasDebt(request) && '还没有可以查看的应收或应付'),
     lesson(
       'record-settlement',
       'settlement.record',
-      (ask) =>
-        !['receipt', 'payment', 'noted_payment'].some((kind) => has(ask, kind as Kind)) &&
+      (request) =>
+        !['receipt', 'payment', 'noted_payment'].some((kind) => has(request, kind as Kind)) &&
         '还没有登记过收款或付款',
     ),
   ],
@@ -152,9 +155,9 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     lesson(
       'team-ready',
       'team.exists',
-      (ask) =>
-        !has(ask, 'group') &&
-        !has(ask, 'account', { id: not(ask.user.id), factory_role: not('boss') }) &&
+      (request) =>
+        !has(request, 'group') &&
+        !has(request, 'account', { id: not(request.user.id), factory_role: not('boss') }) &&
         '还没有班组，也没有员工加入，请先在人员管理里建立或邀请',
     ),
     // Whether there are reports or leave requests doesn't depend on the user: if there are none, the step is
@@ -163,10 +166,10 @@ export const CATALOGUES: Record<string, Lesson[]> = {
     lesson(
       'handle-approval',
       'approval.handle',
-      (ask) =>
-        leaveToDecide(ask).length > 0 &&
-        !has(ask, 'leave_request', { decided_by: ask.user.id }) &&
-        !has(ask, 'work_report_event', { user_id: ask.user.id }) &&
+      (request) =>
+        leaveToDecide(request).length > 0 &&
+        !has(request, 'leave_request', { decided_by: request.user.id }) &&
+        !has(request, 'work_report_event', { user_id: request.user.id }) &&
         '有请假在等您审批，请先处理一份',
     ),
   ],

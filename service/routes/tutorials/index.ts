@@ -1,4 +1,4 @@
-import type { Api, Ask } from '../../api'
+import type { Api, ApiRequest } from '../../api'
 import { monthOf, today } from '../../clock'
 import type { Row } from '../../database'
 import { flag, text } from '../../fields'
@@ -34,7 +34,7 @@ interface TutorialSession extends Omit<Scope, 'tutorial_available'> {
 }
 
 /** The account, factory or customers for which the user can do a tutorial, entering real data. */
-function scopesOf({ db, user }: Ask): Scope[] {
+function scopesOf({ db, user }: ApiRequest): Scope[] {
   const scope = (scope_type: string, id: number, role: string) => ({
     scope_type,
     scope_id: String(id),
@@ -51,8 +51,11 @@ function scopesOf({ db, user }: Ask): Scope[] {
   ]
 }
 
-function scopeAsked(ask: Ask, { scope_type, scope_id }: { scope_type?: unknown; scope_id?: unknown }) {
-  const scope = scopesOf(ask).find(
+function requestedScope(
+  request: ApiRequest,
+  { scope_type, scope_id }: { scope_type?: unknown; scope_id?: unknown },
+) {
+  const scope = scopesOf(request).find(
     (each) => each.scope_type === scope_type && each.scope_id === text(scope_id),
   )
   if (!scope) return refuse('教学范围不属于当前账号，请重新选择', 403)
@@ -84,16 +87,16 @@ const catalogOf = (scope: Scope) => ({
   })),
 })
 
-function listScopes(ask: Ask) {
-  if (!ask.query.scope_type) return { scopes: scopesOf(ask) }
-  const scope = scopeAsked(ask, ask.query)
+function listScopes(request: ApiRequest) {
+  if (!request.query.scope_type) return { scopes: scopesOf(request) }
+  const scope = requestedScope(request, request.query)
   const { scope_type, scope_id, role } = scope
   return { resolved: { scope_type, scope_id, role }, catalog: catalogOf(scope), catalogs: [headOf(scope)] }
 }
 
-function begin(ask: Ask) {
-  const { db, user, body } = ask
-  const scope = scopeAsked(ask, body)
+function begin(request: ApiRequest) {
+  const { db, user, body } = request
+  const scope = requestedScope(request, body)
   const catalog = catalogOf(scope)
   if (body.tutorial_key !== catalog.tutorial_key) refuse('教学目录已更新，请重新选择')
   if (!flag(body.mode_confirmed)) refuse('请先确认教学会写入真实业务数据')
@@ -111,7 +114,7 @@ function begin(ask: Ask) {
   return { catalog, session }
 }
 
-const ownSession = ({ db, user, id }: Ask) =>
+const ownSession = ({ db, user, id }: ApiRequest) =>
   db.first('tutorial_session', { id, user_id: user.id }) ?? refuse('教学会话不存在', 404)
 
 const progressOf = ({ done, failed }: TutorialSession) => [
@@ -120,7 +123,7 @@ const progressOf = ({ done, failed }: TutorialSession) => [
 ]
 
 /** Marks a step as done and selects the next. The tutorial ends when only optional steps are left. */
-function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
+function settle(request: ApiRequest, session: Row<TutorialSession>, key: string) {
   const lessons = CATALOGUES[session.role]!
   const done = [...session.done, key]
   const open = lessons.filter((lesson) => !done.includes(lesson.key))
@@ -128,7 +131,7 @@ function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
   // Steps that were skipped come after the remaining ones.
   const place = lessons.findIndex((lesson) => lesson.key === key)
   const next = open.find((lesson) => lessons.indexOf(lesson) > place) ?? open[0]
-  return ask.db.change('tutorial_session', session.id, {
+  return request.db.change('tutorial_session', session.id, {
     done,
     failed: session.failed.filter((each) => each !== key),
     current_step: isOver ? '' : next!.key,
@@ -136,17 +139,17 @@ function settle(ask: Ask, session: Row<TutorialSession>, key: string) {
   })
 }
 
-function complete(ask: Ask) {
-  const session = ownSession(ask)
-  const { scope_id } = scopeAsked(ask, session)
+function complete(request: ApiRequest) {
+  const session = ownSession(request)
+  const { scope_id } = requestedScope(request, session)
   const lessons = CATALOGUES[session.role]!
-  const place = lessons.findIndex(({ key }) => key === ask.params.step)
+  const place = lessons.findIndex(({ key }) => key === request.params.step)
   const lesson = lessons[place] ?? refuse('教学步骤不存在', 404)
   if (session.done.includes(lesson.key)) return session
   if (neededFor(lessons, place).some((key) => !session.done.includes(key))) refuse('请先完成前面的步骤')
-  const missing = session.mode === 'live' && lesson.missing?.(ask, Number(scope_id))
-  if (!missing) return settle(ask, session, lesson.key)
-  ask.db.change('tutorial_session', session.id, { failed: [...new Set([...session.failed, lesson.key])] })
+  const missing = session.mode === 'live' && lesson.missing?.(request, Number(scope_id))
+  if (!missing) return settle(request, session, lesson.key)
+  request.db.change('tutorial_session', session.id, { failed: [...new Set([...session.failed, lesson.key])] })
   // Throwing an error would roll back the change above.
   return Response.json({ code: 400, message: missing, data: null }, { status: 400 })
 }
@@ -155,11 +158,11 @@ function complete(ask: Ask) {
  * Endpoints for tutorials. In live mode, a step can only be completed once the database contains what the
  * user was to enter. Sandbox mode doesn't check this.
  */
-export function answerTutorials(api: Api) {
+export function addTutorialRoutes(api: Api) {
   api.get('/tutorials/catalog', listScopes)
   api.post('/tutorial/sessions', begin)
-  api.get('/tutorial/sessions/:id', (ask) => {
-    const session = ownSession(ask)
+  api.get('/tutorial/sessions/:id', (request) => {
+    const session = ownSession(request)
     return { session, steps: progressOf(session) }
   })
   api.post('/tutorial/sessions/:id/steps/:step/complete', complete)
@@ -168,9 +171,9 @@ export function answerTutorials(api: Api) {
   api.get('/factory/reports/summary', factoryWideReport(overview))
   api.get(
     '/factory/reports/salary',
-    factoryWideReport((ask) => {
-      const wages = peopleWithVisibleWages(ask)
-      return wagesByPerson(ask, monthOf(today())).filter(({ id }) => wages.has(id))
+    factoryWideReport((request) => {
+      const wages = peopleWithVisibleWages(request)
+      return wagesByPerson(request, monthOf(today())).filter(({ id }) => wages.has(id))
     }),
   )
 }

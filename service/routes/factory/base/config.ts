@@ -1,5 +1,5 @@
 import type { Allowance as AllowanceTold } from '../../../../src/core/model/office/factory'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { StoredForm } from '../../../database'
 import { changeTerms, type Dated, withEndDates, termsByDay } from '../../../datedTerms'
 import { fenOf } from '../../../fields'
@@ -19,17 +19,22 @@ type Config = {
   revision: number
 }
 /** The factory's stored settings with their revision; without values and with the id 0 if there are none. */
-export const configOf = (ask: Books) =>
-  ownRows(ask, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
+export const configOf = (request: Books) =>
+  ownRows(request, 'config')[0] ?? { id: 0, values: {} as Record<string, string>, revision: 1 }
 
 /** Adds changed settings to the stored ones, and stores the new terms if they affect salaries. */
-export function changeConfig(ask: Ask, updates: Record<string, string>) {
-  const { id, values, revision } = configOf(ask)
+export function changeConfig(request: ApiRequest, updates: Record<string, string>) {
+  const { id, values, revision } = configOf(request)
   const next = { values: { ...values, ...updates }, revision: revision + 1 }
-  if (id) ask.db.change('config', id, next)
-  else ask.db.insert('config', { factory_id: ask.factoryId, ...next })
+  if (id) request.db.change('config', id, next)
+  else request.db.insert('config', { factory_id: request.factoryId, ...next })
   const [before, after] = [values, next.values].map(salaryRulesIn)
-  changeTerms(ask.db, 'salary_rules', { factory_id: ask.factoryId }, { before: before!, after: after! })
+  changeTerms(
+    request.db,
+    'salary_rules',
+    { factory_id: request.factoryId },
+    { before: before!, after: after! },
+  )
 }
 
 /** Rules for monthly salaries and for the full-attendance bonus. */
@@ -74,13 +79,13 @@ const allowanceIn = ({ name, start_time, end_time, amount, enabled }: Allowance)
  * deleted one.
  */
 export function changeAllowanceTerms(
-  ask: Ask,
+  request: ApiRequest,
   rule_id: number,
   { before, after }: { before?: Allowance; after?: Allowance },
 ) {
   const none = { ...allowanceIn((before ?? after)!), enabled: 0 }
   const terms = { before: before ? allowanceIn(before) : none, after: after ? allowanceIn(after) : none }
-  changeTerms(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, terms)
+  changeTerms(request.db, 'allowance_terms', { factory_id: request.factoryId, rule_id }, terms)
 }
 
 /** All terms of all enabled allowances, former ones included, each with the days on which it applies. */

@@ -1,6 +1,6 @@
 import type { NewTierBinding } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { today } from '../../../clock'
 import type { StoredForm } from '../../../database'
 import { NO_PAY_AGREED, payTermsOf } from '../../../payTerms'
@@ -28,9 +28,9 @@ export const holdsTier = ({ effective_date: from, expired_at: until }: TierBindi
   (!from || from <= day) && (!until || until >= day)
 
 /** The ids of the wage tiers on the given day, by user id. People without a tier are missing. */
-export function tiersOn(ask: Books, day = today()) {
+export function tiersOn(request: Books, day = today()) {
   return new Map(
-    ownRows(ask, 'tier_binding')
+    ownRows(request, 'tier_binding')
       .filter((binding) => holdsTier(binding, day))
       .map((binding) => [binding.user_id, binding.tier_id]),
   )
@@ -45,16 +45,17 @@ export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
   )
 
 /** The accounts of all current members. */
-export const membersOf = (ask: Books) => ownRows(ask, 'account')
+export const membersOf = (request: Books) => ownRows(request, 'account')
 /** Returns a member of the factory, or refuses the request. */
-export const memberOf = (ask: Ask, id: unknown) => ownRow(ask, 'account', id, '员工不存在或已离职')
+export const memberOf = (request: ApiRequest, id: unknown) =>
+  ownRow(request, 'account', id, '员工不存在或已离职')
 
 /** The bosses to notify of the asker's action: all but the asker. */
-export const bossesOf = (ask: Ask) =>
-  membersOf(ask).filter(({ id, factory_role }) => factory_role === 'boss' && id !== ask.user.id)
+export const bossesOf = (request: ApiRequest) =>
+  membersOf(request).filter(({ id, factory_role }) => factory_role === 'boss' && id !== request.user.id)
 
 /** Returns a person who was a member when the request was entered, even if he has left since. */
-export function memberAtEntry(ask: Ask, id: unknown) {
-  const person = ask.rowAtEntry('account', Number(id))
-  return person?.factory_id === ask.factoryId ? person : refuse('员工不存在或已离职', 404)
+export function memberAtEntry(request: ApiRequest, id: unknown) {
+  const person = request.rowAtEntry('account', Number(id))
+  return person?.factory_id === request.factoryId ? person : refuse('员工不存在或已离职', 404)
 }

@@ -1,6 +1,6 @@
 import type { VoucherDraft } from '../../../../src/core/model/books/finance'
 import { fenText } from '../../../../src/core/format/money'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import type { StoredForm } from '../../../database'
 import { sum } from '../../../fields'
@@ -189,12 +189,12 @@ export function bookkeeper(books: Books) {
 }
 
 /** Call this for each new document that moves money: writes its voucher and an audit entry for the boss. */
-export function bookDocument<K extends DocumentKind>(ask: Ask, kind: K, row: DocumentOf<K>) {
-  bookkeeper(ask)(kind, [row])
+export function bookDocument<K extends DocumentKind>(request: ApiRequest, kind: K, row: DocumentOf<K>) {
+  bookkeeper(request)(kind, [row])
   const movements = (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row)
   if (!movements.length) return
   const fen = sum(movements, ({ fen }) => Math.max(0, fen))
-  audit(ask, '财务', `${descriptionOf(kind, movements)} ${fenText(fen)}`)
+  audit(request, '财务', `${descriptionOf(kind, movements)} ${fenText(fen)}`)
 }
 
 /**

@@ -1,6 +1,6 @@
 import Decimal from 'decimal.js'
 import type { FactoryProduct, NewProduct, PriceMode } from '../../../../src/core/model/products/products'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { StoredForm } from '../../../database'
 import { unitsIn, KILOGRAM } from './measures'
 import { ownRow } from './shared'
@@ -31,8 +31,8 @@ export type Product = {
 }
 
 /** Returns a product of the factory as it was when the request was entered, or refuses if it was deleted. */
-export const ownProduct = (ask: Ask, id: unknown) =>
-  ask.asEntered('product', ownRow(ask, 'product', id, '产品不存在或已停用'))
+export const ownProduct = (request: ApiRequest, id: unknown) =>
+  request.asEntered('product', ownRow(request, 'product', id, '产品不存在或已停用'))
 
 /** Whether output of the product is weighed and paid by weight. */
 export const isWeighed = ({ price_mode }: Pick<Product, 'price_mode'>) => price_mode === 'per_weight'

@@ -1,7 +1,7 @@
 import type { NewRating } from '../../../../src/core/model/independent'
 import type { StaffMember } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { StoredForm, AllFields } from '../../../database'
 import { sum } from '../../../fields'
 import { visiblePeople, peopleWithVisibleWages } from './managedPeople'
@@ -33,19 +33,19 @@ export function idLevel(id: number) {
  * Returns a function that formats members for the asker. Wages, ratings and phone numbers that he may not see
  * are left out.
  */
-export function rosterView(ask: Ask) {
-  const ratings = groupBy(ownRows(ask, 'rating'), (row) => row.worker_id)
-  const groups = byId(ownRows(ask, 'group'))
-  const roles = byId(ownRows(ask, 'role'))
-  const tiers = byId(ownRows(ask, 'tier'))
-  const tierOf = tiersOn(ask)
-  const wages = peopleWithVisibleWages(ask)
-  const known = visiblePeople(ask, 'member.read')
+export function rosterView(request: ApiRequest) {
+  const ratings = groupBy(ownRows(request, 'rating'), (row) => row.worker_id)
+  const groups = byId(ownRows(request, 'group'))
+  const roles = byId(ownRows(request, 'role'))
+  const tiers = byId(ownRows(request, 'tier'))
+  const tierOf = tiersOn(request)
+  const wages = peopleWithVisibleWages(request)
+  const known = visiblePeople(request, 'member.read')
 
   return (member: Account): AllFields<Omit<StaffMember, 'id_type' | 'base_salary'>> => {
     const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
-    const self = id === ask.user.id
-    const seesNumbers = ask.may('member.read') && known.has(id)
+    const self = id === request.user.id
+    const seesNumbers = request.may('member.read') && known.has(id)
     const group = groups.get(group_id ?? 0)
     const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
     const tierId = tierOf.get(id)
@@ -60,7 +60,7 @@ export function rosterView(ask: Ask) {
         ? Math.round((sum(rated, ({ rating }) => rating) / rated.length) * 10) / 10
         : null,
       name: nickname,
-      phone: self || isBoss(ask) || (seesNumbers && factory_role !== 'boss') ? member.phone : null,
+      phone: self || isBoss(request) || (seesNumbers && factory_role !== 'boss') ? member.phone : null,
       factory_id: member.factory_id,
       factory_role,
       role: factory_role,
@@ -71,12 +71,12 @@ export function rosterView(ask: Ask) {
       trade_id: member.trade_id ?? null,
       skill_level: member.skill_level ?? null,
       joined_at: member.joined_at ?? null,
-      scope_group_ids: isBoss(ask) ? (member.scope_group_ids ?? []) : undefined,
+      scope_group_ids: isBoss(request) ? (member.scope_group_ids ?? []) : undefined,
       is_custom_role: custom_role_id ? 1 : 0,
       custom_role_id,
       role_name: role?.name ?? null,
       can_retro_record: member.can_retro_record ? 1 : 0,
-      can_reset_password: isBoss(ask) && member.opened_by === ask.factoryId && !member.phone,
+      can_reset_password: isBoss(request) && member.opened_by === request.factoryId && !member.phone,
       salary_type: pay?.salary_type,
       monthly_salary: pay?.monthly_salary,
       daily_salary: pay?.daily_salary,

@@ -1,11 +1,11 @@
 export { groupBy } from '../../../../src/core/groupBy.ts'
 import Decimal from 'decimal.js'
 import type { AuditLogEntry } from '../../../../src/core/model/office/audit'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { Fields, Filter, Kind, Kinds, PageQuery, QueryArguments, Row, Where } from '../../../database'
 import { number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { pageAsked } from '../../../resource'
+import { requestedPage } from '../../../resource'
 
 declare module '../../../database' {
   interface Kinds {
@@ -22,9 +22,9 @@ export const yuanOf = (fen: number) => fen / 100
 export const timesPrice = (quantity: Decimal.Value, price: Decimal.Value, percent = 100) =>
   new Decimal(quantity).times(price).times(percent).div(100).toDecimalPlaces(2).toNumber()
 
-export const isBoss = (ask: Ask) => ask.user.factory_role === 'boss'
-export function needBoss(ask: Ask) {
-  if (!ask.factoryId || !isBoss(ask)) refuse('仅老板可以进行此操作', 403)
+export const isBoss = (request: ApiRequest) => request.user.factory_role === 'boss'
+export function needBoss(request: ApiRequest) {
+  if (!request.factoryId || !isBoss(request)) refuse('仅老板可以进行此操作', 403)
 }
 
 const MAX_NUMBER = 1e8
@@ -49,32 +49,41 @@ export const optionalNumber = (value: unknown) =>
   value === undefined ? undefined : text(value) ? notNegative(value, '请填写有效数字') : null
 
 /** What is needed to read a factory's data without a request. */
-export type Books = Pick<Ask, 'db' | 'factoryId'>
+export type Books = Pick<ApiRequest, 'db' | 'factoryId'>
 
 /** Returns a row of the factory, or refuses with 404. */
-export const ownRow = <K extends Kind>(ask: Books, kind: K, id: unknown, missing = '记录不存在或已删除') => {
-  const row = ask.db.get(kind, Number(id))
-  return row && (row as Fields).factory_id === ask.factoryId ? row : refuse(missing, 404)
+export const ownRow = <K extends Kind>(
+  request: Books,
+  kind: K,
+  id: unknown,
+  missing = '记录不存在或已删除',
+) => {
+  const row = request.db.get(kind, Number(id))
+  return row && (row as Fields).factory_id === request.factoryId ? row : refuse(missing, 404)
 }
 
 /** The factory's rows that match the condition, oldest first. */
 export const ownRows = <K extends Kind, W = Where<K>>(
-  ask: Books,
+  request: Books,
   kind: K,
   ...[where]: QueryArguments<K, W>
-) => ask.db.find(kind, ...([{ factory_id: ask.factoryId, ...where }] as unknown as QueryArguments<K>))
+) => request.db.find(kind, ...([{ factory_id: request.factoryId, ...where }] as unknown as QueryArguments<K>))
 
 /**
  * One page of the factory's rows, newest first, and the total number, by the paging parameters of the
  * request. `usual` is the default page size.
  */
 export const ownPage = <K extends Kind, W = Where<K>>(
-  ask: Ask,
+  request: ApiRequest,
   kind: K,
   where: Filter<K, W>,
   how: PageQuery<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
 ) =>
-  ask.db.page(kind, { factory_id: ask.factoryId, ...where }, { ...pageAsked(ask.query, how.usual), ...how })
+  request.db.page(
+    kind,
+    { factory_id: request.factoryId, ...where },
+    { ...requestedPage(request.query, how.usual), ...how },
+  )
 
 /** A map of the rows by their ids. */
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
@@ -85,11 +94,17 @@ export const idsOf = (value: unknown) =>
 /** Returns a callback for the `after` option of `resource`, which logs each change in the audit log. */
 export const auditChanges =
   (module: string) =>
-  (done: string, { name }: { name: string }, ask: Ask) =>
-    audit(ask, module, `${done}${name}`)
+  (done: string, { name }: { name: string }, request: ApiRequest) =>
+    audit(request, module, `${done}${name}`)
 
 /** Adds an entry to the audit log, which the boss reads. */
-export function audit(ask: Ask, module: string, action: string) {
-  const { id, nickname } = ask.user
-  ask.db.insert('audit', { factory_id: ask.factoryId, module, action, user_id: id, user_name: nickname })
+export function audit(request: ApiRequest, module: string, action: string) {
+  const { id, nickname } = request.user
+  request.db.insert('audit', {
+    factory_id: request.factoryId,
+    module,
+    action,
+    user_id: id,
+    user_name: nickname,
+  })
 }

@@ -1,5 +1,5 @@
 import type { Decision } from '../../../../src/core/model/decision'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now } from '../../../clock'
 import { anyKind, type Fields, type Kind, type Kinds, type Row, type AllFields } from '../../../database'
 import { text } from '../../../fields'
@@ -17,8 +17,8 @@ interface Step<K extends Kind> {
   to: string
   method?: 'post' | 'put'
   /** Checks and performs the step. Returns further fields to change in the document. */
-  take?: (row: Row<Kinds[K]>, ask: Ask) => Partial<Kinds[K]>
-  view?: (ask: Ask) => (row: Row<Kinds[K]>) => object
+  take?: (row: Row<Kinds[K]>, request: ApiRequest) => Partial<Kinds[K]>
+  view?: (request: ApiRequest) => (row: Row<Kinds[K]>) => object
 }
 
 /**
@@ -34,26 +34,26 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
     const { from, to, method = 'post', take, view = () => (row) => row } = way
     const address = `${path}/:id/${name}`
     const isShared = hasRightFor(method, address)
-    api[method](address, (ask) => {
-      if (!isShared) needBoss(ask)
-      const row = ownRow(ask, kind, ask.id)
+    api[method](address, (request) => {
+      if (!isShared) needBoss(request)
+      const row = ownRow(request, kind, request.id)
       const { status } = row as Fields
-      if (status === to) return view(ask)(row)
+      if (status === to) return view(request)(row)
       if (!from.includes(String(status))) refuse('单据状态已变化，请刷新后重试', 409)
-      const changes = { ...take?.(row, ask), status: to }
-      return view(ask)(ask.db.change(anyKind(kind), row.id, changes) as Row<Kinds[K]>)
+      const changes = { ...take?.(row, request), status: to }
+      return view(request)(request.db.change(anyKind(kind), row.id, changes) as Row<Kinds[K]>)
     })
   }
 }
 
 interface RequestTexts<K extends Kind> {
   /** Describes the request in the message to the applicant. */
-  asked: (row: Row<Kinds[K]>, ask: Ask) => string
+  asked: (row: Row<Kinds[K]>, request: ApiRequest) => string
   /** Performs the effects of the decision, or refuses it. */
-  decided: (row: Row<Kinds[K]>, ask: Ask) => void
+  decided: (row: Row<Kinds[K]>, request: ApiRequest) => void
 }
 
-function parseDecision({ body }: Ask): AllFields<Decision> {
+function parseDecision({ body }: ApiRequest): AllFields<Decision> {
   const status =
     (['approved', 'rejected'] as const).find((each) => each === body.status) ?? refuse('请选择通过或驳回')
   return { status, reason: status === 'rejected' ? text(body.reason, 'note') : '' }
@@ -70,28 +70,28 @@ export function decisions<K extends Kind>(
   { asked, decided }: RequestTexts<K>,
 ) {
   const isShared = hasRightFor('post', `${path}/:id/approve`)
-  api.post(`${path}/:id/approve`, (ask) => {
-    if (!isShared) needBoss(ask)
-    const row = ownRow(ask, kind, ask.id)
-    const { status, reason } = parseDecision(ask)
+  api.post(`${path}/:id/approve`, (request) => {
+    if (!isShared) needBoss(request)
+    const row = ownRow(request, kind, request.id)
+    const { status, reason } = parseDecision(request)
     const before = (row as Fields).status
     if (before === status) return row
     if (before !== 'pending') conflict(row, { status }, '单据状态已变化，请刷新后重试')
     const reject_reason = reason || null
-    const decision = { status, reject_reason, decided_by: ask.user.id, decided_at: now() }
-    const next = ask.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
-    decided(next, ask)
+    const decision = { status, reject_reason, decided_by: request.user.id, decided_at: now() }
+    const next = request.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
+    decided(next, request)
     const isApproved = status === 'approved'
     audit(
-      ask,
+      request,
       '审批',
-      `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next, ask)}`,
+      `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next, request)}`,
     )
     const content = [
-      `${asked(next, ask)}：${isApproved ? '已通过' : '未通过'}`,
+      `${asked(next, request)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,
     ]
-    sendMessage(ask.db, [{ id: Number((next as Fields).user_id) }], {
+    sendMessage(request.db, [{ id: Number((next as Fields).user_id) }], {
       type: 'system',
       title: isApproved ? '您的申请已通过' : '您的申请未通过',
       content: content.filter(Boolean).join('\n'),

@@ -6,10 +6,10 @@ import type {
   NewBookkeepingTransaction,
 } from '../../../../src/core/model/books/cash'
 import { fenText } from '../../../../src/core/format/money'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { definedOnly, within } from '../../../conditions'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
-import { amountFen, fenOf, flag, momentAsked, monthAsked, number, text } from '../../../fields'
+import { amountFen, fenOf, flag, requestedMoment, requestedMonth, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import type { EntryType } from '../../book'
 import { requestedCategory } from '../../bookCategories'
@@ -72,7 +72,7 @@ export interface BossEntry extends CategoryAsBooked {
 
 const MAX_FEN = 10_000_000_000
 /** Converts an amount typed in yuan to fen, or refuses the request. */
-export const amountAsked = (value: unknown, demand = '请输入有效金额') =>
+export const requestedAmount = (value: unknown, demand = '请输入有效金额') =>
   amountFen(fenOf(value), demand, MAX_FEN)
 
 const ACCOUNT_TYPES = ['cash', 'bank', 'alipay', 'wechat', 'other']
@@ -89,19 +89,19 @@ const accountView = ({
 const isActive = ({ status }: BossAccount) => status === 'active'
 
 /** The accounts of the small cash: active ones first, starting with the default one. */
-export const accountsOf = (ask: Ask) =>
-  ownRows(ask, 'boss_account')
+export const accountsOf = (request: ApiRequest) =>
+  ownRows(request, 'boss_account')
     .sort((a, b) => Number(isActive(b)) - Number(isActive(a)) || b.is_default - a.is_default || a.id - b.id)
     .map(accountView)
 
 /** Keeps exactly one active account as the default: the chosen one, the current default, or the first. */
-function ensureDefaultAccount(ask: Ask, chosen?: number) {
-  const accounts = ownRows(ask, 'boss_account')
+function ensureDefaultAccount(request: ApiRequest, chosen?: number) {
+  const accounts = ownRows(request, 'boss_account')
   const inUse = accounts.filter(isActive)
   const now = inUse.find(({ id }) => id === chosen) ?? inUse.find(({ is_default }) => is_default) ?? inUse[0]
   for (const account of accounts) {
     const is_default = account === now ? 1 : 0
-    if (account.is_default !== is_default) ask.db.change('boss_account', account.id, { is_default })
+    if (account.is_default !== is_default) request.db.change('boss_account', account.id, { is_default })
   }
 }
 
@@ -110,8 +110,8 @@ function balanceFen(value: unknown) {
   return Number.isNaN(number(value)) || Math.abs(fen) > MAX_FEN ? refuse('请输入初始余额') : fen
 }
 
-function saveAccount(ask: Ask, before?: Row<BossAccount>) {
-  const { name, type, initial_balance, status, is_default }: Fields = { ...before, ...ask.body }
+function saveAccount(request: ApiRequest, before?: Row<BossAccount>) {
+  const { name, type, initial_balance, status, is_default }: Fields = { ...before, ...request.body }
   const fields = {
     name: text(name, 'word') || refuse('请输入账户名称'),
     type: ACCOUNT_TYPES.includes(text(type)) ? text(type) : refuse('请选择账户类型'),
@@ -120,81 +120,81 @@ function saveAccount(ask: Ask, before?: Row<BossAccount>) {
     status: status === 'archived' ? ('archived' as const) : ('active' as const),
   }
   const { id } = before
-    ? ask.db.change('boss_account', before.id, fields)
-    : ask.db.insert('boss_account', {
-        factory_id: ask.factoryId,
+    ? request.db.change('boss_account', before.id, fields)
+    : request.db.insert('boss_account', {
+        factory_id: request.factoryId,
         ...fields,
         is_default: 0,
         idempotency_key: '',
       })
-  ensureDefaultAccount(ask, flag(is_default) ? id : undefined)
-  return accountView(ownRow(ask, 'boss_account', id))
+  ensureDefaultAccount(request, flag(is_default) ? id : undefined)
+  return accountView(ownRow(request, 'boss_account', id))
 }
 
 /**
  * Returns an account that accepts entries. A delayed entry is accepted if the account was active when it was
  * made, even if it has been archived or deleted since.
  */
-function openAccount(ask: Ask, id: unknown, demand = '请选择账户') {
-  const account = ask.rowAtEntry('boss_account', number(id) || refuse(demand))
-  if (account?.factory_id !== ask.factoryId) return refuse('账户已删除，请重新选择')
+function openAccount(request: ApiRequest, id: unknown, demand = '请选择账户') {
+  const account = request.rowAtEntry('boss_account', number(id) || refuse(demand))
+  if (account?.factory_id !== request.factoryId) return refuse('账户已删除，请重新选择')
   return isActive(account) ? account : refuse(`账户「${account.name}」已归档，请先取消归档`)
 }
 
 /** Changes the balance of an account; does nothing if it was deleted. */
-function changeBalance(ask: Ask, accountId: number, fen: number) {
-  const account = ask.db.get('boss_account', accountId)
-  if (account) ask.db.change('boss_account', accountId, { fen: account.fen + fen })
+function changeBalance(request: ApiRequest, accountId: number, fen: number) {
+  const account = request.db.get('boss_account', accountId)
+  if (account) request.db.change('boss_account', accountId, { fen: account.fen + fen })
 }
 
-function transfer(ask: Ask) {
-  needBoss(ask)
-  const { from_account_id, to_account_id, amount, note } = ask.body
+function transfer(request: ApiRequest) {
+  needBoss(request)
+  const { from_account_id, to_account_id, amount, note } = request.body
   // Both accounts must still exist, or the money would disappear.
   const purse = (id: unknown, demand: string) =>
-    ownRow(ask, 'boss_account', openAccount(ask, id, demand).id, '账户已删除，请重新选择')
+    ownRow(request, 'boss_account', openAccount(request, id, demand).id, '账户已删除，请重新选择')
   const from = purse(from_account_id, '请选择转出账户')
   const to = purse(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
-  const fen = amountAsked(amount, '请输入金额')
+  const fen = requestedAmount(amount, '请输入金额')
   if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ${fenText(from.fen)}`)
-  changeBalance(ask, from.id, -fen)
-  ask.db.change('boss_account', from.id, { idempotency_key: ask.writeKey })
-  changeBalance(ask, to.id, fen)
-  const { id } = ask.db.insert('boss_transfer', {
-    factory_id: ask.factoryId,
+  changeBalance(request, from.id, -fen)
+  request.db.change('boss_account', from.id, { idempotency_key: request.writeKey })
+  changeBalance(request, to.id, fen)
+  const { id } = request.db.insert('boss_transfer', {
+    factory_id: request.factoryId,
     from_account_id: from.id,
     to_account_id: to.id,
     fen,
     note: text(note, 'partner'),
-    created_at: ask.enteredAt,
+    created_at: request.enteredAt,
   })
-  return { id, accounts: accountsOf(ask) }
+  return { id, accounts: accountsOf(request) }
 }
 
-function answerAccounts(api: Api) {
-  const asked = (ask: Ask) => {
-    needBoss(ask)
-    return ownRow(ask, 'boss_account', ask.id, '账户不存在或已删除')
+function addAccountRoutes(api: Api) {
+  const asked = (request: ApiRequest) => {
+    needBoss(request)
+    return ownRow(request, 'boss_account', request.id, '账户不存在或已删除')
   }
-  api.get('/bookkeeping/accounts', (ask) => {
-    needBoss(ask)
-    return accountsOf(ask)
+  api.get('/bookkeeping/accounts', (request) => {
+    needBoss(request)
+    return accountsOf(request)
   })
-  api.post('/bookkeeping/accounts', (ask) => {
-    needBoss(ask)
-    return saveAccount(ask)
+  api.post('/bookkeeping/accounts', (request) => {
+    needBoss(request)
+    return saveAccount(request)
   })
-  api.put('/bookkeeping/accounts/:id', (ask) => {
-    const account = asked(ask)
-    ask.needUnchanged(accountView(account))
-    return saveAccount(ask, account)
+  api.put('/bookkeeping/accounts/:id', (request) => {
+    const account = asked(request)
+    request.needUnchanged(accountView(account))
+    return saveAccount(request, account)
   })
-  api.delete('/bookkeeping/accounts/:id', (ask) => {
-    const { id } = asked(ask)
-    if (flag(ask.query.hard) || ask.query.hard === 'true') ask.db.remove('boss_account', id)
-    else ask.db.change('boss_account', id, { status: 'archived' })
-    ensureDefaultAccount(ask)
+  api.delete('/bookkeeping/accounts/:id', (request) => {
+    const { id } = asked(request)
+    if (flag(request.query.hard) || request.query.hard === 'true') request.db.remove('boss_account', id)
+    else request.db.change('boss_account', id, { status: 'archived' })
+    ensureDefaultAccount(request)
     return { id }
   })
   api.post('/bookkeeping/accounts/transfer', transfer)
@@ -211,7 +211,7 @@ const effectOf = ({ type, fen }: BossEntry) => (type === 'income' ? fen : -fen)
  * Returns the copy of a category that an entry stores. An unchanged category stays, even if it was deleted.
  */
 export function bookedCategory(
-  ask: Ask,
+  request: ApiRequest,
   type: EntryType,
   id: unknown,
   before?: CategoryAsBooked,
@@ -220,74 +220,74 @@ export function bookedCategory(
     const { category_id, category_name, category_icon } = before
     return { category_id, category_name, category_icon }
   }
-  const category = requestedCategory(ask, type, id)
+  const category = requestedCategory(request, type, id)
   return { category_id: category.id, category_name: category.name, category_icon: category.icon }
 }
 
-function checkedEntry(ask: Ask, before?: Row<BossEntry>): Omit<BossEntry, 'idempotency_key'> {
-  const sent = { ...before, ...ask.body } as Fields
+function checkedEntry(request: ApiRequest, before?: Row<BossEntry>): Omit<BossEntry, 'idempotency_key'> {
+  const sent = { ...before, ...request.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
   /** If only a day is sent, the entry keeps its time. */
-  const usual = before?.transaction_date ?? ask.enteredAt
+  const usual = before?.transaction_date ?? request.enteredAt
   return {
     type,
-    fen: before && ask.body.amount === undefined ? before.fen : amountAsked(sent.amount),
-    ...bookedCategory(ask, type, sent.category_id, before),
+    fen: before && request.body.amount === undefined ? before.fen : requestedAmount(sent.amount),
+    ...bookedCategory(request, type, sent.category_id, before),
     account_id:
       before?.account_id === number(sent.account_id)
         ? before.account_id
-        : openAccount(ask, sent.account_id).id,
-    transaction_date: momentAsked(ask.body.transaction_date || usual, usual),
+        : openAccount(request, sent.account_id).id,
+    transaction_date: requestedMoment(request.body.transaction_date || usual, usual),
     note: text(sent.note, 'title'),
   }
 }
 
-function answerEntries(api: Api) {
-  const asked = (ask: Ask) => {
-    needBoss(ask)
-    return ownRow(ask, 'boss_entry', ask.id, '流水不存在或已删除')
+function addEntryRoutes(api: Api) {
+  const asked = (request: ApiRequest) => {
+    needBoss(request)
+    return ownRow(request, 'boss_entry', request.id, '流水不存在或已删除')
   }
-  api.get('/bookkeeping/transactions', (ask) => {
-    needBoss(ask)
-    const { month, type, category_id, account_id } = ask.query
+  api.get('/bookkeeping/transactions', (request) => {
+    needBoss(request)
+    const { month, type, category_id, account_id } = request.query
     const where = definedOnly({
-      transaction_date: month ? within(monthAsked({ month })) : undefined,
+      transaction_date: month ? within(requestedMonth({ month })) : undefined,
       type: type ? (type as EntryType) : undefined,
       category_id: category_id ? number(category_id) : undefined,
       account_id: account_id ? number(account_id) : undefined,
     })
-    const { list, total } = ownPage(ask, 'boss_entry', where, { newest: 'transaction_date', usual: 20 })
+    const { list, total } = ownPage(request, 'boss_entry', where, { newest: 'transaction_date', usual: 20 })
     return { list: list.map(entryView), total }
   })
-  api.post('/bookkeeping/transactions', (ask) => {
-    needBoss(ask)
-    const entry = ask.db.insert('boss_entry', {
-      factory_id: ask.factoryId,
-      ...checkedEntry(ask),
-      idempotency_key: ask.writeKey,
+  api.post('/bookkeeping/transactions', (request) => {
+    needBoss(request)
+    const entry = request.db.insert('boss_entry', {
+      factory_id: request.factoryId,
+      ...checkedEntry(request),
+      idempotency_key: request.writeKey,
     })
-    changeBalance(ask, entry.account_id, effectOf(entry))
+    changeBalance(request, entry.account_id, effectOf(entry))
     return entryView(entry)
   })
-  api.put('/bookkeeping/transactions/:id', (ask) => {
-    const before = asked(ask)
-    ask.needUnchanged(entryView(before))
-    const entry = ask.db.change('boss_entry', before.id, checkedEntry(ask, before))
-    changeBalance(ask, before.account_id, -effectOf(before))
-    changeBalance(ask, entry.account_id, effectOf(entry))
+  api.put('/bookkeeping/transactions/:id', (request) => {
+    const before = asked(request)
+    request.needUnchanged(entryView(before))
+    const entry = request.db.change('boss_entry', before.id, checkedEntry(request, before))
+    changeBalance(request, before.account_id, -effectOf(before))
+    changeBalance(request, entry.account_id, effectOf(entry))
     return entryView(entry)
   })
-  api.delete('/bookkeeping/transactions/:id', (ask) => {
-    const entry = asked(ask)
-    ask.needUnchangedForDeletion(entry, entryView(entry))
-    ask.db.remove('boss_entry', entry.id)
-    changeBalance(ask, entry.account_id, -effectOf(entry))
+  api.delete('/bookkeeping/transactions/:id', (request) => {
+    const entry = asked(request)
+    request.needUnchangedForDeletion(entry, entryView(entry))
+    request.db.remove('boss_entry', entry.id)
+    changeBalance(request, entry.account_id, -effectOf(entry))
     return { id: entry.id }
   })
 }
 
 /** Endpoints for the boss's small cash: accounts, transfers and entries. */
-export function answerCash(api: Api) {
-  answerAccounts(api)
-  answerEntries(api)
+export function addCashRoutes(api: Api) {
+  addAccountRoutes(api)
+  addEntryRoutes(api)
 }

@@ -4,7 +4,7 @@ import type {
   BookkeepingTrendPoint,
   CategorySpending,
 } from '../../../../src/core/model/books/cash'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, lastDayOf, mondayOf, monthOf, today } from '../../../clock'
 import { between } from '../../../conditions'
 import { isDay, isMonth, sum } from '../../../fields'
@@ -16,7 +16,7 @@ import { accountsOf, type BossEntry, entryView } from './cash'
 import { budgetsOf } from './cashBudgets'
 
 /** First and last day of the requested day, week (from Monday), month or year. */
-function periodAsked({ period, date = '' }: Ask['query']): [from: string, until: string] {
+function requestedPeriod({ period, date = '' }: ApiRequest['query']): [from: string, until: string] {
   const asked = date || today()
   const day = isDay(asked) ? asked : ''
   const month = isMonth(asked.slice(0, 7)) ? asked.slice(0, 7) : ''
@@ -29,8 +29,8 @@ function periodAsked({ period, date = '' }: Ask['query']): [from: string, until:
   return [monday, addDays(monday, 6)]
 }
 
-const entriesIn = (ask: Ask, [from, until]: [string, string]) =>
-  ownRows(ask, 'boss_entry', { transaction_date: between(from, `${until} 99`) })
+const entriesIn = (request: ApiRequest, [from, until]: [string, string]) =>
+  ownRows(request, 'boss_entry', { transaction_date: between(from, `${until} 99`) })
 
 const totals = (entries: BossEntry[]): BookkeepingTotals => {
   const of = (type: EntryType) => sum(entries, (entry) => (entry.type === type ? entry.fen : 0)) / 100
@@ -38,18 +38,18 @@ const totals = (entries: BossEntry[]): BookkeepingTotals => {
 }
 
 /** Income and expenses of the requested period. */
-export function periodStatistics(ask: Ask) {
-  needBoss(ask)
-  return totals(entriesIn(ask, periodAsked(ask.query)))
+export function periodStatistics(request: ApiRequest) {
+  needBoss(request)
+  return totals(entriesIn(request, requestedPeriod(request.query)))
 }
 
 /** Income and expenses per day, or per month of a year, up to today. Empty if there are no entries. */
-function trend(ask: Ask): BookkeepingTrendPoint[] {
-  needBoss(ask)
-  const [from, until] = periodAsked(ask.query)
-  const entries = entriesIn(ask, [from, until])
+function trend(request: ApiRequest): BookkeepingTrendPoint[] {
+  needBoss(request)
+  const [from, until] = requestedPeriod(request.query)
+  const entries = entriesIn(request, [from, until])
   if (!entries.length) return []
-  const byMonth = ask.query.period === 'year'
+  const byMonth = request.query.period === 'year'
   const stepOf = (day: string) => (byMonth ? monthOf(day) : day.slice(0, 10))
   const parts = groupBy(entries, ({ transaction_date }) => stepOf(transaction_date))
   const last = [...parts.keys(), stepOf(today() < until ? today() : until)].sort().at(-1)!
@@ -63,10 +63,10 @@ function trend(ask: Ask): BookkeepingTrendPoint[] {
 }
 
 /** Expenses per category, largest first. */
-function spending(ask: Ask) {
-  needBoss(ask)
-  const spent = entriesIn(ask, periodAsked(ask.query)).filter(({ type }) => type === 'expense')
-  const known = new Map(categoriesOf(ask.db, ask.user.id).map(({ id, name }) => [id, name]))
+function spending(request: ApiRequest) {
+  needBoss(request)
+  const spent = entriesIn(request, requestedPeriod(request.query)).filter(({ type }) => type === 'expense')
+  const known = new Map(categoriesOf(request.db, request.user.id).map(({ id, name }) => [id, name]))
   return [...groupBy(spent, ({ category_id }) => category_id)]
     .map(
       ([category_id, entries]) =>
@@ -80,20 +80,20 @@ function spending(ask: Ask) {
 }
 
 /** This month's totals, with the budgets, accounts and latest entries. */
-function overview(ask: Ask): BookkeepingSummary {
-  needBoss(ask)
+function overview(request: ApiRequest): BookkeepingSummary {
+  needBoss(request)
   const month = today().slice(0, 7)
-  const latest = ownPage(ask, 'boss_entry', {}, { newest: 'transaction_date', start: 0, size: 10 })
+  const latest = ownPage(request, 'boss_entry', {}, { newest: 'transaction_date', start: 0, size: 10 })
   return {
-    ...totals(entriesIn(ask, [`${month}-01`, `${month}-31`])),
-    budgets: budgetsOf(ask),
-    accounts: accountsOf(ask),
+    ...totals(entriesIn(request, [`${month}-01`, `${month}-31`])),
+    budgets: budgetsOf(request),
+    accounts: accountsOf(request),
     recent_transactions: latest.list.map(entryView),
   }
 }
 
 /** Endpoints for statistics of the small cash. */
-export function answerCashStatistics(api: Api) {
+export function addCashStatisticsRoutes(api: Api) {
   api.get('/bookkeeping/stats/trend', trend)
   api.get('/bookkeeping/stats/category', spending)
   api.get('/bookkeeping/overview', overview)

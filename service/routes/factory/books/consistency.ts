@@ -63,8 +63,8 @@ export function consistencyOf(books: Books): Required<ConsistencyReport> {
 }
 
 /** Endpoint that compares stock and debts with the records behind them. */
-export const answerConsistency = (api: Api) =>
-  api.get('/factory/reconcile', (ask) => {
-    needBoss(ask)
-    return consistencyOf(ask)
+export const addConsistencyRoutes = (api: Api) =>
+  api.get('/factory/reconcile', (request) => {
+    needBoss(request)
+    return consistencyOf(request)
   })

@@ -6,10 +6,10 @@ import type {
   TrialBalance,
 } from '../../../../src/core/model/books/finance'
 import type { DebtDirection } from '../../../../src/core/model/trade/accountPeriod'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import { not, oneOf } from '../../../conditions'
-import { fenOf, monthAsked, sum } from '../../../fields'
+import { fenOf, requestedMonth, sum } from '../../../fields'
 import type { AllFields } from '../../../database'
 import { refuse } from '../../../refusal'
 import { type Books, ownRows } from '../base/shared'
@@ -102,10 +102,10 @@ function balanceSheet(ledger: LedgerRow[]): AllFields<BalanceSheet> {
 }
 
 /** Changes to the cash accounts, classified by the other accounts of each voucher. */
-function cashFlow(ask: Ask, ledger: LedgerRow[], period: string): AllFields<CashFlowStatement> {
+function cashFlow(request: ApiRequest, ledger: LedgerRow[], period: string): AllFields<CashFlowStatement> {
   const codes = new Map(ledger.map(({ id, code }) => [id, code]))
   const flows = { operating: [0, 0], investing: [0, 0], financing: [0, 0] }
-  for (const { lines } of ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
+  for (const { lines } of ownRows(request, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
     const others = lines.filter(({ account_id }) => !CASH.test(codes.get(account_id)!))
     if (!sum(others, ({ debit, credit }) => credit - debit)) continue
     const came = { operating: 0, investing: 0, financing: 0 }
@@ -180,25 +180,28 @@ export function openAgainstAccount(books: Books, kind: string, period: string) {
 }
 
 /** Endpoints for the financial statements, and for comparing accounts with open documents. */
-export function answerFinancialStatements(api: Api) {
-  const statement = (name: string, of: (ledger: LedgerRow[], ask: Ask, period: string) => object) =>
-    api.get(`/factory/finance/reports/${name}`, (ask) => {
-      const period = monthAsked({ month: ask.query.period ?? '' })
-      const ledger = ledgerOf(ask, period)
+export function addFinancialStatementRoutes(api: Api) {
+  const statement = (
+    name: string,
+    of: (ledger: LedgerRow[], request: ApiRequest, period: string) => object,
+  ) =>
+    api.get(`/factory/finance/reports/${name}`, (request) => {
+      const period = requestedMonth({ month: request.query.period ?? '' })
+      const ledger = ledgerOf(request, period)
       // Zeros would look as if nothing had been sold.
       if (!ledger.length) refuse('财务数据暂不可用，请先初始化科目与期间')
-      return { period, ...of(ledger, ask, period) }
+      return { period, ...of(ledger, request, period) }
     })
   statement('trial-balance', trialBalance)
   statement('income-statement', incomeStatement)
   statement('balance-sheet', balanceSheet)
-  statement('cash-flow', (ledger, ask, period) => cashFlow(ask, ledger, period))
-  api.get('/factory/finance/reconciliation/:kind', (ask) => {
-    const { kind = '' } = ask.params
-    const compared = openAgainstAccount(ask, kind, monthAsked({ month: ask.query.period ?? '' }))
+  statement('cash-flow', (ledger, request, period) => cashFlow(request, ledger, period))
+  api.get('/factory/finance/reconciliation/:kind', (request) => {
+    const { kind = '' } = request.params
+    const compared = openAgainstAccount(request, kind, requestedMonth({ month: request.query.period ?? '' }))
     const { detailCents } = compared
     if (detailCents === undefined) return compared
-    const notedCents = openManualFen(ask, kind as DebtDirection)
+    const notedCents = openManualFen(request, kind as DebtDirection)
     return { ...compared, detailCents, notedCents } satisfies ReconciliationResult
   })
 }

@@ -1,7 +1,7 @@
 import type { IncomeSourceLine } from '../../../../src/core/model/reports/sources'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { oneOf } from '../../../conditions'
-import { monthAsked, sum } from '../../../fields'
+import { requestedMonth, sum } from '../../../fields'
 import { byId, ownRows } from '../base/shared'
 import { INCOME_ACCOUNTS, COST_OF_SALES_ACCOUNTS, EXPENSE_ACCOUNTS } from './financialStatements'
 import type { Movement, Source } from '../base/money'
@@ -31,10 +31,10 @@ export const pageOf = (document: Movement['document'] | null | undefined, id: nu
   (document && DOCUMENT_PAGES[document]?.(id, month)) ?? `/factory/finance/vouchers?period=${month}`
 
 /** The vouchers behind each line of a month's income statement. They add up to its amounts. */
-function incomeSources(ask: Ask) {
-  const period = monthAsked({ month: ask.query.period ?? '' })
-  const accounts = byId(ownRows(ask, 'ledger_account'))
-  const vouchers = ownRows(ask, 'voucher', { period, status: oneOf(['posted', 'reversed']) })
+function incomeSources(request: ApiRequest) {
+  const period = requestedMonth({ month: request.query.period ?? '' })
+  const accounts = byId(ownRows(request, 'ledger_account'))
+  const vouchers = ownRows(request, 'voucher', { period, status: oneOf(['posted', 'reversed']) })
 
   const sourcesOf = (key: string) =>
     vouchers.flatMap((voucher): Source[] => {
@@ -69,5 +69,5 @@ function incomeSources(ask: Ask) {
 }
 
 /** Endpoint for the vouchers behind the income statement. */
-export const answerIncomeSources = (api: Api) =>
+export const addIncomeSourceRoutes = (api: Api) =>
   api.get('/finance/reports/income-statement/sources', incomeSources)

@@ -4,7 +4,7 @@ import type {
   Voucher as ShownVoucher,
   VoucherReason,
 } from '../../../../src/core/model/books/finance'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthOf, today } from '../../../clock'
 import { definedOnly } from '../../../conditions'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
@@ -44,8 +44,8 @@ const showMonth = ({ period, status }: AllFields<FinancePeriod>): AllFields<Fina
   status,
 })
 
-function lineAsked(ask: Ask, line: Fields): VoucherLine {
-  const account = ownRow(ask, 'ledger_account', line.accountId, '科目不存在')
+function requestedLine(request: ApiRequest, line: Fields): VoucherLine {
+  const account = ownRow(request, 'ledger_account', line.accountId, '科目不存在')
   if (!account.is_postable) refuse(`${account.code} ${account.name} 不能直接记账`)
   const [debit, credit] = [line.debitCents, line.creditCents].map((cents) => number(cents ?? 0)) as [
     number,
@@ -56,17 +56,17 @@ function lineAsked(ask: Ask, line: Fields): VoucherLine {
   return { account_id: account.id, debit, credit }
 }
 
-function draftVoucher(ask: Ask) {
-  const business_date = text(ask.body.businessDate)
+function draftVoucher(request: ApiRequest) {
+  const business_date = text(request.body.businessDate)
   if (!isDay(business_date)) refuse('请选择有效的业务日期')
   const period = monthOf(business_date)
-  if (text(ask.body.period) && ask.body.period !== period) refuse('业务日期不在所选会计期间')
-  if (!ownRows(ask, 'ledger_month', { period }).length) refuse(`${period} 的会计期间尚未建立，请先初始化`)
-  const lines = listOf(ask.body.lines).map((line) => lineAsked(ask, line))
+  if (text(request.body.period) && request.body.period !== period) refuse('业务日期不在所选会计期间')
+  if (!ownRows(request, 'ledger_month', { period }).length) refuse(`${period} 的会计期间尚未建立，请先初始化`)
+  const lines = listOf(request.body.lines).map((line) => requestedLine(request, line))
   if (lines.length < 2) refuse('至少需要两条分录')
   if (totalOf(lines) !== sum(lines, ({ credit }) => credit)) refuse('借贷合计必须相等且大于零')
   return showVoucher(
-    writeVoucher(ask, { business_date, description: text(ask.body.description, 'address'), lines }),
+    writeVoucher(request, { business_date, description: text(request.body.description, 'address'), lines }),
   )
 }
 
@@ -77,11 +77,11 @@ const PAGES_FOR_DELETION: Partial<Record<string, string>> = {
   purchase: '「采购管理」',
 }
 /** Documents that can only be deleted by reversing their voucher. */
-const DELETED_WITH_VOUCHER: Partial<Record<string, (ask: Ask, id: number) => unknown>> = {
-  receipt: (ask, id) => deletePayment(ask, 'sale', id),
-  payment: (ask, id) => deletePayment(ask, 'purchase', id),
+const DELETED_WITH_VOUCHER: Partial<Record<string, (request: ApiRequest, id: number) => unknown>> = {
+  receipt: (request, id) => deletePayment(request, 'sale', id),
+  payment: (request, id) => deletePayment(request, 'purchase', id),
   // Earlier versions created vouchers for repairs.
-  maintenance: (ask, id) => ask.db.change('maintenance', id, { cost: 0 }),
+  maintenance: (request, id) => request.db.change('maintenance', id, { cost: 0 }),
 }
 
 /**
@@ -98,35 +98,35 @@ function needOwnVoucher({ document, document_id, description }: Row<Voucher>) {
   )
 }
 
-const reasonAsked = (ask: Ask): StoredForm<VoucherReason> => ({
-  reason: text(ask.body.reason) || refuse('请填写原因'),
+const requestedReason = (request: ApiRequest): StoredForm<VoucherReason> => ({
+  reason: text(request.body.reason) || refuse('请填写原因'),
 })
 
 /** Endpoints for accounts, accounting months and vouchers. */
-export function answerVouchers(api: Api) {
-  api.get('/factory/finance/accounts', (ask) => {
-    return ownRows(ask, 'ledger_account').map(showAccount)
+export function addVoucherRoutes(api: Api) {
+  api.get('/factory/finance/accounts', (request) => {
+    return ownRows(request, 'ledger_account').map(showAccount)
   })
-  api.post('/factory/finance/accounts/init', (ask) => {
-    audit(ask, '财务', '初始化会计科目')
-    return openAccounts(ask).map(showAccount)
+  api.post('/factory/finance/accounts/init', (request) => {
+    audit(request, '财务', '初始化会计科目')
+    return openAccounts(request).map(showAccount)
   })
-  api.get('/factory/finance/periods', (ask) => {
-    const months = ownRows(ask, 'ledger_month').map(showMonth)
+  api.get('/factory/finance/periods', (request) => {
+    const months = ownRows(request, 'ledger_month').map(showMonth)
     return months.sort((one, other) => other.period.localeCompare(one.period))
   })
-  api.post('/factory/finance/periods/init', (ask) => {
-    const year = number(ask.body.year ?? today().slice(0, 4))
+  api.post('/factory/finance/periods/init', (request) => {
+    const year = number(request.body.year ?? today().slice(0, 4))
     if (!Number.isInteger(year) || year < 2000 || year > 2100) refuse('年份不正确')
-    return openYear(ask, year).map(showMonth)
+    return openYear(request, year).map(showMonth)
   })
 
   const path = '/factory/finance/vouchers'
-  api.get(path, (ask) => {
-    const period = text(ask.query.period) || monthOf(today())
-    const rows = ownRows(ask, 'voucher', {
+  api.get(path, (request) => {
+    const period = text(request.query.period) || monthOf(today())
+    const rows = ownRows(request, 'voucher', {
       period,
-      ...definedOnly({ status: ask.query.status || undefined }),
+      ...definedOnly({ status: request.query.status || undefined }),
     })
     const newestFirst = (one: Row<Voucher>, other: Row<Voucher>) =>
       other.business_date.localeCompare(one.business_date) || other.id - one.id
@@ -141,15 +141,15 @@ export function answerVouchers(api: Api) {
       ...common,
       from: ['submitted'],
       to: 'rejected',
-      take: (_, ask) => reasonAsked(ask),
+      take: (_, request) => requestedReason(request),
     },
     post: {
       ...common,
       from: ['reviewed'],
       to: 'posted',
-      take(voucher, ask) {
-        postVoucher(ask, voucher)
-        audit(ask, '财务', `过账凭证 ${voucher.voucher_no}`)
+      take(voucher, request) {
+        postVoucher(request, voucher)
+        audit(request, '财务', `过账凭证 ${voucher.voucher_no}`)
         return {}
       },
     },
@@ -157,13 +157,13 @@ export function answerVouchers(api: Api) {
       ...common,
       from: ['posted'],
       to: 'reversed',
-      take(voucher, ask) {
-        const reason = reasonAsked(ask)
+      take(voucher, request) {
+        const reason = requestedReason(request)
         const undo = DELETED_WITH_VOUCHER[voucher.document ?? '']
-        if (undo && voucher.document_id) undo(ask, voucher.document_id)
+        if (undo && voucher.document_id) undo(request, voucher.document_id)
         else needOwnVoucher(voucher)
-        writeCounterEntry(ask, voucher)
-        audit(ask, '财务', `冲正凭证 ${voucher.voucher_no}`)
+        writeCounterEntry(request, voucher)
+        audit(request, '财务', `冲正凭证 ${voucher.voucher_no}`)
         return reason
       },
     },

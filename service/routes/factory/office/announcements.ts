@@ -6,7 +6,7 @@ import type {
   SendTarget,
 } from '../../../../src/core/model/office/announcements'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now } from '../../../clock'
 import type { StoredForm, Row, AllFields } from '../../../database'
 import { flag, text } from '../../../fields'
@@ -32,33 +32,33 @@ export type Announcement = {
   sender_id: number
 }
 
-const ownAudience = ({ user }: Ask) => ({ role: user.factory_role, teamId: user.group_id ?? null })
+const ownAudience = ({ user }: ApiRequest) => ({ role: user.factory_role, teamId: user.group_id ?? null })
 
 /**
  * Returns a filter for the announcements that a person may see. On the shop floor, these are the ones for
  * everyone or for his team.
  */
-export function announcementFilter(ask: Ask, { role, teamId } = ownAudience(ask)) {
+export function announcementFilter(request: ApiRequest, { role, teamId } = ownAudience(request)) {
   const ofTeam = new Set(
-    ownRows(ask, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
+    ownRows(request, 'announcement_group', { group_id: teamId }).map((link) => link.announcement_id),
   )
   return ({ id, target_all }: Row<Announcement>) =>
     !isShopFloor(role) || Boolean(target_all) || ofTeam.has(id)
 }
 
 /** The announcements that match, newest first. */
-export const newestFirst = (ask: Ask, isMeant: (row: Row<Announcement>) => boolean) =>
-  ownRows(ask, 'announcement')
+export const newestFirst = (request: ApiRequest, isMeant: (row: Row<Announcement>) => boolean) =>
+  ownRows(request, 'announcement')
     .filter(isMeant)
     .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
 
 /** Returns a function that adds recipients and readers to an announcement. */
-export function announcementView(ask: Ask) {
-  const members = membersOf(ask)
+export function announcementView(request: ApiRequest) {
+  const members = membersOf(request)
   const names = byId(members)
-  const groups = byId(ownRows(ask, 'group'))
-  const links = groupBy(ownRows(ask, 'announcement_group'), (link) => link.announcement_id)
-  const reads = groupBy(ownRows(ask, 'announcement_read'), (read) => read.announcement_id)
+  const groups = byId(ownRows(request, 'group'))
+  const links = groupBy(ownRows(request, 'announcement_group'), (link) => link.announcement_id)
+  const reads = groupBy(ownRows(request, 'announcement_read'), (read) => read.announcement_id)
   return (row: Row<Announcement>): AllFields<Notice, 'read_users'> & Row<Announcement> => {
     const teams = (links.get(row.id) ?? []).map((link) => link.group_id)
     // If a whole workshop was selected, its teams aren't listed.
@@ -75,16 +75,16 @@ export function announcementView(ask: Ask) {
       read_count: readers.size,
       total_target_count: members.filter(({ group_id }) => row.target_all || teams.includes(group_id ?? 0))
         .length,
-      is_read: readers.has(ask.user.id),
+      is_read: readers.has(request.user.id),
     }
   }
 }
 
 /** The teams to which the asker may send announcements, as a tree. */
-function sendTargets(ask: Ask) {
-  const teams = managedTeams(ask)
-  const groups = ownRows(ask, 'group').filter(({ id }) => !teams || teams.has(id))
-  const members = membersOf(ask)
+function sendTargets(request: ApiRequest) {
+  const teams = managedTeams(request)
+  const groups = ownRows(request, 'group').filter(({ id }) => !teams || teams.has(id))
+  const members = membersOf(request)
   const below = (parent: Row<Group> | null): AllFields<SendTarget>[] =>
     groups
       .filter(({ parent_id }) =>
@@ -102,73 +102,74 @@ function sendTargets(ask: Ask) {
   return below(null)
 }
 
-function needPublisher({ user }: Ask) {
+function needPublisher({ user }: ApiRequest) {
   if (user.factory_role !== 'boss' && user.factory_role !== 'manager')
     refuse('仅老板和管理员可以发布公告', 403)
 }
 
-function publish(ask: Ask) {
-  needPublisher(ask)
-  const { body, db, factoryId } = ask
-  const groups = ownRows(ask, 'group')
-  const inCharge = managedTeams(ask) ?? new Set(groups.map(({ id }) => id))
+function publish(request: ApiRequest) {
+  needPublisher(request)
+  const { body, db, factoryId } = request
+  const groups = ownRows(request, 'group')
+  const inCharge = managedTeams(request) ?? new Set(groups.map(({ id }) => id))
   const toAll = flag(body.target_all)
   const asked = toAll ? [] : idsOf(body.target_group_ids)
-  if (toAll && managedTeams(ask)) refuse('您只负责部分班组，请选择接收班组', 403)
+  if (toAll && managedTeams(request)) refuse('您只负责部分班组，请选择接收班组', 403)
   if (!toAll && !asked.length) refuse('请选择接收班组')
   if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
   const announcement = db.insert('announcement', {
     factory_id: factoryId,
     title: text(body.title, 'title') || refuse('请输入公告标题'),
     content: text(body.content, 'page') || refuse('请输入公告内容'),
-    sender_id: ask.user.id,
+    sender_id: request.user.id,
     target_all: toAll ? 1 : 0,
   })
   for (const group_id of withSubgroups(groups, asked))
     db.insert('announcement_group', { factory_id: factoryId, announcement_id: announcement.id, group_id })
-  audit(ask, '公告', `发布公告：${announcement.title}`)
-  return announcementView(ask)(announcement)
+  audit(request, '公告', `发布公告：${announcement.title}`)
+  return announcementView(request)(announcement)
 }
 
 /** Endpoints for announcements and their readers. */
-export function answerAnnouncements(api: Api) {
-  const one = (ask: Ask) =>
-    newestFirst(ask, announcementFilter(ask)).find(({ id }) => id === ask.id) ?? refuse('公告不存在', 404)
-  api.get('/factory/announce/unread-count', (ask) => {
-    const own = ownRows(ask, 'announcement_read', { user_id: ask.user.id })
+export function addAnnouncementRoutes(api: Api) {
+  const one = (request: ApiRequest) =>
+    newestFirst(request, announcementFilter(request)).find(({ id }) => id === request.id) ??
+    refuse('公告不存在', 404)
+  api.get('/factory/announce/unread-count', (request) => {
+    const own = ownRows(request, 'announcement_read', { user_id: request.user.id })
     const read = new Set(own.map((each) => each.announcement_id))
-    const unread = newestFirst(ask, announcementFilter(ask)).filter(
-      ({ id, sender_id }) => !read.has(id) && sender_id !== ask.user.id,
+    const unread = newestFirst(request, announcementFilter(request)).filter(
+      ({ id, sender_id }) => !read.has(id) && sender_id !== request.user.id,
     )
     return { count: unread.length }
   })
-  api.get('/factory/announce/send-targets', (ask) => {
-    needPublisher(ask)
-    return sendTargets(ask)
+  api.get('/factory/announce/send-targets', (request) => {
+    needPublisher(request)
+    return sendTargets(request)
   })
-  api.get('/factory/announce', (ask) => {
-    const { list, total } = paged(newestFirst(ask, announcementFilter(ask)), ask.query, 20)
-    return { list: list.map(announcementView(ask)), total }
+  api.get('/factory/announce', (request) => {
+    const { list, total } = paged(newestFirst(request, announcementFilter(request)), request.query, 20)
+    return { list: list.map(announcementView(request)), total }
   })
-  api.get('/factory/announce/:id', (ask): AllFields<Notice> => {
-    const announcement = one(ask)
-    const names = byId(membersOf(ask))
-    const read_users = ownRows(ask, 'announcement_read', { announcement_id: announcement.id }).map(
+  api.get('/factory/announce/:id', (request): AllFields<Notice> => {
+    const announcement = one(request)
+    const names = byId(membersOf(request))
+    const read_users = ownRows(request, 'announcement_read', { announcement_id: announcement.id }).map(
       (read): AnnouncementReader => {
         const name = names.get(read.user_id)?.nickname ?? null
         return { user_id: read.user_id, name, user_name: name, avatar: null, read_at: read.read_at }
       },
     )
-    return { ...announcementView(ask)(announcement), read_users }
+    return { ...announcementView(request)(announcement), read_users }
   })
-  api.get('/factory/announce/:id/read-stats', (ask): AnnouncementReadStats => {
-    const { total_target_count: total = 0, read_count: read = 0 } = announcementView(ask)(one(ask))
+  api.get('/factory/announce/:id/read-stats', (request): AnnouncementReadStats => {
+    const { total_target_count: total = 0, read_count: read = 0 } = announcementView(request)(one(request))
     return { total, read, unread: Math.max(0, total - read) }
   })
-  api.post('/factory/announce/:id/read', (ask) => {
-    const read = { announcement_id: one(ask).id, user_id: ask.user.id }
-    if (!ownRows(ask, 'announcement_read', read).length)
-      ask.db.insert('announcement_read', { factory_id: ask.factoryId, ...read, read_at: now() })
+  api.post('/factory/announce/:id/read', (request) => {
+    const read = { announcement_id: one(request).id, user_id: request.user.id }
+    if (!ownRows(request, 'announcement_read', read).length)
+      request.db.insert('announcement_read', { factory_id: request.factoryId, ...read, read_at: now() })
     return read
   })
   api.post('/factory/announce', publish)

@@ -1,5 +1,5 @@
 import type { PayEquityGroup } from '../../../../src/core/model/office/audit'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { lastMonths } from '../../../clock'
 import { containsText, since } from '../../../conditions'
 import type { Row } from '../../../database'
@@ -20,12 +20,12 @@ function rateOf(record: OutputRecord, product: Product) {
  * Teams in which the same work has had different prices since the start of last month, largest difference
  * first.
  */
-function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
-  needBoss(ask)
+function payEquity(request: ApiRequest): { list: PayEquityGroup[]; total: number } {
+  needBoss(request)
   const lastMonth = lastMonths(2)[0]!
-  const products = byId(ownRows(ask, 'product'))
-  const groups = byId(ownRows(ask, 'group'))
-  const paid = ownRows(ask, 'output', { work_date: since(lastMonth) }).filter(
+  const products = byId(ownRows(request, 'product'))
+  const groups = byId(ownRows(request, 'group'))
+  const paid = ownRows(request, 'output', { work_date: since(lastMonth) }).filter(
     ({ unit_price, group_id, product_id }) =>
       unit_price > 0 && groups.has(Number(group_id)) && products.has(product_id),
   )
@@ -60,11 +60,11 @@ function payEquity(ask: Ask): { list: PayEquityGroup[]; total: number } {
 }
 
 /** Endpoints for the tabs of 审计中心. */
-export function answerAudit(api: Api) {
-  api.get('/factory/audit-logs', (ask) => {
-    needBoss(ask)
-    const { module } = ask.query
-    return ownPage(ask, 'audit', module ? { module: containsText(module) } : {}, {
+export function addAuditRoutes(api: Api) {
+  api.get('/factory/audit-logs', (request) => {
+    needBoss(request)
+    const { module } = request.query
+    return ownPage(request, 'audit', module ? { module: containsText(module) } : {}, {
       newest: 'created_at',
       usual: 50,
     })

@@ -2,7 +2,7 @@ import type { DashboardSummary } from '../../../../src/core/model/office/factory
 import { isWorkDay } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { not, since } from '../../../conditions'
 import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
@@ -26,29 +26,30 @@ const READS = 'factory.reports.view'
 const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
 /** Figures for the factory's start page: today's work and everything that needs a decision. */
-function dashboard(ask: Ask): AllFields<DashboardSummary> {
+function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const people = visiblePeople(ask, READS)
-  const recent = ownRows(ask, 'output', { work_date: since(days[0]!), ...people.rows() })
+  const people = visiblePeople(request, READS)
+  const recent = ownRows(request, 'output', { work_date: since(days[0]!), ...people.rows() })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
   const wagesOn = (date: string) =>
-    yuanOf(sum(dayWages(ask, date), ([userId, fen]) => (people.has(userId) ? fen : 0)))
+    yuanOf(sum(dayWages(request, date), ([userId, fen]) => (people.has(userId) ? fen : 0)))
 
-  const members = membersOf(ask).filter(({ id }) => people.has(id))
+  const members = membersOf(request).filter(({ id }) => people.has(id))
   const workers = members.filter(({ factory_role }) => isShopFloor(factory_role))
   const reported = new Set(on(day).map(({ user_id }) => user_id))
   const punched = new Set(
-    ownRows(ask, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
+    ownRows(request, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
   )
-  const punches = configOf(ask).values.attendance_enabled === '1' && isWorkDay(rulesOf(ask).work_days, day)
+  const punches =
+    configOf(request).values.attendance_enabled === '1' && isWorkDay(rulesOf(request).work_days, day)
   /**
    * Whether no report is expected today: the person is paid by time and has punched in, or has a monthly
    * salary and nobody has to punch in.
    */
   function needsNoReport(member: Account) {
-    const { salary_type } = memberTerms(ask, member)(day)
+    const { salary_type } = memberTerms(request, member)(day)
     if (salary_type === 'piece') return false
     return punched.has(member.id) || (salary_type === 'monthly' && !punches)
   }
@@ -58,13 +59,13 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
    * factory.
    */
   const overdue = (direction: 'receivable' | 'payable') =>
-    teamsWithin(ask, READS) ? undefined : yuanOf(openBy(ask, direction).overdue)
+    teamsWithin(request, READS) ? undefined : yuanOf(openBy(request, direction).overdue)
 
   const { quantity, unit, quantities } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
   const usual = mostFrequentUnit(recent)
   return {
-    factory_name: ask.db.get('factory', ask.factoryId)?.name,
+    factory_name: request.db.get('factory', request.factoryId)?.name,
     today_workers: members.filter(({ id }) => reported.has(id)).length,
     total_staff: members.length,
     unrecorded_count: workers.filter((member) => !reported.has(member.id) && !needsNoReport(member)).length,
@@ -84,13 +85,13 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
     unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
     // Counts people, since one person may have several unpaid months.
     unpaid_salary_count: new Set(
-      ownRows(ask, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
+      ownRows(request, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),
     ).size,
-    unpriced_work_count: recent.filter(unpaidOutputFilter(ask)).length,
-    pending_advance_count: isBoss(ask) ? ownRows(ask, 'advance', { status: 'pending' }).length : 0,
-    pending_leave_count: leaveToDecide(ask).length,
-    pending_report_count: reportsToHandle(ask).length,
-    low_stock_items: lowStock(ask),
+    unpriced_work_count: recent.filter(unpaidOutputFilter(request)).length,
+    pending_advance_count: isBoss(request) ? ownRows(request, 'advance', { status: 'pending' }).length : 0,
+    pending_leave_count: leaveToDecide(request).length,
+    pending_report_count: reportsToHandle(request).length,
+    low_stock_items: lowStock(request),
     overdue_receivable: overdue('receivable'),
     overdue_payable: overdue('payable'),
     meta: { state: 'ready', domains: {} },
@@ -98,6 +99,6 @@ function dashboard(ask: Ask): AllFields<DashboardSummary> {
 }
 
 /** Endpoint for the factory's start page. */
-export function answerDashboard(api: Api) {
+export function addDashboardRoutes(api: Api) {
   api.get('/factory/dashboard', dashboard)
 }

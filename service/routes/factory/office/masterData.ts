@@ -7,7 +7,7 @@ import type {
   ImportType as Type,
 } from '../../../../src/core/model/office/masterData'
 import { plainNumber } from '../../../../src/core/format/typedNumber'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import {
   anyKind,
   type Fields,
@@ -21,7 +21,7 @@ import { plainText, text } from '../../../fields'
 import { Refusal, refuse } from '../../../refusal'
 import { payUnpriced } from '../pay/reprice'
 import { checkProduct, keepCategory } from '../products/products'
-import { partnerAsked } from '../trade/sides'
+import { requestedPartner } from '../trade/sides'
 import { audit, needBoss, ownRow, ownRows } from '../base/shared'
 
 declare module '../../../database' {
@@ -35,7 +35,7 @@ interface ImportType<T extends Type> {
   /** Each field with the column names that are accepted for it. */
   fields: Record<string, string[]>
   /** Converts the imported fields to a row, or refuses them. */
-  check: (fields: Fields, ask: Ask, before?: Row<Kinds[T]>) => Kinds[T]
+  check: (fields: Fields, request: ApiRequest, before?: Row<Kinds[T]>) => Kinds[T]
   /** Where other rows may refer to an imported one: their kind and the field. */
   usedBy: [kind: Kind, field: string][]
 }
@@ -53,8 +53,12 @@ const TYPES: { [T in Type]: ImportType<T> } = {
       category: ['分类', '产品分类'],
       specification: ['规格'],
     },
-    check: ({ price, ...fields }, ask, before) =>
-      checkProduct({ unit: '个', ...fields, ...(price !== undefined && { unit_price: price }) }, ask, before),
+    check: ({ price, ...fields }, request, before) =>
+      checkProduct(
+        { unit: '个', ...fields, ...(price !== undefined && { unit_price: price }) },
+        request,
+        before,
+      ),
     usedBy: [
       ['output', 'product_id'],
       ['bom_item', 'product_id'],
@@ -69,13 +73,13 @@ const TYPES: { [T in Type]: ImportType<T> } = {
   customer: {
     label: '客户',
     fields: { name: NAMES, contact: CONTACT, ...PARTNER },
-    check: (fields, _, before) => partnerAsked('customer', fields, before),
+    check: (fields, _, before) => requestedPartner('customer', fields, before),
     usedBy: [['sale', 'customer_id']],
   },
   supplier: {
     label: '供应商',
     fields: { name: NAMES, contact_person: [...CONTACT, 'contact'], ...PARTNER },
-    check: (fields, _, before) => partnerAsked('supplier', fields, before),
+    check: (fields, _, before) => requestedPartner('supplier', fields, before),
     usedBy: [['purchase', 'supplier_id']],
   },
 }
@@ -83,17 +87,17 @@ const TYPES: { [T in Type]: ImportType<T> } = {
 const asTyped = (value: unknown) =>
   typeof value === 'string' && /^[\d０-９．，.,\s-]+$/.test(value) ? plainNumber(value) : value
 
-const typeAsked = (value: unknown) => {
+const requestedType = (value: unknown) => {
   const type = text(value)
   return Object.hasOwn(TYPES, type) ? (type as Type) : refuse('没有这种导入类型')
 }
 
 const STRATEGIES = ['reject', 'skip', 'update'] as const
-function batchAsked({ body }: Ask): AllFields<ImportBatch> {
+function requestedBatch({ body }: ApiRequest): AllFields<ImportBatch> {
   const { rows, duplicateStrategy = 'reject' } = body
   if (!Array.isArray(rows)) refuse('没有要导入的数据')
   return {
-    type: typeAsked(body.type),
+    type: requestedType(body.type),
     rows: rows as unknown[],
     duplicateStrategy:
       STRATEGIES.find((each) => each === duplicateStrategy) ?? refuse('没有这种重复处理方式'),
@@ -116,7 +120,7 @@ interface CheckedLine<T extends Type = Type> {
 
 /** Checks all lines as if they were stored one after another. */
 function checkLines<T extends Type>(
-  ask: Ask,
+  request: ApiRequest,
   { type, rows, duplicateStrategy: strategy }: ImportBatch & { type: T },
 ): CheckedLine<T>[] {
   const { fields: known, check } = TYPES[type]
@@ -124,7 +128,7 @@ function checkLines<T extends Type>(
     Object.entries(known).flatMap(([field, others]) => [field, ...others].map((name) => [name, field])),
   )
   const existing = new Map(
-    [...ask.db.each(type, { factory_id: ask.factoryId } as Where<T>)]
+    [...request.db.each(type, { factory_id: request.factoryId } as Where<T>)]
       .filter(({ status }) => status !== 'inactive')
       .map((row) => [row.name, row]),
   )
@@ -153,7 +157,7 @@ function checkLines<T extends Type>(
     if (errors.length) return { row, action: 'error', errors, fields }
     if (before && strategy === 'skip') return { row, action: 'skip', errors, fields }
     try {
-      const values = check({ ...before, ...fields, name }, ask, before)
+      const values = check({ ...before, ...fields, name }, request, before)
       return { row, action: before ? 'update' : 'create', errors, fields, values, before }
     } catch (refusal) {
       if (!(refusal instanceof Refusal)) throw refusal
@@ -175,48 +179,48 @@ type ImportRun = {
 }
 
 /** Stores all lines or none, and remembers the changes for a rollback. */
-function applyImport(ask: Ask): AppliedImport {
-  needBoss(ask)
-  const batch = batchAsked(ask)
+function applyImport(request: ApiRequest): AppliedImport {
+  needBoss(request)
+  const batch = requestedBatch(request)
   const { type } = batch
-  const lines = checkLines(ask, batch)
+  const lines = checkLines(request, batch)
   const counts = countsOf(lines)
   if (counts.error) refuse(`存在 ${counts.error} 处错误，整批未导入`)
   if (!counts.create && !counts.update) refuse('没有需要导入的数据')
-  const { db, factoryId } = ask
+  const { db, factoryId } = request
   const entries = lines.flatMap(({ values, before }) => {
     if (!values) return []
     if (!before) return { after: db.insert(type, { factory_id: factoryId, ...values }) }
     return { before, after: db.change(type, before.id, values) }
   })
   for (const { after } of type === 'product' ? entries : []) {
-    keepCategory(ask, after as Row<Kinds['product']>)
-    payUnpriced(ask, { product_id: after.id })
+    keepCategory(request, after as Row<Kinds['product']>)
+    payUnpriced(request, { product_id: after.id })
   }
   const run = db.insert('import_run', { factory_id: factoryId, type, status: 'completed', counts, entries })
-  audit(ask, '导入', `导入${TYPES[type].label} ${counts.create + counts.update} 条`)
+  audit(request, '导入', `导入${TYPES[type].label} ${counts.create + counts.update} 条`)
   return { batchId: String(run.id), counts }
 }
 
 /** Whether output has been paid at the price that the import set. */
-function hasPaid(ask: Ask, { before, after }: ImportRun['entries'][number]) {
+function hasPaid(request: ApiRequest, { before, after }: ImportRun['entries'][number]) {
   if (!before || !('unit_price' in before && 'unit_price' in after)) return false
   const { id, unit_price, updated_at = '' } = after
   if (!unit_price || unit_price === before.unit_price) return false
-  return ownRows(ask, 'output', { product_id: id, unit_price }).some(
+  return ownRows(request, 'output', { product_id: id, unit_price }).some(
     (record) => (record.updated_at ?? record.created_at) >= updated_at,
   )
 }
 
 /** Undoes an import, unless its rows have been used or changed since. */
-function rollBack(ask: Ask) {
-  needBoss(ask)
-  const { db } = ask
-  const run = ownRow(ask, 'import_run', ask.body.batchId, '没有这个批次')
+function rollBack(request: ApiRequest) {
+  needBoss(request)
+  const { db } = request
+  const run = ownRow(request, 'import_run', request.body.batchId, '没有这个批次')
   if (run.status !== 'completed') refuse('该批次已回滚')
   const { label, usedBy } = TYPES[run.type]
   const used = new Set(
-    usedBy.flatMap(([kind, field]) => ownRows(ask, anyKind(kind)).map((row) => (row as Fields)[field])),
+    usedBy.flatMap(([kind, field]) => ownRows(request, anyKind(kind)).map((row) => (row as Fields)[field])),
   )
   const content = (row?: object) => JSON.stringify(row && { ...row, updated_at: undefined })
   for (const entry of run.entries) {
@@ -225,25 +229,25 @@ function rollBack(ask: Ask) {
     if (content(db.get(run.type, after.id)) !== content(after))
       refuse(`${label}「${name}」导入后又被修改，不能回滚`)
     if (!before && used.has(after.id)) refuse(`${label}「${name}」已被使用，不能回滚`)
-    if (hasPaid(ask, entry)) refuse(`${label}「${name}」已按导入的单价算过工资，不能回滚，请直接改单价`)
+    if (hasPaid(request, entry)) refuse(`${label}「${name}」已按导入的单价算过工资，不能回滚，请直接改单价`)
   }
   for (const { before, after } of run.entries)
     if (before) db.change(anyKind(run.type), after.id, before)
     else db.remove(run.type, after.id)
   // The import may have removed a price, so some output may still be unpaid.
   if (run.type === 'product')
-    for (const { before } of run.entries) if (before) payUnpriced(ask, { product_id: before.id })
+    for (const { before } of run.entries) if (before) payUnpriced(request, { product_id: before.id })
   db.change('import_run', run.id, { status: 'rolled_back' })
-  audit(ask, '导入', `回滚${label}导入批次 ${run.id}`)
+  audit(request, '导入', `回滚${label}导入批次 ${run.id}`)
   return { message: `批次 ${run.id} 已回滚` }
 }
 
 /** Endpoints for importing products, customers and suppliers. */
-export function answerMasterData(api: Api) {
+export function addMasterDataRoutes(api: Api) {
   const path = '/factory/master-data/import'
-  api.get(`${path}/template/:type`, (ask): ImportTemplate => {
-    needBoss(ask)
-    const type = typeAsked(ask.params.type)
+  api.get(`${path}/template/:type`, (request): ImportTemplate => {
+    needBoss(request)
+    const type = requestedType(request.params.type)
     const { label, fields } = TYPES[type]
     return {
       type,
@@ -255,9 +259,9 @@ export function answerMasterData(api: Api) {
       })),
     }
   })
-  api.post(`${path}/preview`, (ask): AllFields<ImportPreview> => {
-    needBoss(ask)
-    const lines = checkLines(ask, batchAsked(ask))
+  api.post(`${path}/preview`, (request): AllFields<ImportPreview> => {
+    needBoss(request)
+    const lines = checkLines(request, requestedBatch(request))
     const counts = countsOf(lines)
     return {
       counts,
@@ -270,9 +274,9 @@ export function answerMasterData(api: Api) {
   })
   api.post(`${path}/apply`, applyImport)
   api.post(`${path}/rollback`, rollBack)
-  api.get(`${path}/runs`, (ask): AllFields<RunTold>[] => {
-    needBoss(ask)
-    return ownRows(ask, 'import_run')
+  api.get(`${path}/runs`, (request): AllFields<RunTold>[] => {
+    needBoss(request)
+    return ownRows(request, 'import_run')
       .reverse()
       .map(({ id, type, status, counts, created_at }) => ({
         batchId: String(id),

@@ -1,5 +1,5 @@
 import type { SearchResult } from '../../../../src/core/model/office/factory'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { anyKind, type Fields, type Kind } from '../../../database'
 import { mentions, plainText } from '../../../fields'
 import { applyIndustry } from '../products/industries'
@@ -8,8 +8,8 @@ import { rosterView } from '../base/roster'
 import { isBoss, ownRows } from '../base/shared'
 
 /** Searches everything whose page the asker may open. */
-function search(ask: Ask) {
-  const { q = '' } = ask.query
+function search(request: ApiRequest) {
+  const { q = '' } = request.query
   const word = q.trim()
   if (!word) return { results: [] }
   const hits = (may: boolean, type: string, page: string, rows: () => Fields[], ...more: string[]) =>
@@ -25,34 +25,41 @@ function search(ask: Ask) {
             return { type, id: Number(row.id), title, subtitle: subtitle.join(' · '), url }
           })
       : []
-  const all = (kind: Kind) => () => ownRows(ask, anyKind(kind))
-  const people = () => membersOf(ask).map(rosterView(ask))
-  const staff = ask.may('staff.add', 'staff.edit', 'staff.delete') ? 'staff/employees' : 'staff'
+  const all = (kind: Kind) => () => ownRows(request, anyKind(kind))
+  const people = () => membersOf(request).map(rosterView(request))
+  const staff = request.may('staff.add', 'staff.edit', 'staff.delete') ? 'staff/employees' : 'staff'
   return {
     results: [
-      ...hits(ask.may('member_mgmt'), 'staff', `/factory/${staff}?q={name}`, people, 'phone', 'group_name'),
       ...hits(
-        ask.may('product.read'),
+        request.may('member_mgmt'),
+        'staff',
+        `/factory/${staff}?q={name}`,
+        people,
+        'phone',
+        'group_name',
+      ),
+      ...hits(
+        request.may('product.read'),
         'product',
         '/factory/products?q={name}',
         all('product'),
         'specification',
       ),
       ...hits(
-        ask.may('warehouse.read'),
+        request.may('warehouse.read'),
         'material',
         '/factory/warehouse?tab=4&q={name}',
         all('material'),
         'spec',
       ),
-      ...hits(isBoss(ask), 'supplier', '/factory/suppliers', all('supplier'), 'contact_person', 'phone'),
-      ...hits(isBoss(ask), 'bom', '/factory/bom', all('bom_template'), 'description'),
+      ...hits(isBoss(request), 'supplier', '/factory/suppliers', all('supplier'), 'contact_person', 'phone'),
+      ...hits(isBoss(request), 'bom', '/factory/bom', all('bom_template'), 'description'),
     ],
   }
 }
 
 /** Endpoints for the search and for industry templates. */
-export function answerOverview(api: Api) {
+export function addOverviewRoutes(api: Api) {
   api.get('/factory/search', search)
   api.post('/apply-template', applyIndustry)
 }

@@ -1,5 +1,5 @@
 import type { FactoryProfileChanges, FactoryProfile } from '../../../../src/core/model/office/factory'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { today } from '../../../clock'
 import { definedOnly } from '../../../conditions'
 import type { AllFields } from '../../../database'
@@ -33,12 +33,13 @@ type FactoryFields = {
 }
 
 /** Refuses changes to the full-attendance bonus by a person who can receive it, unless he is the boss. */
-function needOthersSalary(ask: Ask) {
-  if (memberTerms(ask, ask.user)(today()).salary_type === 'monthly') needSuperior(ask, ask.user.id, '满勤奖')
+function needOthersSalary(request: ApiRequest) {
+  if (memberTerms(request, request.user)(today()).salary_type === 'monthly')
+    needSuperior(request, request.user.id, '满勤奖')
 }
 /** Refuses changes to shift allowances by a person who can receive them, unless he is the boss. */
-function needOthersShifts(ask: Ask) {
-  if (mayEarnByPiece(ask, ask.user)) needSuperior(ask, ask.user.id, '津贴')
+function needOthersShifts(request: ApiRequest) {
+  if (mayEarnByPiece(request, request.user)) needSuperior(request, request.user.id, '津贴')
 }
 
 function timeOfDay(value: unknown) {
@@ -48,7 +49,7 @@ function timeOfDay(value: unknown) {
 
 /** Missing fields stay undefined, so that they aren't changed. */
 const optionalText = (value: unknown) => (value === undefined ? undefined : text(value))
-const profileAsked = ({ body }: Ask) =>
+const requestedProfile = ({ body }: ApiRequest) =>
   ({
     name: optionalText(body.name),
     industry: optionalText(body.industry),
@@ -58,8 +59,8 @@ const profileAsked = ({ body }: Ask) =>
     contact_person: optionalText(body.contactPerson ?? body.contact_person),
   }) satisfies AllFields<FactoryProfile & Omit<FactoryProfileChanges, 'contactPerson'>>
 
-function profile(ask: Ask): AllFields<FactoryProfile> & { id: number } {
-  const factory = ask.db.get('factory', ask.factoryId) ?? refuse('工厂不存在', 404)
+function profile(request: ApiRequest): AllFields<FactoryProfile> & { id: number } {
+  const factory = request.db.get('factory', request.factoryId) ?? refuse('工厂不存在', 404)
   const { id, name, industry, scale, address, phone, contact_person } = factory
   return {
     id,
@@ -73,9 +74,12 @@ function profile(ask: Ask): AllFields<FactoryProfile> & { id: number } {
 }
 
 /** All settings as one flat record, including a switch for each allowance. */
-function settings(ask: Ask) {
-  const { values, revision } = configOf(ask)
-  const allowances = ownRows(ask, 'allowance').map(({ id, enabled }) => [`allowance_${id}`, String(enabled)])
+function settings(request: ApiRequest) {
+  const { values, revision } = configOf(request)
+  const allowances = ownRows(request, 'allowance').map(({ id, enabled }) => [
+    `allowance_${id}`,
+    String(enabled),
+  ])
   const defaults = { production_mode: 'active', dispatch_enabled: '0' }
   return { ...defaults, ...values, ...Object.fromEntries(allowances), config_revision: String(revision) }
 }
@@ -90,16 +94,16 @@ const SETTING_NAMES: Record<string, string> = {
 }
 
 /** Describes a changed setting for the audit log, with its name on the settings page. */
-function changeText(ask: Ask, key: string, value: string) {
+function changeText(request: ApiRequest, key: string, value: string) {
   if (key === 'production_mode') return `生产模式改为${value === 'dispatch' ? '派工工单' : '主动上报'}`
   const name = key.startsWith('allowance_')
-    ? plainText(ask.db.get('allowance', Number(key.slice(10)))?.name)
+    ? plainText(request.db.get('allowance', Number(key.slice(10)))?.name)
     : (SETTING_NAMES[key] ?? key)
   if (/_(days|bonus)$/.test(key)) return `${name}改为 ${value}`
   return `${value === '1' ? '开启' : '关闭'}${name}`
 }
 
-function settingAsked(key: string, value: unknown) {
+function requestedSetting(key: string, value: unknown) {
   if (!/^[a-z]\w{0,60}$/.test(key) || key === 'config_revision') refuse(`没有这项设置：${key}`)
   const wanted = typeof value === 'boolean' ? String(Number(value)) : text(value)
   if (key === 'production_mode' && !['active', 'dispatch'].includes(wanted)) refuse('没有这种生产模式')
@@ -110,13 +114,13 @@ function settingAsked(key: string, value: unknown) {
 }
 
 /** Endpoints for the factory's settings, profile and allowances. */
-export function answerSettings(api: Api) {
+export function addSettingsRoutes(api: Api) {
   api.get('/factory/config', settings)
-  api.put('/factory/config', (ask) => {
-    const { updates, expectedConfigRevision: expected } = ask.body
+  api.put('/factory/config', (request) => {
+    const { updates, expectedConfigRevision: expected } = request.body
     if (!updates || typeof updates !== 'object' || Array.isArray(updates)) refuse('没有要保存的设置')
-    if (Object.keys(updates).some(changesWages)) ask.demand(WAGE_SETTINGS_RIGHT)
-    const current = configOf(ask)
+    if (Object.keys(updates).some(changesWages)) request.demand(WAGE_SETTINGS_RIGHT)
+    const current = configOf(request)
     if (expected != null && String(expected) !== String(current.revision))
       conflict(
         { config_revision: String(current.revision) },
@@ -126,38 +130,38 @@ export function answerSettings(api: Api) {
     const values: Record<string, string> = {}
     const changes: string[] = []
     for (const [key, value] of Object.entries(updates)) {
-      const wanted = settingAsked(key, value)
-      changes.push(changeText(ask, key, wanted))
-      if (key.startsWith('full_attendance') && wanted !== current.values[key]) needOthersSalary(ask)
+      const wanted = requestedSetting(key, value)
+      changes.push(changeText(request, key, wanted))
+      if (key.startsWith('full_attendance') && wanted !== current.values[key]) needOthersSalary(request)
       if (!key.startsWith('allowance_')) values[key] = wanted
       else {
-        const allowance = ownRow(ask, 'allowance', key.slice(10))
-        needOthersShifts(ask)
-        const after = ask.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
-        changeAllowanceTerms(ask, allowance.id, { before: allowance, after })
+        const allowance = ownRow(request, 'allowance', key.slice(10))
+        needOthersShifts(request)
+        const after = request.db.change('allowance', allowance.id, { enabled: Number(wanted === '1') })
+        changeAllowanceTerms(request, allowance.id, { before: allowance, after })
       }
     }
-    changeConfig(ask, values)
-    audit(ask, '设置', changes.join('、'))
-    return settings(ask)
+    changeConfig(request, values)
+    audit(request, '设置', changes.join('、'))
+    return settings(request)
   })
 
   api.get('/factory/settings', profile)
-  api.put('/factory/settings', (ask) => {
-    ask.needUnchanged(profile(ask))
-    const fields = definedOnly(profileAsked(ask))
+  api.put('/factory/settings', (request) => {
+    request.needUnchanged(profile(request))
+    const fields = definedOnly(requestedProfile(request))
     if (fields.name === '') refuse('请输入工厂名称')
-    ask.db.change('factory', ask.factoryId, fields)
-    audit(ask, '设置', '修改工厂信息')
-    return profile(ask)
+    request.db.change('factory', request.factoryId, fields)
+    audit(request, '设置', '修改工厂信息')
+    return profile(request)
   })
   resource(api, '/factory/allowances', 'allowance', {
-    after(done, rule, ask) {
-      if (done === '新增') changeAllowanceTerms(ask, rule.id, { after: rule })
-      auditChanges('津贴')(done, rule, ask)
+    after(done, rule, request) {
+      if (done === '新增') changeAllowanceTerms(request, rule.id, { after: rule })
+      auditChanges('津贴')(done, rule, request)
     },
-    check({ name, start_time, end_time, amount, enabled }, ask, before) {
-      needOthersShifts(ask)
+    check({ name, start_time, end_time, amount, enabled }, request, before) {
+      needOthersShifts(request)
       const after = {
         name: text(name, 'partner') || refuse('请填写津贴名称'),
         start_time: timeOfDay(start_time),
@@ -165,12 +169,12 @@ export function answerSettings(api: Api) {
         amount: positive(amount, '请填写津贴金额'),
         enabled: enabled === undefined ? 1 : Number(flag(enabled)),
       }
-      if (before) changeAllowanceTerms(ask, before.id, { before, after })
+      if (before) changeAllowanceTerms(request, before.id, { before, after })
       return after
     },
-    beforeDelete(before, ask) {
-      needOthersShifts(ask)
-      changeAllowanceTerms(ask, before.id, { before })
+    beforeDelete(before, request) {
+      needOthersShifts(request)
+      changeAllowanceTerms(request, before.id, { before })
     },
   })
 }

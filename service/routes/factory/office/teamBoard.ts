@@ -1,5 +1,5 @@
 import type { TeamWorkbench } from '../../../../src/core/model/office/announcements'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { today } from '../../../clock'
 import { visibleTeam } from '../base/managedPeople'
 import { ownRows } from '../base/shared'
@@ -7,18 +7,21 @@ import { rosterOf } from '../work/teamWork'
 import { announcementFilter, announcementView, newestFirst } from './announcements'
 
 /** A team's members, whether they have reported today, and the team's announcements. */
-function teamBoard(ask: Ask): TeamWorkbench {
-  const group = visibleTeam(ask, ask.id)
-  const reported = new Set(ownRows(ask, 'output', { work_date: today() }).map(({ user_id }) => user_id))
-  const members = rosterOf(ask, group).map(({ id, nickname }): TeamWorkbench['members'][number] => ({
+function teamBoard(request: ApiRequest): TeamWorkbench {
+  const group = visibleTeam(request, request.id)
+  const reported = new Set(ownRows(request, 'output', { work_date: today() }).map(({ user_id }) => user_id))
+  const members = rosterOf(request, group).map(({ id, nickname }): TeamWorkbench['members'][number] => ({
     user_id: id,
     nickname,
     avatar: null,
     has_reported: reported.has(id),
   }))
-  const announcements = newestFirst(ask, announcementFilter(ask, { role: 'worker', teamId: group.id }))
+  const announcements = newestFirst(
+    request,
+    announcementFilter(request, { role: 'worker', teamId: group.id }),
+  )
     .slice(0, 20)
-    .map(announcementView(ask))
+    .map(announcementView(request))
     .map(
       ({
         id,
@@ -48,4 +51,4 @@ function teamBoard(ask: Ask): TeamWorkbench {
 }
 
 /** Endpoint for a team's start page. */
-export const answerTeamBoard = (api: Api) => api.get('/factory/groups/:id/dashboard', teamBoard)
+export const addTeamBoardRoutes = (api: Api) => api.get('/factory/groups/:id/dashboard', teamBoard)

@@ -1,7 +1,7 @@
 import type { Advance as AdvanceTold, AdvanceStats } from '../../../../src/core/model/pay/advances'
 import { monthText } from '../../../../src/core/format/dates'
 import { yuanText } from '../../../../src/core/format/money'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthAfter, monthOf, monthsBetween, today } from '../../../clock'
 import type { Row } from '../../../database'
 import { fenOf, isMonth, sum, text, typedFen } from '../../../fields'
@@ -20,7 +20,7 @@ import { updateWages } from './statements'
 /**
  * Parses the month whose wages repay the advance: from the month of the request to December of the next year.
  */
-function deductMonthAsked({ body, enteredAt }: Ask) {
+function requestedDeductMonth({ body, enteredAt }: ApiRequest) {
   const earliest = monthOf(enteredAt)
   const month = text(body.deduct_month) || earliest
   const latest = `${Number(earliest.slice(0, 4)) + 1}-12`
@@ -68,8 +68,8 @@ export function advanceView(books: Books) {
   }
 }
 
-function askForAdvance(ask: Ask) {
-  const { db, user, body, factoryId } = ask
+function askForAdvance(request: ApiRequest) {
+  const { db, user, body, factoryId } = request
   return db.insert('advance', {
     factory_id: factoryId,
     user_id: user.id,
@@ -77,34 +77,36 @@ function askForAdvance(ask: Ask) {
     user_phone: user.phone,
     amount: yuanOf(typedFen(body.amount, '请输入有效金额')),
     note: text(body.note, 'note') || null,
-    deduct_month: deductMonthAsked(ask),
+    deduct_month: requestedDeductMonth(request),
     status: 'pending',
     reject_reason: null,
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   })
 }
 
 /** Endpoints for wage advances. Approved ones are deducted by the pay lines. */
-export function answerAdvances(api: Api) {
+export function addAdvanceRoutes(api: Api) {
   const path = '/factory/borrowing-requests'
-  const visibleAdvances = (ask: Ask) => {
-    const people = peopleWithVisibleWages(ask)
-    return ownRows(ask, 'advance')
+  const visibleAdvances = (request: ApiRequest) => {
+    const people = peopleWithVisibleWages(request)
+    return ownRows(request, 'advance')
       .filter(({ user_id }) => people.has(user_id))
       .reverse()
   }
-  const shown = (ask: Ask, rows: Row<Advance>[]) => {
-    const { list, total } = paged(rows, ask.query, 20)
-    return { list: list.map(advanceView(ask)), total }
+  const shown = (request: ApiRequest, rows: Row<Advance>[]) => {
+    const { list, total } = paged(rows, request.query, 20)
+    return { list: list.map(advanceView(request)), total }
   }
-  api.get(path, (ask) => {
-    const { status = 'all' } = ask.query
-    const rows = visibleAdvances(ask).filter((row) => status === 'all' || row.status === status)
-    return shown(ask, rows)
+  api.get(path, (request) => {
+    const { status = 'all' } = request.query
+    const rows = visibleAdvances(request).filter((row) => status === 'all' || row.status === status)
+    return shown(request, rows)
   })
-  api.get(`${path}/my`, (ask) => shown(ask, ownRows(ask, 'advance', { user_id: ask.user.id }).reverse()))
-  api.get(`${path}/stats`, (ask): AdvanceStats => {
-    const rows = visibleAdvances(ask)
+  api.get(`${path}/my`, (request) =>
+    shown(request, ownRows(request, 'advance', { user_id: request.user.id }).reverse()),
+  )
+  api.get(`${path}/stats`, (request): AdvanceStats => {
+    const rows = visibleAdvances(request)
     const of = (status: string) => rows.filter((row) => row.status === status)
     return {
       pendingCount: of('pending').length,
@@ -115,16 +117,17 @@ export function answerAdvances(api: Api) {
   })
   api.post(path, askForAdvance)
   decisions(api, path, 'advance', {
-    asked(advance, ask) {
-      const { status, deduct_month } = advanceView(ask)(advance)
+    asked(advance, request) {
+      const { status, deduct_month } = advanceView(request)(advance)
       const taken = status === 'approved' && deduct_month ? `（${monthText(deduct_month)}工资扣还）` : ''
       return `借支 ${yuanText(advance.amount)}${taken}`
     },
-    decided(advance, ask) {
+    decided(advance, request) {
       const { user_id, user_name, deduct_month } = advance
-      if (isOutOfReach(advanceView(ask)(advance))) refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
-      updateWages(ask, user_id, nextUnsettledMonth(ask, user_id, deduct_month))
-      bookDocument(ask, 'advance', advance)
+      if (isOutOfReach(advanceView(request)(advance)))
+        refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)
+      updateWages(request, user_id, nextUnsettledMonth(request, user_id, deduct_month))
+      bookDocument(request, 'advance', advance)
     },
   })
 }

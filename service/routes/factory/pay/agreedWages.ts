@@ -1,5 +1,5 @@
 import { type Account, type AccountFields, changeAccount } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import {
   type AgreedPay,
   type Wage,
@@ -33,8 +33,8 @@ const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
  * Entering a monthly, daily or hourly wage switches the member to it; if several were entered, the last one
  * applies. Clearing the current wage switches him to piecework.
  */
-export function changedPayFields(ask: Ask, member: Account): Partial<AccountFields> {
-  const { body } = ask
+export function changedPayFields(request: ApiRequest, member: Account): Partial<AccountFields> {
+  const { body } = request
   const present = wageOf(member)
   const typed = Object.keys(body)
     .filter((field): field is Wage => WAGE_FIELDS.some((wage) => wage === field))
@@ -50,16 +50,17 @@ export function changedPayFields(ask: Ask, member: Account): Partial<AccountFiel
   const next = payFieldsFor(wanted?.field, wanted?.yuan)
   const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
   if (!changes.length) return {}
-  ask.demand('salary.rate.manage')
-  needSuperior(ask, member.id, '工资')
-  audit(ask, '工资', `${member.nickname}改为${wageText(next)}`)
+  request.demand('salary.rate.manage')
+  needSuperior(request, member.id, '工资')
+  audit(request, '工资', `${member.nickname}改为${wageText(next)}`)
   return Object.fromEntries(changes) as Partial<AccountFields>
 }
 
 /** Updates a member. If the pay type changes, today's output is recalculated by the new terms. */
-export function changeMember(ask: Ask, id: number, fields: Partial<AccountFields>) {
-  const member = changeAccount(ask.db, id, fields)
-  if (fields.salary_type) reprice(ask, ownRows(ask, 'output', { user_id: id, work_date: since(today()) }))
+export function changeMember(request: ApiRequest, id: number, fields: Partial<AccountFields>) {
+  const member = changeAccount(request.db, id, fields)
+  if (fields.salary_type)
+    reprice(request, ownRows(request, 'output', { user_id: id, work_date: since(today()) }))
   return member
 }
 
@@ -75,18 +76,23 @@ export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) 
  * paid by the piece. `formerWage` is the daily wage that his previous tier paid, or this tier before it
  * changed.
  */
-export function applyTierWage(ask: Ask, member: Account, tier?: Row<Kinds['tier']>, formerWage = 0) {
+export function applyTierWage(
+  request: ApiRequest,
+  member: Account,
+  tier?: Row<Kinds['tier']>,
+  formerWage = 0,
+) {
   const present = wageOf(member)
   const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
   if (present && !isOfTier) return
-  const next = payFieldsFor('daily_salary', (tier && dayWageOf(ask, tier)) || null)
-  if (wageText(next) !== wageText(member)) changeMember(ask, member.id, next)
+  const next = payFieldsFor('daily_salary', (tier && dayWageOf(request, tier)) || null)
+  if (wageText(next) !== wageText(member)) changeMember(request, member.id, next)
 }
 
 /** Applies a changed daily wage to the members of a tier. `formerWage` is the previous one. */
-export function applyChangedTierWage(ask: Ask, tier: Row<Kinds['tier']>, formerWage: number) {
-  if (dayWageOf(ask, tier) === formerWage) return
-  const bound = tiersOn(ask)
-  for (const member of membersOf(ask))
-    if (bound.get(member.id) === tier.id) applyTierWage(ask, member, tier, formerWage)
+export function applyChangedTierWage(request: ApiRequest, tier: Row<Kinds['tier']>, formerWage: number) {
+  if (dayWageOf(request, tier) === formerWage) return
+  const bound = tiersOn(request)
+  for (const member of membersOf(request))
+    if (bound.get(member.id) === tier.id) applyTierWage(request, member, tier, formerWage)
 }

@@ -1,6 +1,6 @@
 import { formatMoney } from '../../../../src/core/format/money'
 import { isWorkDay } from '../../../../src/core/model/people/attendance'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { monthOf } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Row } from '../../../database'
@@ -19,8 +19,8 @@ type Fine = keyof typeof FINES
  * Fines of open months that exceed the current rules, and absences on days off. A correction never raises a
  * fine.
  */
-export function formerFines(ask: Ask): FormerPayCorrection[] {
-  const rules = rulesOf(ask)
+export function formerFines(request: ApiRequest): FormerPayCorrection[] {
+  const rules = rulesOf(request)
   const now: Record<Fine, number> = {
     late: Number(rules.late_fine),
     early: Number(rules.early_fine),
@@ -35,9 +35,9 @@ export function formerFines(ask: Ask): FormerPayCorrection[] {
           ['late', Number(row.late_fine) || 0],
           ['early', Number(row.early_fine) || 0],
         ]
-  const punch_date = since(`${firstOpenMonth(ask)}-01`)
-  const found = ownRows(ask, 'attendance', { punch_date })
-    .filter((row) => !isMonthSettled(ask, row.user_id, monthOf(row.punch_date)))
+  const punch_date = since(`${firstOpenMonth(request)}-01`)
+  const found = ownRows(request, 'attendance', { punch_date })
+    .filter((row) => !isMonthSettled(request, row.user_id, monthOf(row.punch_date)))
     .flatMap((row) => finesOf(row).map(([fine, amount]) => ({ row, fine, amount })))
     .filter(({ fine, amount }) => amount > now[fine] || fine === 'free')
   return [...groupBy(found, ({ fine, amount }) => `${fine} ${amount}`)].map(([key, faults]) => {
@@ -56,9 +56,9 @@ export function formerFines(ask: Ask): FormerPayCorrection[] {
         for (const { row } of faults) {
           const fine_amount = yuanOf(fenOf(row.fine_amount) - fenOf(amount) + fenOf(now[fine]))
           const part = fine === 'absent' ? {} : { [`${fine}_fine`]: now[fine] }
-          if (fine === 'free') ask.db.remove('attendance', row.id)
-          else ask.db.change('attendance', row.id, { ...part, fine_amount })
-          updateWages(ask, row.user_id, monthOf(row.punch_date))
+          if (fine === 'free') request.db.remove('attendance', row.id)
+          else request.db.change('attendance', row.id, { ...part, fine_amount })
+          updateWages(request, row.user_id, monthOf(row.punch_date))
         }
       },
     }

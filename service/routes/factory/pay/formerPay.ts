@@ -1,5 +1,5 @@
 import type { FormerPay, FormerPayQuery, PayRuleKind } from '../../../../src/core/model/pay/wages'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthsBetween } from '../../../clock'
 import { number, sum, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -12,13 +12,13 @@ import { payLines, peopleToPay, personOf } from './payLines'
 import type { FormerPayCorrection } from './replaceable'
 import { updateWages } from './statements'
 
-type Source = (ask: Ask, asked: FormerPayQuery) => FormerPayCorrection[]
+type Source = (request: ApiRequest, asked: FormerPayQuery) => FormerPayCorrection[]
 /** Only the boss may correct terms that apply to everyone. */
 const byBoss =
   (source: Source): Source =>
-  (ask, asked) => {
-    needBoss(ask)
-    return source(ask, asked)
+  (request, asked) => {
+    needBoss(request)
+    return source(request, asked)
   }
 const SOURCES: Record<PayRuleKind, Source> = {
   prices: formerPrices,
@@ -28,27 +28,27 @@ const SOURCES: Record<PayRuleKind, Source> = {
   fines: byBoss(formerFines),
 }
 
-function findReplaceable(ask: Ask, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
+function findReplaceable(request: ApiRequest, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
   const source = Object.entries(SOURCES).find(([name]) => name === of)?.[1] ?? refuse('没有这项')
   const id = (value: unknown) => number(value) || undefined
-  return source(ask, { user_id: id(user_id), product_id: id(product_id), tier_id: id(tier_id) })
+  return source(request, { user_id: id(user_id), product_id: id(product_id), tier_id: id(tier_id) })
 }
 
 /** Wages of one person or everyone for the months of the correction, without deducted advances. */
-function wagesFen(ask: Ask, { from, until }: FormerPayCorrection, userId?: number) {
-  const linesOf = payLines(ask, userId)
+function wagesFen(request: ApiRequest, { from, until }: FormerPayCorrection, userId?: number) {
+  const linesOf = payLines(request, userId)
   return sum(monthsBetween(from, until), (month) =>
-    sum(userId ? [personOf(ask, userId)] : peopleToPay(ask, month), (person) =>
+    sum(userId ? [personOf(request, userId)] : peopleToPay(request, month), (person) =>
       sum(linesOf(person, month).lines, ({ kind, fen }) => (kind === 'advance' ? 0 : fen)),
     ),
   )
 }
 
-function differenceOf(ask: Ask, former: FormerPayCorrection) {
+function differenceOf(request: ApiRequest, former: FormerPayCorrection) {
   if (former.difference !== undefined) return former.difference
-  const wages = () => wagesFen(ask, former, former.user_id)
+  const wages = () => wagesFen(request, former, former.user_id)
   const before = wages()
-  const after = ask.db.dryRun(() => {
+  const after = request.db.dryRun(() => {
     former.replace()
     return wages()
   })
@@ -56,37 +56,37 @@ function differenceOf(ask: Ask, former: FormerPayCorrection) {
 }
 
 /** Applies the current terms. Refuses if this raises the asker's own wages, unless he is the boss. */
-function replace(ask: Ask, former: FormerPayCorrection) {
-  const own = () => (isBoss(ask) ? 0 : wagesFen(ask, former, ask.user.id))
+function replace(request: ApiRequest, former: FormerPayCorrection) {
+  const own = () => (isBoss(request) ? 0 : wagesFen(request, former, request.user.id))
   const before = own()
   former.replace()
   for (const id of former.concerned?.() ?? [])
-    for (const month of monthsBetween(former.from, former.until)) updateWages(ask, id, month)
+    for (const month of monthsBetween(former.from, former.until)) updateWages(request, id, month)
   if (own() > before) refuse('这也会让您自己的工资变多，请由上级更正', 403)
   const { about, from, until, was, now } = former
-  audit(ask, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
+  audit(request, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
 }
 
 /** Endpoints for finding and correcting work that was paid by former terms. */
-export function answerFormerPay(api: Api) {
+export function addFormerPayRoutes(api: Api) {
   const manages = 'salary.rate.manage'
-  api.get('/factory/former-pay', (ask) => {
-    ask.demand(manages)
-    const list = findReplaceable(ask, ask.query)
+  api.get('/factory/former-pay', (request) => {
+    request.demand(manages)
+    const list = findReplaceable(request, request.query)
       .map((former): FormerPay => ({
         ...without(former, 'replace', 'about', 'concerned'),
-        difference: differenceOf(ask, former),
+        difference: differenceOf(request, former),
       }))
       .filter(({ difference }) => difference)
     return { list, total: list.length }
   })
-  api.post('/factory/former-pay/replace', (ask) => {
-    ask.demand(manages)
-    const former = findReplaceable(ask, ask.body).find(({ key }) => key === text(ask.body.key))
+  api.post('/factory/former-pay/replace', (request) => {
+    request.demand(manages)
+    const former = findReplaceable(request, request.body).find(({ key }) => key === text(request.body.key))
     // A repeated request finds nothing to correct.
     if (!former) return { replaced: false }
-    if (former.now !== text(ask.body.now)) refuse('刚被他人修改，请核对后再更正')
-    replace(ask, former)
+    if (former.now !== text(request.body.now)) refuse('刚被他人修改，请核对后再更正')
+    replace(request, former)
     return { replaced: true }
   })
 }

@@ -1,7 +1,7 @@
 import { formatPrice } from '../../../../src/core/format/money'
 import { formatQuantity } from '../../../../src/core/format/quantity'
 import type { FormerPayQuery } from '../../../../src/core/model/pay/wages'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { since } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum, roundQuantity } from '../../../fields'
@@ -27,26 +27,26 @@ type CorrectPrice = PayRate & Pick<OutputRecord, 'defective_settle_pct'>
 
 /** Applies the current price to the records, and to entries for the same period that arrive later. */
 function payByPresentPrice(
-  ask: Ask,
+  request: ApiRequest,
   tier_id: number | null,
   present: CorrectPrice,
   records: Row<OutputRecord>[],
 ) {
-  const product = ownProduct(ask, records[0]!.product_id)
+  const product = ownProduct(request, records[0]!.product_id)
   for (const record of records) {
     const amount = payAt(product, record, present)
-    ask.db.change('output', record.id, { ...present, amount })
+    request.db.change('output', record.id, { ...present, amount })
   }
   for (const [user_id, ofPerson] of groupBy(records, (record) => record.user_id))
     for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
-      updateWages(ask, user_id, month)
+      updateWages(request, user_id, month)
   const first = Math.min(...records.map(({ created_at }) => Date.parse(created_at.replace(' ', 'T'))))
   // If the tier has its own price, the product's price applies to other people.
-  if (!listedPrices(ask, tier_id)(product).isOfTier)
-    ask.db.forgetFormer('product', product.id, 'unit_price', first)
-  for (const price of tier_id ? ownRows(ask, 'tier_price', { tier_id, product_id: product.id }) : [])
+  if (!listedPrices(request, tier_id)(product).isOfTier)
+    request.db.forgetFormer('product', product.id, 'unit_price', first)
+  for (const price of tier_id ? ownRows(request, 'tier_price', { tier_id, product_id: product.id }) : [])
     for (const field of ['unit_price', 'rate_unit_id'] as const)
-      ask.db.forgetFormer('tier_price', price.id, field, first)
+      request.db.forgetFormer('tier_price', price.id, field, first)
 }
 
 /**
@@ -54,28 +54,31 @@ function payByPresentPrice(
  * price.
  */
 export function formerPrices(
-  ask: Ask,
+  request: ApiRequest,
   { product_id: productId, tier_id: tierId }: FormerPayQuery,
 ): FormerPayCorrection[] {
-  const salary_month = since(firstOpenMonth(ask))
-  const hasOwnPrice = memoize((id: number) => Boolean(ask.db.get('dispatch_order', id)?.unit_price))
-  const isPaid = memoize((key: string) => isMonthClosed(ask, Number(key.slice(8)), key.slice(0, 7)))
-  const open = ownRows(ask, 'output', { salary_month, ...(productId && { product_id: productId }) }).filter(
+  const salary_month = since(firstOpenMonth(request))
+  const hasOwnPrice = memoize((id: number) => Boolean(request.db.get('dispatch_order', id)?.unit_price))
+  const isPaid = memoize((key: string) => isMonthClosed(request, Number(key.slice(8)), key.slice(0, 7)))
+  const open = ownRows(request, 'output', {
+    salary_month,
+    ...(productId && { product_id: productId }),
+  }).filter(
     (record) =>
       record.unit_price &&
       !hasOwnPrice(Number(record.dispatch_order_id)) &&
       !isPaid(`${record.salary_month} ${record.user_id}`),
   )
-  const tiersOfDay = memoize((day: string) => tiersOn(ask, day))
-  const pricesOf = memoize((tier: number | null) => listedPrices(ask, tier))
-  const tiers = byId(ownRows(ask, 'tier'))
-  const productOf = memoize((id: number) => ownProduct(ask, id))
+  const tiersOfDay = memoize((day: string) => tiersOn(request, day))
+  const pricesOf = memoize((tier: number | null) => listedPrices(request, tier))
+  const tiers = byId(ownRows(request, 'tier'))
+  const productOf = memoize((id: number) => ownProduct(request, id))
   const tierOf = ({ user_id, work_date }: OutputRecord) => tiersOfDay(work_date).get(user_id) ?? null
   /** The former percentage for defective output as text; empty if it hasn't changed. */
   function formerShare(record: OutputRecord) {
     if (record.quality !== 'defective') return ''
     const product = productOf(record.product_id)
-    const { defective_settle_pct: share = 0 } = withShareOf(ask, product, record)
+    const { defective_settle_pct: share = 0 } = withShareOf(request, product, record)
     return share !== (product.defective_settle_pct ?? 0) ? `，次品 ${share}%` : ''
   }
   const paidAlike = groupBy(
@@ -114,7 +117,7 @@ export function formerPrices(
       now: `${formatPrice(present.unit_price)}/${present.rate_unit}${share && `，次品 ${defective_settle_pct}%`}`,
       difference: yuanOf(fen),
       replace: () =>
-        payByPresentPrice(ask, tier_id, { ...present, ...(share && { defective_settle_pct }) }, records),
+        payByPresentPrice(request, tier_id, { ...present, ...(share && { defective_settle_pct }) }, records),
     }
   })
 }

@@ -1,5 +1,5 @@
 import { centsToYuan, formatMoney } from '../../../../src/core/format/money'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { monthsBetween } from '../../../clock'
 import { type Former, formerTerms, replaceFormer } from '../../../datedTerms'
 import type { Allowance, SalaryRules } from '../base/config'
@@ -8,11 +8,11 @@ import type { FormerPayCorrection } from './replaceable'
 import { peopleToPay } from './payLines'
 import { firstOpenMonth } from './payMonths'
 
-const everybody = (ask: Ask, { from, until }: Former<object>) => [
-  ...new Set(monthsBetween(from, until).flatMap((month) => peopleToPay(ask, month).map(({ id }) => id))),
+const everybody = (request: ApiRequest, { from, until }: Former<object>) => [
+  ...new Set(monthsBetween(from, until).flatMap((month) => peopleToPay(request, month).map(({ id }) => id))),
 ]
 
-const openSince = (ask: Ask) => `${firstOpenMonth(ask)}-01`
+const openSince = (request: ApiRequest) => `${firstOpenMonth(request)}-01`
 
 const PAYING = ['amount', 'enabled', 'start_time', 'end_time'] as const
 function allowanceText({ enabled, amount, start_time, end_time }: Allowance, other: Allowance) {
@@ -22,12 +22,12 @@ function allowanceText({ enabled, amount, start_time, end_time }: Allowance, oth
 }
 
 /** Shifts of open months that are paid by former terms of an allowance. */
-export function formerAllowances(ask: Ask): FormerPayCorrection[] {
-  const rules = groupBy(ownRows(ask, 'allowance_terms'), ({ rule_id }) => rule_id)
+export function formerAllowances(request: ApiRequest): FormerPayCorrection[] {
+  const rules = groupBy(ownRows(request, 'allowance_terms'), ({ rule_id }) => rule_id)
   return [...rules].flatMap(([rule_id, written]) =>
     formerTerms(
       written,
-      openSince(ask),
+      openSince(request),
       (one, other) =>
         (!one.enabled && !other.enabled) || PAYING.every((field) => one[field] === other[field]),
     ).map((former) => ({
@@ -39,8 +39,8 @@ export function formerAllowances(ask: Ask): FormerPayCorrection[] {
       was: allowanceText(former.terms, former.now),
       now: allowanceText(former.now, former.terms),
       replace: () =>
-        void replaceFormer(ask.db, 'allowance_terms', { factory_id: ask.factoryId, rule_id }, former),
-      concerned: () => everybody(ask, former),
+        void replaceFormer(request.db, 'allowance_terms', { factory_id: request.factoryId, rule_id }, former),
+      concerned: () => everybody(request, former),
     })),
   )
 }
@@ -49,10 +49,10 @@ const rulesText = ({ fullDays, bonus }: SalaryRules) =>
   `${fullDays ? `${fullDays} 天` : '自然月'}、满勤奖 ${formatMoney(centsToYuan(bonus))}`
 
 /** Open months whose salaries are calculated by former full-attendance rules. */
-export const formerSalaryRules = (ask: Ask): FormerPayCorrection[] =>
+export const formerSalaryRules = (request: ApiRequest): FormerPayCorrection[] =>
   formerTerms(
-    ownRows(ask, 'salary_rules'),
-    openSince(ask),
+    ownRows(request, 'salary_rules'),
+    openSince(request),
     (one, other) => one.fullDays === other.fullDays && one.bonus === other.bonus,
   ).map((former) => ({
     key: former.from,
@@ -62,6 +62,6 @@ export const formerSalaryRules = (ask: Ask): FormerPayCorrection[] =>
     what: '月薪',
     was: rulesText(former.terms),
     now: rulesText(former.now),
-    replace: () => void replaceFormer(ask.db, 'salary_rules', { factory_id: ask.factoryId }, former),
-    concerned: () => everybody(ask, former),
+    replace: () => void replaceFormer(request.db, 'salary_rules', { factory_id: request.factoryId }, former),
+    concerned: () => everybody(request, former),
   }))

@@ -1,7 +1,7 @@
 import { wageText } from '../../../../src/core/model/pay/agreedWage'
 import type { FormerPayQuery } from '../../../../src/core/model/pay/wages'
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { lastMonths, monthAfter, monthOf, monthsBetween, today } from '../../../clock'
 import { between } from '../../../conditions'
 import { text } from '../../../fields'
@@ -15,17 +15,17 @@ import { reprice } from './reprice'
 import { updateWages } from './statements'
 
 /** The first day whose wage can still be corrected. Approved months are final. */
-function openSince(ask: Ask, { id, joined_at }: Account) {
+function openSince(request: ApiRequest, { id, joined_at }: Account) {
   const joined = text(joined_at).slice(0, 10)
   const months = lastMonths(MONTHS_BACK).filter((month) => month >= monthOf(joined))
-  const last = months.findLast((month) => isMonthClosed(ask, id, month))
+  const last = months.findLast((month) => isMonthClosed(request, id, month))
   const open = `${last ? monthAfter(last) : (months[0] ?? monthOf(today()))}-01`
   return open > joined ? open : joined
 }
 
-function ofPerson(ask: Ask, person: Account): FormerPayCorrection[] {
-  const parties = { user_id: person.id, factory_id: ask.factoryId }
-  return terms.formerWages(ask.db, parties, openSince(ask, person)).map((former) => {
+function ofPerson(request: ApiRequest, person: Account): FormerPayCorrection[] {
+  const parties = { user_id: person.id, factory_id: request.factoryId }
+  return terms.formerWages(request.db, parties, openSince(request, person)).map((former) => {
     const { from, until } = former
     return {
       key: `${person.id} ${from}`,
@@ -37,18 +37,20 @@ function ofPerson(ask: Ask, person: Account): FormerPayCorrection[] {
       was: wageText(former.terms),
       now: wageText(person),
       replace() {
-        terms.replaceFormerWage(ask.db, parties, former)
+        terms.replaceFormerWage(request.db, parties, former)
         // After a wrong pay type, the amounts of the output records are wrong too.
-        reprice(ask, ownRows(ask, 'output', { user_id: person.id, work_date: between(from, until) }))
-        for (const month of monthsBetween(from, until)) updateWages(ask, person.id, month)
+        reprice(request, ownRows(request, 'output', { user_id: person.id, work_date: between(from, until) }))
+        for (const month of monthsBetween(from, until)) updateWages(request, person.id, month)
       },
     }
   })
 }
 
 /** Days of open months that are paid by a former wage, for one person or for all whom the asker manages. */
-export function formerWages(ask: Ask, { user_id }: FormerPayQuery) {
-  const people = managedPeople(ask)
-  const asked = user_id ? [managedMember(ask, user_id)] : membersOf(ask).filter(({ id }) => people.has(id))
-  return asked.flatMap((person) => ofPerson(ask, person))
+export function formerWages(request: ApiRequest, { user_id }: FormerPayQuery) {
+  const people = managedPeople(request)
+  const asked = user_id
+    ? [managedMember(request, user_id)]
+    : membersOf(request).filter(({ id }) => people.has(id))
+  return asked.flatMap((person) => ofPerson(request, person))
 }

@@ -5,13 +5,13 @@ import type {
   OwnMonth,
   WorkerAnnualReport,
 } from '../../../../src/core/model/pay/wages'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthOf, monthsOfYear, today } from '../../../clock'
 import { within } from '../../../conditions'
 import type { AllFields } from '../../../database'
-import { fenOf, monthAsked, sum, roundQuantity } from '../../../fields'
+import { fenOf, requestedMonth, sum, roundQuantity } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { yearAsked } from '../../../yearReport'
+import { requestedYear } from '../../../yearReport'
 import { needVisibleWages } from '../base/managedPeople'
 import { EARNED } from './monthPay'
 import type { PayLine } from './lines'
@@ -55,28 +55,28 @@ export function ownMonth(
 
 const paidOn = (row?: Salary) => ({ paid: row?.status === 'paid', paid_at: row?.paid_at ?? null })
 
-const ownHistory = (ask: Ask): MySalaryHistory => ({
-  list: ownRows(ask, 'salary', { user_id: ask.user.id })
+const ownHistory = (request: ApiRequest): MySalaryHistory => ({
+  list: ownRows(request, 'salary', { user_id: request.user.id })
     .sort((a, b) => b.salary_month.localeCompare(a.salary_month))
-    .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(ask)(row)), ...paidOn(row) })),
+    .map((row) => ({ month: row.salary_month, ...ownMonth(statementView(request)(row)), ...paidOn(row) })),
 })
 
 function ownSummary(
-  ask: Ask,
+  request: ApiRequest,
   month: string,
 ): AllFields<MySalarySummary, 'told_later'> & Pick<MySalarySummary, 'told_later'> {
-  const { user } = ask
-  const pay = wagesOf(ask, month, user.id)(user)
-  const [statement] = ownRows(ask, 'salary', { user_id: user.id, salary_month: month })
+  const { user } = request
+  const pay = wagesOf(request, month, user.id)(user)
+  const [statement] = ownRows(request, 'salary', { user_id: user.id, salary_month: month })
   return {
     ...ownMonth(pay),
     ...paidOn(statement),
-    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(ask, month)(user),
+    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(request, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
     advance_carried: pay.advance_carried,
     overpaid_carried: pay.overpaid_carried,
     overpaid_items: pay.overpaid_items,
-    told_later: latePay(ask, user, month),
+    told_later: latePay(request, user, month),
     fine_items: pay.fine_items,
   }
 }
@@ -85,28 +85,28 @@ function ownSummary(
  * The months of a year with earnings or deductions, including a future one that already pays for current
  * work.
  */
-function monthsEarned(ask: Ask, year: string) {
-  const last = nextUnsettledMonth(ask, ask.user.id, monthOf(today()))
+function monthsEarned(request: ApiRequest, year: string) {
+  const last = nextUnsettledMonth(request, request.user.id, monthOf(today()))
   return monthsOfYear(year)
     .filter((month) => month <= last)
     .map((month) => {
-      const [statement] = ownRows(ask, 'salary', { user_id: ask.user.id, salary_month: month })
-      return { month, statement, ...ownMonth(wagesOf(ask, month, ask.user.id)(ask.user)) }
+      const [statement] = ownRows(request, 'salary', { user_id: request.user.id, salary_month: month })
+      return { month, statement, ...ownMonth(wagesOf(request, month, request.user.id)(request.user)) }
     })
     .filter(({ actual, deduction }) => actual || deduction)
 }
 
 /** A worker's year: wages earned, paid and outstanding, and their split by month, product and team. */
-function annualReport(ask: Ask): WorkerAnnualReport {
-  const { user, query } = ask
-  const year = yearAsked(query)
-  const months = monthsEarned(ask, year)
+function annualReport(request: ApiRequest): WorkerAnnualReport {
+  const { user, query } = request
+  const year = requestedYear(query)
+  const months = monthsEarned(request, year)
   type Months = typeof months
   const earned = (rows: Months) => sum(rows, ({ actual }) => fenOf(actual))
   const net = (rows: Months) => sum(rows, ({ net_amount }) => fenOf(net_amount))
   const unpaid = (rows: Months) => net(rows.filter(({ statement }) => statement?.status !== 'paid'))
   const lines = months
-    .flatMap(({ month }) => linesPaid(ask, user)(month))
+    .flatMap(({ month }) => linesPaid(request, user)(month))
     .filter(({ kind }) => EARNED.includes(kind))
     .map((line) => ({ ...line, fen: line.fen - (line.ahead ?? 0) }))
   const split = (nameOf: (line: PayLine) => string) =>
@@ -119,15 +119,15 @@ function annualReport(ask: Ask): WorkerAnnualReport {
         amount: yuanOf(sum(rows, ({ fen }) => fen)),
       }))
       .sort((a, b) => b.amount - a.amount)
-  const groups = byId(ownRows(ask, 'group'))
-  const present = ownRows(ask, 'attendance', { user_id: user.id, punch_date: within(year) }).filter(
+  const groups = byId(ownRows(request, 'group'))
+  const present = ownRows(request, 'attendance', { user_id: user.id, punch_date: within(year) }).filter(
     ({ punch_in }) => punch_in,
   )
   // Only settled months are compared with the previous year.
   const whole = months.filter(({ statement }) => statement && isSettled(statement))
   const lastYear = String(Number(year) - 1)
   const sameMonths = new Set(whole.map(({ month }) => lastYear + month.slice(4)))
-  const monthsBefore = monthsEarned(ask, lastYear)
+  const monthsBefore = monthsEarned(request, lastYear)
   const before = earned(monthsBefore.filter(({ month }) => sameMonths.has(month)))
   return {
     income: {
@@ -148,22 +148,22 @@ function annualReport(ask: Ask): WorkerAnnualReport {
 }
 
 /** Endpoints for a worker's own wages and payslips. */
-export function answerOwnPay(api: Api) {
-  api.get('/salary/my-salary', (ask) =>
-    ask.query.month ? ownSummary(ask, needMonth(ask.query.month)) : ownHistory(ask),
+export function addOwnPayRoutes(api: Api) {
+  api.get('/salary/my-salary', (request) =>
+    request.query.month ? ownSummary(request, needMonth(request.query.month)) : ownHistory(request),
   )
-  api.get('/salary/other-income', (ask) => {
-    const { extras } = wagesOf(ask, monthAsked(ask.query), ask.user.id)(ask.user)
+  api.get('/salary/other-income', (request) => {
+    const { extras } = wagesOf(request, requestedMonth(request.query), request.user.id)(request.user)
     return { list: extras, total: extras.length }
   })
   api.get('/worker/annual', annualReport)
-  api.get('/salary/payslip/by-user-pdf', async (ask) => {
-    const userId = Number(ask.query.user_id)
-    needVisibleWages(ask, userId)
-    const month = needMonth(ask.query.month)
+  api.get('/salary/payslip/by-user-pdf', async (request) => {
+    const userId = Number(request.query.user_id)
+    needVisibleWages(request, userId)
+    const month = needMonth(request.query.month)
     const person: Account =
-      peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
-    const file = await payslip(ask, person, month)
+      peopleToPay(request, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+    const file = await payslip(request, person, month)
     return new Response(file, { headers: { 'content-type': 'application/pdf' } })
   })
 }

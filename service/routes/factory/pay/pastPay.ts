@@ -1,6 +1,6 @@
 import type { Account } from '../../../accounts'
 import type { MySalaryHistory, OwnMonth } from '../../../../src/core/model/pay/wages'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Database, AllFields } from '../../../database'
 import { monthsInFactories } from '../../../employments'
 import { fenOf, number, plainText, sum } from '../../../fields'
@@ -29,16 +29,16 @@ function factoryMonths(db: Database, user: Account) {
 }
 
 /** Months with wages or deductions from factories other than the person's current one. */
-const monthsElsewhere = ({ db, user }: Ask) =>
+const monthsElsewhere = ({ db, user }: ApiRequest) =>
   factoryMonths(db, user).filter(
     ({ factoryId, pay }) => factoryId !== user.factory_id && (pay.total_amount || pay.deduct_amount),
   )
 
-function pastWages(ask: Ask): MySalaryHistory {
-  const list = monthsElsewhere(ask).map(({ factoryId, month, statement, pay }): AllFields<OwnMonth> => ({
+function pastWages(request: ApiRequest): MySalaryHistory {
+  const list = monthsElsewhere(request).map(({ factoryId, month, statement, pay }): AllFields<OwnMonth> => ({
     month,
     factory_id: factoryId,
-    factory_name: plainText(ask.db.get('factory', factoryId)?.name),
+    factory_name: plainText(request.db.get('factory', factoryId)?.name),
     ...ownMonth(pay),
     paid: statement?.status === 'paid',
   }))
@@ -48,20 +48,20 @@ function pastWages(ask: Ask): MySalaryHistory {
 /**
  * Unpaid wages from former factories, in yuan. 0 for members of a factory, who see them among their wages.
  */
-export const owedByFormer = (ask: Ask) =>
-  ask.user.factory_id
+export const owedByFormer = (request: ApiRequest) =>
+  request.user.factory_id
     ? 0
-    : sum(pastWages(ask).list, ({ paid, net_amount }) => (paid ? 0 : fenOf(net_amount))) / 100
+    : sum(pastWages(request).list, ({ paid, net_amount }) => (paid ? 0 : fenOf(net_amount))) / 100
 
 /** Endpoints for wages from former factories. They need no permission, because former members have none. */
-export function answerPastPay(api: Api) {
+export function addPastPayRoutes(api: Api) {
   api.get('/salary/past', pastWages)
-  api.get('/salary/past/payslip-pdf', async (ask) => {
-    const { month, factory_id } = ask.query
+  api.get('/salary/past/payslip-pdf', async (request) => {
+    const { month, factory_id } = request.query
     const factoryId = number(factory_id)
-    const isOwn = monthsElsewhere(ask).some((row) => row.factoryId === factoryId && row.month === month)
+    const isOwn = monthsElsewhere(request).some((row) => row.factoryId === factoryId && row.month === month)
     if (!isOwn) refuse('这个月没有工资', 404)
-    const file = await payslip({ db: ask.db, factoryId }, ask.user, month!)
+    const file = await payslip({ db: request.db, factoryId }, request.user, month!)
     return new Response(file, { headers: { 'content-type': 'application/pdf' } })
   })
 }

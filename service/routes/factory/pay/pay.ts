@@ -10,7 +10,7 @@ import type {
   SalaryReportRow,
 } from '../../../../src/core/model/pay/wages'
 import { yuanText, fenText } from '../../../../src/core/format/money'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { definedOnly, not, within } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
@@ -55,19 +55,19 @@ declare module '../../../database' {
   }
 }
 
-const peopleWithVisiblePay = (ask: Ask, month: string) => {
-  const wages = peopleWithVisibleWages(ask)
-  return peopleToPay(ask, month).filter(({ id }) => wages.has(id))
+const peopleWithVisiblePay = (request: ApiRequest, month: string) => {
+  const wages = peopleWithVisibleWages(request)
+  return peopleToPay(request, month).filter(({ id }) => wages.has(id))
 }
 
 /** Expected wages of a month, for one person or for everyone whose wages the asker may see. */
-function preview(ask: Ask): SalaryPreview {
-  const userId = Number(ask.query.user_id) || undefined
-  if (userId) needVisibleWages(ask, userId)
-  else ask.demand(READS_WAGES)
-  const month = ask.query.month ? needMonth(ask.query.month) : today().slice(0, 7)
-  const people = userId ? [memberOf(ask, userId)] : peopleWithVisiblePay(ask, month)
-  const pays = people.map(wagesOf(ask, month, userId))
+function preview(request: ApiRequest): SalaryPreview {
+  const userId = Number(request.query.user_id) || undefined
+  if (userId) needVisibleWages(request, userId)
+  else request.demand(READS_WAGES)
+  const month = request.query.month ? needMonth(request.query.month) : today().slice(0, 7)
+  const people = userId ? [memberOf(request, userId)] : peopleWithVisiblePay(request, month)
+  const pays = people.map(wagesOf(request, month, userId))
   const total = (figure: (pay: (typeof pays)[number]) => number) => sum(pays, (pay) => fenOf(figure(pay)))
   const days = sum(pays, ({ work_days }) => work_days)
   // Before deductions: early in a month, an advance would make the total negative.
@@ -82,17 +82,17 @@ function preview(ask: Ask): SalaryPreview {
     work_days: days,
     avg_daily: days ? yuanOf(Math.round(amount / days)) : 0,
     reported_count: pays.filter(({ total_quantity }) => total_quantity > 0).length,
-    ...(userId && { told_later: latePay(ask, people[0]!, month) }),
+    ...(userId && { told_later: latePay(request, people[0]!, month) }),
     // Earned up to today.
     month_amount: yuanOf(amount - total((pay) => pay.salary_ahead)),
     // The person's terms in this factory, not those of his private records.
-    ...(userId && pick({ ...memberTerms(ask, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
+    ...(userId && pick({ ...memberTerms(request, people[0]!)(today()) }, 'salary_type', ...WAGE_FIELDS)),
   }
 }
 
 /** The month's statements that the asker may manage. */
-const statementsOf = (ask: Ask, month: string) =>
-  ownRows(ask, 'salary', { salary_month: month, ...managedPeople(ask).rows() })
+const statementsOf = (request: ApiRequest, month: string) =>
+  ownRows(request, 'salary', { salary_month: month, ...managedPeople(request).rows() })
 
 /** Progress of a month's payroll. It is paid when every statement is. */
 function progressOf(
@@ -121,22 +121,22 @@ function progressOf(
 }
 
 /** The earliest month before this one with unpaid statements. */
-function unpaidBefore(ask: Ask, month: string) {
-  const unpaid = ownRows(ask, 'salary', { status: not('paid'), ...managedPeople(ask).rows() })
+function unpaidBefore(request: ApiRequest, month: string) {
+  const unpaid = ownRows(request, 'salary', { status: not('paid'), ...managedPeople(request).rows() })
   const months = unpaid.map(({ salary_month }) => salary_month).filter((each) => each < month)
   return months.sort()[0] ?? null
 }
 
 /** The month's wages by person, for everyone or for one team and its subteams. */
-function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
-  const month = needMonth(ask.query.month)
-  const groupId = Number(ask.query.group_id) || undefined
-  const groups = ownRows(ask, 'group')
+function monthReport(request: ApiRequest): AllFields<SalaryMonthReport> {
+  const month = needMonth(request.query.month)
+  const groupId = Number(request.query.group_id) || undefined
+  const groups = ownRows(request, 'group')
   const asked = groupId && withSubgroups(groups, [groupId])
-  const payOf = wagesOf(ask, month)
-  const teamOf = teamOfWage(ask, month)
-  const rateOf = rateSnapshot(ask, month)
-  const list = peopleWithVisiblePay(ask, month)
+  const payOf = wagesOf(request, month)
+  const teamOf = teamOfWage(request, month)
+  const rateOf = rateSnapshot(request, month)
+  const list = peopleWithVisiblePay(request, month)
     .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
     .flatMap((person): AllFields<SalaryReportRow>[] => {
       const pay = payOf(person)
@@ -170,19 +170,19 @@ function monthReport(ask: Ask): AllFields<SalaryMonthReport> {
       total_actual: total((row) => row.actual),
       total_by_today: total((row) => row.by_today),
     },
-    ...progressOf(statementsOf(ask, month)),
-    unpaid_month: unpaidBefore(ask, month),
+    ...progressOf(statementsOf(request, month)),
+    unpaid_month: unpaidBefore(request, month),
   }
 }
 
 /** One person's wages by day. */
-function dailyReport(ask: Ask): AllFields<SalaryDailyDetail> {
-  const userId = Number(ask.query.user_id) || ask.user.id
-  needVisibleWages(ask, userId)
-  const month = needMonth(ask.query.month)
-  const person = peopleToPay(ask, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
-  const pay = wagesOf(ask, month, userId)(person)
-  const earned = linesPaid(ask, person)(month).filter(({ kind }) => EARNED.includes(kind))
+function dailyReport(request: ApiRequest): AllFields<SalaryDailyDetail> {
+  const userId = Number(request.query.user_id) || request.user.id
+  needVisibleWages(request, userId)
+  const month = needMonth(request.query.month)
+  const person = peopleToPay(request, month).find(({ id }) => id === userId) ?? refuse('员工不存在', 404)
+  const pay = wagesOf(request, month, userId)(person)
+  const earned = linesPaid(request, person)(month).filter(({ kind }) => EARNED.includes(kind))
   const daily = [...groupBy(earned, ({ day }) => day)]
     .map(([work_date, lines]): AllFields<SalaryDailyDetail['daily'][number]> => ({
       work_date,
@@ -201,19 +201,20 @@ function dailyReport(ask: Ask): AllFields<SalaryDailyDetail> {
   }
 }
 
-function statement(ask: Ask, id: unknown) {
-  const found = ownRow(ask, 'salary', id, '工资单不存在')
-  needManagedPerson(ask, found.user_id)
+function statement(request: ApiRequest, id: unknown) {
+  const found = ownRow(request, 'salary', id, '工资单不存在')
+  needManagedPerson(request, found.user_id)
   return found
 }
-const selectedStatements = (ask: Ask) => idsOf(ask.body.ids).map((id) => statement(ask, id))
+const selectedStatements = (request: ApiRequest) =>
+  idsOf(request.body.ids).map((id) => statement(request, id))
 
 /** Makes the figures of these statements final, and books the newly settled ones. */
-function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>) {
+function settleAll(request: ApiRequest, statements: Row<Salary>[], changes: Partial<Salary>) {
   const isNew = new Set(statements.filter((row) => !isSettled(row)).map(({ id }) => id))
-  const settled = statements.map((row) => settle(ask, row, changes))
+  const settled = statements.map((row) => settle(request, row, changes))
   bookWages(
-    ask,
+    request,
     'wages',
     settled.filter(({ id }) => isNew.has(id)),
   )
@@ -221,117 +222,118 @@ function settleAll(ask: Ask, statements: Row<Salary>[], changes: Partial<Salary>
 }
 
 /** Notifies the bosses if a manager has approved his own wages. */
-function reportOwnApproval(ask: Ask, settled: Row<Salary>[]) {
-  const own = settled.find(({ user_id }) => user_id === ask.user.id)
-  if (!own || isBoss(ask)) return
+function reportOwnApproval(request: ApiRequest, settled: Row<Salary>[]) {
+  const own = settled.find(({ user_id }) => user_id === request.user.id)
+  if (!own || isBoss(request)) return
   const content = `${own.name}批准了自己${own.salary_month}的工资，实发 ${yuanText(own.net_amount)}。请核对；有不对的，改正后差额会算进他后面的工资。`
-  sendMessage(ask.db, bossesOf(ask), { type: 'system', title: '有人批准了自己的工资', content })
+  sendMessage(request.db, bossesOf(request), { type: 'system', title: '有人批准了自己的工资', content })
 }
 
-function approve(ask: Ask): AllFields<ApprovedWages> {
-  const statements = selectedStatements(ask)
+function approve(request: ApiRequest): AllFields<ApprovedWages> {
+  const statements = selectedStatements(request)
   if (!statements.length) refuse('请选择要批准的工资单')
   // People who have earned something since the statements were generated get theirs now, for a later
   // approval.
-  for (const month of new Set(statements.map(({ salary_month }) => salary_month))) makeStatements(ask, month)
+  for (const month of new Set(statements.map(({ salary_month }) => salary_month)))
+    makeStatements(request, month)
   const open = statements.filter(({ status }) => UNSETTLED.includes(status))
-  const settled = settleAll(ask, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
-  reportOwnApproval(ask, settled)
-  if (open.length) audit(ask, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
+  const settled = settleAll(request, open, { status: 'approved', is_confirmed: 1, approved_at: now() })
+  reportOwnApproval(request, settled)
+  if (open.length) audit(request, '工资', `批准${open[0]!.salary_month}工资单 ${open.length} 条`)
   return { approved: open.length > 0, already: !open.length, count: open.length }
 }
 
-function payMonth(ask: Ask): AllFields<PaidMonth> {
-  const month = needMonth(ask.body.month)
-  const statements = statementsOf(ask, month)
+function payMonth(request: ApiRequest): AllFields<PaidMonth> {
+  const month = needMonth(request.body.month)
+  const statements = statementsOf(request, month)
   if (!statements.length) refuse('该月还没有工资单')
   if (statements.some(({ status }) => UNSETTLED.includes(status))) refuse('还有工资单未批准，不能发放')
   const due = statements.filter(({ status }) => status !== 'paid')
   const paid_at = due.length ? now() : progressOf(statements).paid_at
-  const paid = due.map(({ id }) => ask.db.change('salary', id, { status: 'paid', paid_at }))
-  bookWages(ask, 'wages_paid', paid)
+  const paid = due.map(({ id }) => request.db.change('salary', id, { status: 'paid', paid_at }))
+  bookWages(request, 'wages_paid', paid)
   const amount = sum(due.length ? due : statements, ({ net_amount }) => fenOf(net_amount))
-  if (due.length) audit(ask, '工资', `发放${month}工资 ${fenText(amount)}`)
+  if (due.length) audit(request, '工资', `发放${month}工资 ${fenText(amount)}`)
   return { paid: true, paid_at, paid_amount: yuanOf(amount) }
 }
 
-function answerPayroll(api: Api) {
+function addPayrollRoutes(api: Api) {
   api.get('/salary/report', monthReport)
   api.get('/salary/report/daily', dailyReport)
   api.post('/salary/report/approve', approve)
   api.put('/salary/report/pay', payMonth)
-  api.post('/salary/report/review', (ask) => {
-    const fresh = selectedStatements(ask).filter(({ status }) => status === 'calculated')
-    for (const { id } of fresh) ask.db.change('salary', id, { status: 'reviewed' })
+  api.post('/salary/report/review', (request) => {
+    const fresh = selectedStatements(request).filter(({ status }) => status === 'calculated')
+    for (const { id } of fresh) request.db.change('salary', id, { status: 'reviewed' })
     return { count: fresh.length }
   })
-  api.post('/factory/salaries/generate', (ask) => {
-    const month = needMonth(ask.body.month)
+  api.post('/factory/salaries/generate', (request) => {
+    const month = needMonth(request.body.month)
     if (month > today().slice(0, 7)) refuse('该月还没有开始')
-    const { length: made } = makeStatements(ask, month)
-    if (made) audit(ask, '工资', `生成${month}工资单 ${made} 条`)
-    return { count: statementsOf(ask, month).length }
+    const { length: made } = makeStatements(request, month)
+    if (made) audit(request, '工资', `生成${month}工资单 ${made} 条`)
+    return { count: statementsOf(request, month).length }
   })
 }
 
 /** Endpoints for wage statements, for closing one person's month, and for budgets. */
-export function answerPay(api: Api) {
-  answerPayroll(api)
+export function addPayRoutes(api: Api) {
+  addPayrollRoutes(api)
   api.get('/factory/salaries/preview', preview)
   api.post('/factory/salaries/:id/reverse', notAvailable('工资冲销'))
   api.put('/factory/salaries/:id', notAvailable('工资扣款调整'))
-  const lock = (locked: 0 | 1) => (ask: Ask) => {
-    const row = statement(ask, ask.id)
-    needSuperior(ask, row.user_id, '工资')
+  const lock = (locked: 0 | 1) => (request: ApiRequest) => {
+    const row = statement(request, request.id)
+    needSuperior(request, row.user_id, '工资')
     if (row.status === 'paid') refuse('工资已发放')
-    audit(ask, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
-    if (locked) return settleAll(ask, [row], { locked })[0]
-    const next = reopen(ask, row, { locked })
-    if (!isSettled(next)) unbookWages(ask, next)
+    audit(request, '工资', `${locked ? '锁定' : '解锁'}${row.name}${row.salary_month}工资单`)
+    if (locked) return settleAll(request, [row], { locked })[0]
+    const next = reopen(request, row, { locked })
+    if (!isSettled(next)) unbookWages(request, next)
     return next
   }
   api.put('/factory/salaries/:id/lock', lock(1))
   api.put('/factory/salaries/:id/unlock', lock(0))
-  api.get('/factory/salaries', (ask) => {
-    const { month = '', user_id } = ask.query
+  api.get('/factory/salaries', (request) => {
+    const { month = '', user_id } = request.query
     const where = {
       salary_month: month ? within(month.slice(0, 7)) : undefined,
-      ...peopleWithVisibleWages(ask).rows(Number(user_id) || undefined),
+      ...peopleWithVisibleWages(request).rows(Number(user_id) || undefined),
     }
     // Approving a month requires all its statements, not only the first page.
     const usual = month ? undefined : 20
-    const { list, total } = ownPage(ask, 'salary', definedOnly(where), { newest: 'salary_month', usual })
-    return { list: list.map(statementView(ask)), total }
+    const { list, total } = ownPage(request, 'salary', definedOnly(where), { newest: 'salary_month', usual })
+    return { list: list.map(statementView(request)), total }
   })
 
-  api.get('/factory/person-seal', (ask) => {
-    const rows = ownRows(ask, 'person_seal', managedPeople(ask).rows()).filter(
-      ({ month }) => !ask.query.month || month === ask.query.month,
+  api.get('/factory/person-seal', (request) => {
+    const rows = ownRows(request, 'person_seal', managedPeople(request).rows()).filter(
+      ({ month }) => !request.query.month || month === request.query.month,
     )
     return { list: rows, total: rows.length }
   })
-  api.post('/factory/person-seal', (ask) => {
-    const month = needMonth(ask.body.month)
-    const { id: user_id, nickname } = memberOf(ask, ask.body.user_id)
-    needManagedPerson(ask, user_id)
-    needSuperior(ask, user_id, '工资')
-    const reason = text(ask.body.reason)
-    audit(ask, '工资', `封存${nickname}${month}工资：${reason}`)
-    const seal = { factory_id: ask.factoryId, user_id, user_name: nickname, month, reason }
-    return sealOf(ask, user_id, month) ?? ask.db.insert('person_seal', seal)
+  api.post('/factory/person-seal', (request) => {
+    const month = needMonth(request.body.month)
+    const { id: user_id, nickname } = memberOf(request, request.body.user_id)
+    needManagedPerson(request, user_id)
+    needSuperior(request, user_id, '工资')
+    const reason = text(request.body.reason)
+    audit(request, '工资', `封存${nickname}${month}工资：${reason}`)
+    const seal = { factory_id: request.factoryId, user_id, user_name: nickname, month, reason }
+    return sealOf(request, user_id, month) ?? request.db.insert('person_seal', seal)
   })
-  api.delete('/factory/person-seal', (ask) => {
-    const month = needMonth(ask.body.month)
-    needManagedPerson(ask, Number(ask.body.user_id))
-    needSuperior(ask, Number(ask.body.user_id), '工资')
-    const seal = sealOf(ask, Number(ask.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
-    ask.db.remove('person_seal', seal.id)
-    audit(ask, '工资', `解封${seal.user_name}${month}工资：${text(ask.body.reason)}`)
+  api.delete('/factory/person-seal', (request) => {
+    const month = needMonth(request.body.month)
+    needManagedPerson(request, Number(request.body.user_id))
+    needSuperior(request, Number(request.body.user_id), '工资')
+    const seal = sealOf(request, Number(request.body.user_id), month) ?? refuse('该员工这个月没有封存', 404)
+    request.db.remove('person_seal', seal.id)
+    audit(request, '工资', `解封${seal.user_name}${month}工资：${text(request.body.reason)}`)
     return { id: seal.id }
   })
 
-  api.get('/factory/budgets', (ask): Omit<FactoryBudgets, 'source'> => {
-    const period = (ask.query.period || today()).slice(0, 7)
-    return { period, list: ownRows(ask, 'budget', { period }) }
+  api.get('/factory/budgets', (request): Omit<FactoryBudgets, 'source'> => {
+    const period = (request.query.period || today()).slice(0, 7)
+    return { period, list: ownRows(request, 'budget', { period }) }
   })
 }

@@ -35,8 +35,8 @@ export const isSettled = ({ status, locked }: { status: string; locked?: number 
   Boolean(locked) || SETTLED.includes(status)
 
 /** The record that closes this person's month, if there is one. */
-export const sealOf = (ask: Books, userId: number, month: string) =>
-  ownRows(ask, 'person_seal', { user_id: userId, month })[0]
+export const sealOf = (request: Books, userId: number, month: string) =>
+  ownRows(request, 'person_seal', { user_id: userId, month })[0]
 
 /**
  * Whether the person's wages of the month are final: his statement is settled, or he has none and all others

@@ -3,7 +3,7 @@ import { rateUnitAliases, rateUnitIdOf, rateUnits } from '../../../../src/core/f
 import type { ChangedPrice, TierPriceEntry } from '../../../../src/core/model/pay/wages'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { StoredForm, Row } from '../../../database'
@@ -121,17 +121,17 @@ export function listedPrices(books: Books, tier_id?: number | null, moment = Num
  * The moment whose prices apply to work of that day: the end of the day, or the time of entry if a delayed
  * request was entered before that.
  */
-const momentOf = (ask: Ask, day: string) =>
-  Math.min(ask.wasQueued ? ask.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
+const momentOf = (request: ApiRequest, day: string) =>
+  Math.min(request.wasQueued ? request.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
 
 /**
  * Returns a function that gives the price of a product for a person on a day, with its source and a message
  * for the output form. The price is 0 if the person is paid by time.
  */
-export function pricesFor(ask: Ask, userId: number, day = today()) {
-  const person = ask.db.get('account', userId)
-  const byPiece = !person || memberTerms(ask, person)(day).salary_type === 'piece'
-  const listed = listedPrices(ask, tiersOn(ask, day).get(userId), momentOf(ask, day))
+export function pricesFor(request: ApiRequest, userId: number, day = today()) {
+  const person = request.db.get('account', userId)
+  const byPiece = !person || memberTerms(request, person)(day).salary_type === 'piece'
+  const listed = listedPrices(request, tiersOn(request, day).get(userId), momentOf(request, day))
   return (product: Row<Product>) => {
     const { unit_price, rate_unit_id, isOfTier } = listed(product)
     const price = payRate(product, byPiece ? unit_price : 0, rate_unit_id)
@@ -167,11 +167,11 @@ type Output = {
  * that of its day.
  */
 export function withShareOf(
-  ask: Ask,
+  request: ApiRequest,
   product: Row<Product>,
   { work_date, defective_settle_pct: corrected }: Pick<Output, 'work_date' | 'defective_settle_pct'>,
 ): Row<Product> {
-  const ofDay = ask.db.asOf('product', product.id, momentOf(ask, work_date)) ?? product
+  const ofDay = request.db.asOf('product', product.id, momentOf(request, work_date)) ?? product
   return { ...product, defective_settle_pct: corrected ?? ofDay.defective_settle_pct }
 }
 
@@ -189,27 +189,27 @@ export function payAt(product: Product, output: { quantity?: unknown; quality?: 
  * Calculates price and pay of an output record. An agreed price, such as that of a work order, takes
  * precedence over the price list, unless the person is paid by time. Amounts sent by the client are ignored.
  */
-export function payFor(ask: Ask, output: Output, agreed?: PayRate) {
-  const product = ownProduct(ask, output.product_id)
-  const listed = pricesFor(ask, output.user_id, output.work_date)(product)
+export function payFor(request: ApiRequest, output: Output, agreed?: PayRate) {
+  const product = ownProduct(request, output.product_id)
+  const listed = pricesFor(request, output.user_id, output.work_date)(product)
   const price = listed.price_source === 'fixed' ? listed : (agreed ?? listed)
   const { unit_price, weight_factor, rate_unit } = price
   return {
     unit_price,
     weight_factor,
     rate_unit,
-    amount: payAt(withShareOf(ask, product, output), output, price),
+    amount: payAt(withShareOf(request, product, output), output, price),
   }
 }
 
 /** Whether the person works on the shop floor or has reported output recently. */
-export const mayEarnByPiece = (ask: Ask, { id: user_id, factory_role }: Account) =>
+export const mayEarnByPiece = (request: ApiRequest, { id: user_id, factory_role }: Account) =>
   isShopFloor(factory_role) ||
-  ownRows(ask, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
+  ownRows(request, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
 
 /** Refuses a price change by a person who is paid by that price, unless he is the boss. */
-export function needOthersPrice(ask: Ask, product: Row<Product>) {
-  if (!mayEarnByPiece(ask, ask.user)) return
-  if (pricesFor(ask, ask.user.id)(product).price_source === 'product')
-    needSuperior(ask, ask.user.id, '计件单价')
+export function needOthersPrice(request: ApiRequest, product: Row<Product>) {
+  if (!mayEarnByPiece(request, request.user)) return
+  if (pricesFor(request, request.user.id)(product).price_source === 'product')
+    needSuperior(request, request.user.id, '计件单价')
 }

@@ -1,4 +1,4 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { Row } from '../../../database'
 import type { OutputRecord } from '../base/output'
 import { ownProduct } from '../base/products'
@@ -13,44 +13,44 @@ import { updateWages } from './statements'
  * The price at which a record was booked. If it has none, because the worker was paid by time, the price of
  * its order; undefined without either.
  */
-export function priceAgreed(ask: Ask, record: OutputRecord): PayRate | undefined {
+export function priceAgreed(request: ApiRequest, record: OutputRecord): PayRate | undefined {
   if (record.unit_price) return record
-  const [order] = ownRows(ask, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
-  return order && priceOfOrder(ownProduct(ask, record.product_id), order)
+  const [order] = ownRows(request, 'dispatch_order', { id: Number(record.dispatch_order_id) || 0 })
+  return order && priceOfOrder(ownProduct(request, record.product_id), order)
 }
 
 /**
  * Recalculates the pay of records after a change of terms, or when a missing price was set. Amounts in closed
  * months stay; records without a price are then paid with the next open month.
  */
-export function reprice(ask: Ask, records: Row<OutputRecord>[]) {
+export function reprice(request: ApiRequest, records: Row<OutputRecord>[]) {
   const termsOf = new Map(
     [...new Set(records.map(({ user_id }) => user_id))].map((id) => [
       id,
-      memberTerms(ask, personOf(ask, id)),
+      memberTerms(request, personOf(request, id)),
     ]),
   )
   for (const record of records) {
     const { id, user_id, unit_price, amount, work_date } = record
     const isByTime = termsOf.get(user_id)!(work_date).salary_type !== 'piece'
     if (isByTime && !unit_price) continue
-    const salary_month = payingMonth(ask, user_id, record.salary_month)
+    const salary_month = payingMonth(request, user_id, record.salary_month)
     if (salary_month !== record.salary_month && unit_price) continue
-    const pay = payFor(ask, record, priceAgreed(ask, record))
+    const pay = payFor(request, record, priceAgreed(request, record))
     if (pay.amount === amount) continue
-    ask.db.change('output', id, { ...pay, salary_month })
-    updateWages(ask, user_id, salary_month)
+    request.db.change('output', id, { ...pay, salary_month })
+    updateWages(request, user_id, salary_month)
   }
 }
 
 /** Pays for output of a product or person that was booked without a price, however old it is. */
-export const payUnpriced = (ask: Ask, of: { product_id: number } | { user_id: number }) =>
-  reprice(ask, ownRows(ask, 'output', { ...of, unit_price: 0 }))
+export const payUnpriced = (request: ApiRequest, of: { product_id: number } | { user_id: number }) =>
+  reprice(request, ownRows(request, 'output', { ...of, unit_price: 0 }))
 
 /** Returns a filter for output of pieceworkers that isn't paid because its price is missing. */
-export function unpaidOutputFilter(ask: Ask) {
+export function unpaidOutputFilter(request: ApiRequest) {
   const byPiece = new Set(
-    membersOf(ask)
+    membersOf(request)
       .filter(({ salary_type }) => salary_type === 'piece')
       .map(({ id }) => id),
   )

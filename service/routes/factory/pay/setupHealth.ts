@@ -1,6 +1,6 @@
 import type { SalarySetupHealth, SetupChecks } from '../../../../src/core/model/pay/wages'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { AllFields } from '../../../database'
@@ -12,25 +12,25 @@ import { unpaidOutputFilter } from './reprice'
 const DAYS_UNPRICED = 13
 
 /** Checks what is still missing for calculating wages. */
-function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
-  const products = ownRows(ask, 'product', { status: 'active' })
-  const priced = new Set(ownRows(ask, 'tier_price').map(({ product_id }) => product_id))
+function setupHealth(request: ApiRequest): AllFields<SalarySetupHealth> {
+  const products = ownRows(request, 'product', { status: 'active' })
+  const priced = new Set(ownRows(request, 'tier_price').map(({ product_id }) => product_id))
   /** Products with unpaid output come first, even if they have a price for other tiers. */
-  const recent = ownRows(ask, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
-  const unpaid = new Set(recent.filter(unpaidOutputFilter(ask)).map(({ product_id }) => product_id))
-  const hasTiers = ownRows(ask, 'tier', { status: 'active' }).length > 0
-  const tierOf = tiersOn(ask)
-  const paidByPiece = membersOf(ask).filter(
+  const recent = ownRows(request, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
+  const unpaid = new Set(recent.filter(unpaidOutputFilter(request)).map(({ product_id }) => product_id))
+  const hasTiers = ownRows(request, 'tier', { status: 'active' }).length > 0
+  const tierOf = tiersOn(request)
+  const paidByPiece = membersOf(request).filter(
     ({ salary_type, factory_role }) => isShopFloor(factory_role) && salary_type === 'piece',
   )
   // Waste products pay no wages.
   const paying = products.filter(({ product_type }) => product_type !== 'waste')
   const checks: AllFields<SetupChecks> = {
-    enterprise_profile: { ok: Boolean(ask.db.get('factory', ask.factoryId)?.name) },
+    enterprise_profile: { ok: Boolean(request.db.get('factory', request.factoryId)?.name) },
     has_products: { ok: products.length > 0 },
     // Tiers are optional if every product has its own price.
     has_tiers: { ok: hasTiers || (paying.length > 0 && paying.every(({ unit_price }) => unit_price)) },
-    has_staff: { ok: membersOf(ask).length > 1 },
+    has_staff: { ok: membersOf(request).length > 1 },
     products_without_price: products
       .filter(({ unit_price }) => !unit_price)
       .filter(({ id, product_type }) => (priced.has(id) ? unpaid.has(id) : product_type !== 'waste'))
@@ -47,4 +47,4 @@ function setupHealth(ask: Ask): AllFields<SalarySetupHealth> {
 }
 
 /** Endpoint that checks whether wages can be calculated. */
-export const answerSetupHealth = (api: Api) => api.get('/factory/setup-health', setupHealth)
+export const addSetupHealthRoutes = (api: Api) => api.get('/factory/setup-health', setupHealth)

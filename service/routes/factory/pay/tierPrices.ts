@@ -1,6 +1,6 @@
 import { formatPrice } from '../../../../src/core/format/money'
 import type { Fields } from '../../../database'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
 import { audit, ownRow, notNegative, ownRows } from '../base/shared'
@@ -24,26 +24,26 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
  * Sets a tier's own price for a product; 0 removes it. A delayed request doesn't replace a newer price. Also
  * updates the tier's daily wage, and pays output that had no price.
  */
-export function setTierPrice(ask: Ask, productId: number, price: Fields, step: unknown = null) {
-  const { db, factoryId } = ask
-  const product = ownRow(ask, 'product', productId, '产品不存在')
-  const tier = ownRow(ask, 'tier', price.tier_id, '工资档位不存在')
+export function setTierPrice(request: ApiRequest, productId: number, price: Fields, step: unknown = null) {
+  const { db, factoryId } = request
+  const product = ownRow(request, 'product', productId, '产品不存在')
+  const tier = ownRow(request, 'tier', price.tier_id, '工资档位不存在')
   const { id: tier_id, tier_name } = tier
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
-  const kept = ownRows(ask, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
-  if (kept && (ask.isOverruled(kept, 'unit_price') || kept.created_at > ask.enteredAt)) return kept
+  const kept = ownRows(request, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  if (kept && (request.isOverruled(kept, 'unit_price') || kept.created_at > request.enteredAt)) return kept
   // If only the amount is sent, the unit stays: a price per ton must not become a price per piece.
   const { rate_unit_id: unit = kept?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
   const said = { unit_price, rate_unit_id }
   if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null)) {
-    needOthersTier(ask, tier_id)
+    needOthersTier(request, tier_id)
     const prices = [kept?.unit_price ?? 0, unit_price].map((price) => `${formatPrice(price)}元`)
-    audit(ask, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
+    audit(request, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
   }
   needUsablePrice(product, said)
-  const formerWage = dayWageOf(ask, tier)
+  const formerWage = dayWageOf(request, tier)
   // Marks the product as changed, because lists show its price range.
   db.change('product', productId, {})
   const fields = {
@@ -51,12 +51,12 @@ export function setTierPrice(ask: Ask, productId: number, price: Fields, step: u
     product_id: productId,
     tier_id,
     process_step_id,
-    created_at: ask.enteredAt,
+    created_at: request.enteredAt,
   }
   const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
   // A tier without prices pays a daily wage, so its first price ends that wage and removing the last one
   // restores it.
-  applyChangedTierWage(ask, tier, formerWage)
-  if (unit_price) payUnpriced(ask, { product_id: productId })
+  applyChangedTierWage(request, tier, formerWage)
+  if (unit_price) payUnpriced(request, { product_id: productId })
   return set
 }

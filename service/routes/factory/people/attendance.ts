@@ -5,11 +5,11 @@ import {
 } from '../../../../src/core/model/people/attendance'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import type { Account } from '../../../accounts'
-import { type Api, type Ask, DAYS_LATE } from '../../../api'
+import { type Api, type ApiRequest, DAYS_LATE } from '../../../api'
 import { addDays, monthOf } from '../../../clock'
 import { between, since, within } from '../../../conditions'
 import type { Fields, Row, AllFields } from '../../../database'
-import { fenOf, flag, monthAsked, number, plainText, text } from '../../../fields'
+import { fenOf, flag, requestedMonth, number, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/attendanceRules'
@@ -28,24 +28,24 @@ function timeOfDay(value: unknown) {
     /^([01]?\d|2[0-3])(:[0-5]\d)(:[0-5]\d)?$/.exec(text(value)) ?? refuse('请填写正确的时间，如 08:00')
   return hours.padStart(2, '0') + rest + seconds
 }
-function minutesAsked(value: unknown) {
+function requestedMinutes(value: unknown) {
   const minutes = number(value)
   return Number.isInteger(minutes) && minutes >= 0 && minutes < 720 ? minutes : refuse('宽限请填写整数分钟')
 }
-const fineAsked = (value: unknown) => yuanOf(fenOf(notNegative(value, '请填写有效罚款金额')))
+const requestedFine = (value: unknown) => yuanOf(fenOf(notNegative(value, '请填写有效罚款金额')))
 
-const rulesAsked = (asked: Fields): Rules => ({
+const requestedRules = (asked: Fields): Rules => ({
   work_start: timeOfDay(asked.work_start),
   work_end: timeOfDay(asked.work_end),
   work_days: [...new Set(text(asked.work_days))]
     .filter((day) => /[1-7]/.test(day))
     .sort()
     .join(''),
-  late_threshold: minutesAsked(asked.late_threshold),
-  early_threshold: minutesAsked(asked.early_threshold),
-  late_fine: fineAsked(asked.late_fine),
-  early_fine: fineAsked(asked.early_fine),
-  absent_fine: fineAsked(asked.absent_fine),
+  late_threshold: requestedMinutes(asked.late_threshold),
+  early_threshold: requestedMinutes(asked.early_threshold),
+  late_fine: requestedFine(asked.late_fine),
+  early_fine: requestedFine(asked.early_fine),
+  absent_fine: requestedFine(asked.absent_fine),
 })
 
 const DAY = 1440
@@ -79,16 +79,16 @@ const shiftEnd = (rules: Rules, day: string, minutes: number) =>
 /** In minutes. A punch-out after more than this doesn't end the shift. */
 const LONGEST_SHIFT = 18 * 60
 
-const rowsOfDays = (ask: Ask, from: string, until: string) =>
-  ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date: between(from, until) })
+const rowsOfDays = (request: ApiRequest, from: string, until: string) =>
+  ownRows(request, 'attendance', { user_id: request.user.id, punch_date: between(from, until) })
 
 const startMinutes = (rules: Rules, { punch_date, punch_in }: Attendance) =>
   shiftOf(rules, `${punch_date} ${punch_in}`).minutes
 
 /** The shift that a punch-out ends: the latest one that began before it, possibly yesterday. */
-function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
+function shiftToEnd(request: ApiRequest, rules: Rules, moment: string) {
   const day = moment.slice(0, 10)
-  const begun = rowsOfDays(ask, addDays(day, -1), day).filter(({ punch_in }) => punch_in)
+  const begun = rowsOfDays(request, addDays(day, -1), day).filter(({ punch_in }) => punch_in)
   return begun
     .map((row) => ({ row, minutes: minutesOf(moment.slice(11)) + (row.punch_date < day ? DAY : 0) }))
     .filter(({ row, minutes }) => {
@@ -101,8 +101,13 @@ function shiftToEnd(ask: Ask, rules: Rules, moment: string) {
 const statusOf = ({ late_minutes, early_minutes }: Pick<Attendance, 'late_minutes' | 'early_minutes'>) =>
   late_minutes ? 'late' : early_minutes ? 'early' : 'normal'
 
-function saveDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch: Partial<Attendance>) {
-  const { db, user, factoryId } = ask
+function saveDay(
+  request: ApiRequest,
+  day: string,
+  row: Row<Attendance> | undefined,
+  punch: Partial<Attendance>,
+) {
+  const { db, user, factoryId } = request
   const nothing = { late_minutes: 0, early_minutes: 0, late_fine: 0, early_fine: 0 }
   const before =
     row && !isAbsence(row) ? row : { ...nothing, punch_in: null, punch_out: null, shift_end: null }
@@ -121,7 +126,7 @@ function saveDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
         username: user.nickname,
         punch_date: day,
       })
-  updateWages(ask, user.id, monthOf(day))
+  updateWages(request, user.id, monthOf(day))
   return kept
 }
 
@@ -129,26 +134,28 @@ function saveDay(ask: Ask, day: string, row: Row<Attendance> | undefined, punch:
  * Returns the rules at the time of the punch, which may arrive later. Refuses if attendance was switched off
  * then.
  */
-function punchRules(ask: Ask) {
+function punchRules(request: ApiRequest) {
   // Dated today instead, it would change the pay of the wrong day.
-  if (ask.isTooLate) refuse(`打卡已过去 ${DAYS_LATE} 天以上，不能再入账，请联系老板补发`)
-  const [config, rules] = [configOf(ask), ownRules(ask)]
-  if (!isSwitchedOn(config.id ? ask.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
-  return rules && rules.created_at <= ask.enteredAt ? ask.asEntered('attendance_rules', rules) : USUAL_RULES
+  if (request.isTooLate) refuse(`打卡已过去 ${DAYS_LATE} 天以上，不能再入账，请联系老板补发`)
+  const [config, rules] = [configOf(request), ownRules(request)]
+  if (!isSwitchedOn(config.id ? request.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
+  return rules && rules.created_at <= request.enteredAt
+    ? request.asEntered('attendance_rules', rules)
+    : USUAL_RULES
 }
 
 /** Stores the earliest punch-in of a day, in whichever order they arrive. */
-function punchIn(ask: Ask) {
-  const rules = punchRules(ask)
-  const { day, minutes } = shiftOf(rules, ask.enteredAt)
-  const [row] = rowsOfDays(ask, day, day)
-  const time = ask.enteredAt.slice(11)
+function punchIn(request: ApiRequest) {
+  const rules = punchRules(request)
+  const { day, minutes } = shiftOf(rules, request.enteredAt)
+  const [row] = rowsOfDays(request, day, day)
+  const time = request.enteredAt.slice(11)
   const isKnown = row?.punch_in && shiftOf(rules, `${day} ${row.punch_in}`).minutes <= minutes
   if (isKnown) return { ...row, message: `今天 ${row.punch_in!.slice(0, 5)} 已打过上班卡` }
-  recordMissedDay(ask, day)
+  recordMissedDay(request, day)
   const late_minutes = lateBy(rules, minutes)
   const late_fine = late_minutes ? rules.late_fine : 0
-  const kept = saveDay(ask, day, row, {
+  const kept = saveDay(request, day, row, {
     punch_in: time,
     late_minutes,
     late_fine,
@@ -157,32 +164,32 @@ function punchIn(ask: Ask) {
   return { ...kept, message: late_minutes ? `已打卡，迟到${late_minutes}分钟` : '打卡成功' }
 }
 
-function punchOut(ask: Ask) {
-  const rules = punchRules(ask)
-  const ending = shiftToEnd(ask, rules, ask.enteredAt)
+function punchOut(request: ApiRequest) {
+  const rules = punchRules(request)
+  const ending = shiftToEnd(request, rules, request.enteredAt)
   // A delayed punch-out may arrive before its punch-in.
-  if (!ending && !ask.wasQueued) refuse('请先打上班卡')
-  const shift = shiftOf(rules, ask.enteredAt)
+  if (!ending && !request.wasQueued) refuse('请先打上班卡')
+  const shift = shiftOf(rules, request.enteredAt)
   const { minutes } = ending ?? shift
-  const row = ending?.row ?? rowsOfDays(ask, shift.day, shift.day)[0]
+  const row = ending?.row ?? rowsOfDays(request, shift.day, shift.day)[0]
   const day = row?.punch_date ?? shift.day
-  const time = ask.enteredAt.slice(11)
+  const time = request.enteredAt.slice(11)
   const begun = row?.punch_in ? startMinutes(rules, row) : 0
   const minutesOut = (out: string) => minutesOf(out) + (minutesOf(out) < begun ? DAY : 0)
   if (row?.punch_out && minutesOut(row.punch_out) <= minutes)
     return { ...row, message: `${row.punch_out.slice(0, 5)} 已打过下班卡` }
   const early_minutes = earlyBy(rules, minutes)
   const early_fine = early_minutes ? rules.early_fine : 0
-  const kept = saveDay(ask, day, row, { punch_out: time, early_minutes, early_fine })
+  const kept = saveDay(request, day, row, { punch_out: time, early_minutes, early_fine })
   return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
 }
 
-function ownToday(ask: Ask): AllFields<AttendanceToday> {
-  const rules = rulesOf(ask)
-  const { day } = shiftOf(rules, ask.enteredAt)
-  const [row] = rowsOfDays(ask, day, day)
-  const ending = shiftToEnd(ask, rules, ask.enteredAt)?.row
-  const isOn = isSwitchedOn(configOf(ask))
+function ownToday(request: ApiRequest): AllFields<AttendanceToday> {
+  const rules = rulesOf(request)
+  const { day } = shiftOf(rules, request.enteredAt)
+  const [row] = rowsOfDays(request, day, day)
+  const ending = shiftToEnd(request, rules, request.enteredAt)?.row
+  const isOn = isSwitchedOn(configOf(request))
   const open = ending && !ending.punch_out ? ending : undefined
   return {
     enabled: isOn,
@@ -200,37 +207,37 @@ const isAbsence = ({ status }: Attendance) => status === 'absent'
  * Deletes absences from the first to the last of these days, because the person worked, was on leave or had
  * left.
  */
-export function removeAbsences(ask: Ask, userId: number, days: string[]) {
+export function removeAbsences(request: ApiRequest, userId: number, days: string[]) {
   const [first = '', last = ''] = [days[0], days.at(-1)]
-  const rows = ownRows(ask, 'attendance', { user_id: userId, punch_date: between(first, last) })
-  for (const row of rows.filter(isAbsence)) ask.db.remove('attendance', row.id)
+  const rows = ownRows(request, 'attendance', { user_id: userId, punch_date: between(first, last) })
+  for (const row of rows.filter(isAbsence)) request.db.remove('attendance', row.id)
 }
 
 /**
  * Workers who neither punched in, reported work nor requested leave on a day. Returns none for days off, and
  * none if less than half of the workers came. The day of joining doesn't count.
  */
-function absentOn(ask: Ask, day: string) {
-  if (!isWorkDay(rulesOn(ask, day).work_days, day)) return []
-  const workers = membersOf(ask).filter(
+function absentOn(request: ApiRequest, day: string) {
+  if (!isWorkDay(rulesOn(request, day).work_days, day)) return []
+  const workers = membersOf(request).filter(
     ({ factory_role, joined_at }) => isShopFloor(factory_role) && text(joined_at).slice(0, 10) < day,
   )
-  const rows = ownRows(ask, 'attendance', { punch_date: day })
+  const rows = ownRows(request, 'attendance', { punch_date: day })
   const came = new Set(rows.filter((row) => !isAbsence(row)).map(({ user_id }) => user_id))
   if (workers.filter(({ id }) => came.has(id)).length * 2 < workers.length) return []
-  const leaves = ownRows(ask, 'leave_request').filter(
+  const leaves = ownRows(request, 'leave_request').filter(
     ({ status, start_date, end_date }) => status !== 'rejected' && start_date <= day && day <= end_date,
   )
-  const judged = [...rows, ...ownRows(ask, 'output', { work_date: day }), ...leaves]
+  const judged = [...rows, ...ownRows(request, 'output', { work_date: day }), ...leaves]
   const known = new Set(judged.map(({ user_id }) => user_id))
   return workers.filter(({ id }) => !known.has(id))
 }
 
-function insertAbsences(ask: Ask, day: string, people: Account[]) {
-  const { absent_fine } = rulesOn(ask, day)
+function insertAbsences(request: ApiRequest, day: string, people: Account[]) {
+  const { absent_fine } = rulesOn(request, day)
   for (const { id, nickname } of people) {
-    ask.db.insert('attendance', {
-      factory_id: ask.factoryId,
+    request.db.insert('attendance', {
+      factory_id: request.factoryId,
       user_id: id,
       username: nickname,
       punch_date: day,
@@ -242,28 +249,28 @@ function insertAbsences(ask: Ask, day: string, people: Account[]) {
       early_minutes: 0,
       fine_amount: absent_fine,
     })
-    updateWages(ask, id, monthOf(day))
+    updateWages(request, id, monthOf(day))
   }
 }
 
 /** The first punch of a day records who was absent on the last day with punches. */
-function recordMissedDay(ask: Ask, day: string) {
-  if (ownRows(ask, 'attendance', { punch_date: day }).length) return
-  const before = ownRows(ask, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
+function recordMissedDay(request: ApiRequest, day: string) {
+  if (ownRows(request, 'attendance', { punch_date: day }).length) return
+  const before = ownRows(request, 'attendance', { punch_date: between(addDays(day, -10), addDays(day, -1)) })
   const last = before
     .map(({ punch_date }) => punch_date)
     .sort()
     .at(-1)
-  if (last) insertAbsences(ask, last, absentOn(ask, last))
+  if (last) insertAbsences(request, last, absentOn(request, last))
 }
 
 /** Records absences for refused leave, on the days that have already been checked for absences. */
-export function markRefusedLeaveAbsent(ask: Ask, userId: number, days: string[]) {
+export function markRefusedLeaveAbsent(request: ApiRequest, userId: number, days: string[]) {
   const isClosed = (day: string) =>
-    ask.db.first('attendance', { factory_id: ask.factoryId, punch_date: since(addDays(day, 1)) })
+    request.db.first('attendance', { factory_id: request.factoryId, punch_date: since(addDays(day, 1)) })
   for (const day of days.filter(isClosed)) {
-    const absent = absentOn(ask, day).filter(({ id }) => id === userId)
-    insertAbsences(ask, day, absent)
+    const absent = absentOn(request, day).filter(({ id }) => id === userId)
+    insertAbsences(request, day, absent)
   }
 }
 
@@ -274,42 +281,48 @@ const newestFirst = (one: Row<Attendance>, other: Row<Attendance>) =>
   plainText(one.username).localeCompare(plainText(other.username), 'zh-CN') ||
   one.id - other.id
 
-function monthOfAll(ask: Ask) {
-  const people = visiblePeople(ask, 'attendance.read')
-  const members = byId(membersOf(ask))
-  const rows = ownRows(ask, 'attendance', { ...people.rows(), punch_date: within(monthAsked(ask.query)) })
+function monthOfAll(request: ApiRequest) {
+  const people = visiblePeople(request, 'attendance.read')
+  const members = byId(membersOf(request))
+  const rows = ownRows(request, 'attendance', {
+    ...people.rows(),
+    punch_date: within(requestedMonth(request.query)),
+  })
     .map((row) => ({ ...row, username: members.get(row.user_id)?.nickname ?? plainText(row.username) }))
     .sort(newestFirst)
-  return { ...paged(rows, ask.query, 50), stats: attendanceStats(rows) }
+  return { ...paged(rows, request.query, 50), stats: attendanceStats(rows) }
 }
 
 /** Endpoints for punching in and out, and for attendance rules and records. */
-export function answerAttendance(api: Api) {
+export function addAttendanceRoutes(api: Api) {
   // Hourly pay depends on punches, so they are accepted even if the person has left before they arrive.
-  api.post('/attendance/punch-in', (ask) => punchIn(ask.asOfEntry))
-  api.post('/attendance/punch-out', (ask) => punchOut(ask.asOfEntry))
+  api.post('/attendance/punch-in', (request) => punchIn(request.asOfEntry))
+  api.post('/attendance/punch-out', (request) => punchOut(request.asOfEntry))
   api.get('/attendance/today', ownToday)
-  api.get('/attendance/records', (ask) => {
-    const punch_date = within(monthAsked(ask.query))
-    return paged(ownRows(ask, 'attendance', { user_id: ask.user.id, punch_date }).sort(newestFirst), {})
+  api.get('/attendance/records', (request) => {
+    const punch_date = within(requestedMonth(request.query))
+    return paged(
+      ownRows(request, 'attendance', { user_id: request.user.id, punch_date }).sort(newestFirst),
+      {},
+    )
   })
   api.get('/attendance/all-records', monthOfAll)
 
-  api.get('/attendance/rules', (ask) => rulesOf(ask))
-  api.put('/attendance/rules', (ask) => {
-    needBoss(ask)
-    const before = ownRules(ask)
-    const rules = rulesAsked({ ...USUAL_RULES, ...before, ...ask.body })
-    audit(ask, '考勤', `考勤规则改为 ${rules.work_start.slice(0, 5)}～${rules.work_end.slice(0, 5)}`)
-    if (before) return ask.db.change('attendance_rules', before.id, rules)
-    return ask.db.insert('attendance_rules', { ...rules, factory_id: ask.factoryId })
+  api.get('/attendance/rules', (request) => rulesOf(request))
+  api.put('/attendance/rules', (request) => {
+    needBoss(request)
+    const before = ownRules(request)
+    const rules = requestedRules({ ...USUAL_RULES, ...before, ...request.body })
+    audit(request, '考勤', `考勤规则改为 ${rules.work_start.slice(0, 5)}～${rules.work_end.slice(0, 5)}`)
+    if (before) return request.db.change('attendance_rules', before.id, rules)
+    return request.db.insert('attendance_rules', { ...rules, factory_id: request.factoryId })
   })
-  api.get('/attendance/settings/enabled', (ask) => ({ enabled: isSwitchedOn(configOf(ask)) }))
-  api.put('/attendance/settings/enabled', (ask) => {
-    needBoss(ask)
-    const enabled = flag(ask.body.enabled)
-    changeConfig(ask, { attendance_enabled: enabled ? '1' : '0' })
-    audit(ask, '设置', `${enabled ? '开启' : '关闭'}考勤打卡`)
+  api.get('/attendance/settings/enabled', (request) => ({ enabled: isSwitchedOn(configOf(request)) }))
+  api.put('/attendance/settings/enabled', (request) => {
+    needBoss(request)
+    const enabled = flag(request.body.enabled)
+    changeConfig(request, { attendance_enabled: enabled ? '1' : '0' })
+    audit(request, '设置', `${enabled ? '开启' : '关闭'}考勤打卡`)
     return { enabled }
   })
 }

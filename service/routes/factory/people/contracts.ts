@@ -5,10 +5,10 @@ import type {
   LabourContract,
   NewContract,
 } from '../../../../src/core/model/people/contracts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, daysUntil, now, today } from '../../../clock'
 import type { StoredForm, Row, AllFields } from '../../../database'
-import { dayAsked, mentions, text, allowedWord } from '../../../fields'
+import { requestedDay, mentions, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged, resource } from '../../../resource'
 import { ownRow, ownRows } from '../base/shared'
@@ -50,17 +50,17 @@ const EXPIRING_DAYS = 30
 const withCurrentStatus = (row: Row<Contract>): Row<Contract> =>
   row.status === 'active' && row.end_date && row.end_date < today() ? { ...row, status: 'expired' } : row
 
-function listContracts(ask: Ask) {
-  const { status = 'all', keyword, page } = ask.query
-  const rows = ownRows(ask, 'contract')
+function listContracts(request: ApiRequest) {
+  const { status = 'all', keyword, page } = request.query
+  const rows = ownRows(request, 'contract')
     .map(withCurrentStatus)
     .filter((row) => status === 'all' || !status || row.status === status)
     .filter((row) => mentions(keyword, row.worker_name, row.worker_phone))
-  return { ...paged(rows.reverse(), ask.query, 20), page: Number(page) || 1 }
+  return { ...paged(rows.reverse(), request.query, 20), page: Number(page) || 1 }
 }
 
-function listExpiring(ask: Ask) {
-  const list = ownRows(ask, 'contract')
+function listExpiring(request: ApiRequest) {
+  const list = ownRows(request, 'contract')
     .map(withCurrentStatus)
     .filter(
       ({ status, end_date }) =>
@@ -77,31 +77,31 @@ function listExpiring(ask: Ask) {
 const LARGEST_IMAGE = 1_500_000
 
 /** Accepts only bitmap images, because browsers could execute other files. */
-function imageAsked(value: unknown) {
+function requestedImage(value: unknown) {
   const image = typeof value === 'string' ? value : ''
   if (!/^data:image\/(png|jpeg|webp);base64,[A-Za-z0-9+/]+=*$/.test(image)) refuse('请上传签名图片')
   return image.length <= LARGEST_IMAGE ? image : refuse('签名图片过大，请重新拍照')
 }
 
-function sign(ask: Ask) {
-  return ask.db.insert('contract_signature', {
-    factory_id: ask.factoryId,
-    contract_id: ownRow(ask, 'contract', ask.id).id,
-    sign_type: ask.body.sign_type === 'fingerprint' ? 'fingerprint' : 'signature',
-    image_url: imageAsked(ask.body.image_url),
+function sign(request: ApiRequest) {
+  return request.db.insert('contract_signature', {
+    factory_id: request.factoryId,
+    contract_id: ownRow(request, 'contract', request.id).id,
+    sign_type: request.body.sign_type === 'fingerprint' ? 'fingerprint' : 'signature',
+    image_url: requestedImage(request.body.image_url),
     signed_at: now(),
   })
 }
 
 /** Endpoints for labour contracts and their signatures. */
-export function answerContracts(api: Api) {
+export function addContractRoutes(api: Api) {
   api.get('/factory/contracts', listContracts)
   api.get('/factory/contracts/expiring', listExpiring)
-  api.get('/factory/contracts/:id', (ask): AllFields<LabourContract> => {
-    const contract = ownRow(ask, 'contract', ask.id)
+  api.get('/factory/contracts/:id', (request): AllFields<LabourContract> => {
+    const contract = ownRow(request, 'contract', request.id)
     return {
       ...withCurrentStatus(contract),
-      signatures: ownRows(ask, 'contract_signature', { contract_id: contract.id }),
+      signatures: ownRows(request, 'contract_signature', { contract_id: contract.id }),
     }
   })
   api.post('/factory/contracts/:id/signature', sign)
@@ -115,11 +115,11 @@ export function answerContracts(api: Api) {
   })
   resource(api, '/factory/contracts', 'contract', {
     view: () => withCurrentStatus,
-    check(fields, ask): Contract {
-      const worker = memberOf(ask, fields.worker_id || refuse('请选择员工'))
+    check(fields, request): Contract {
+      const worker = memberOf(request, fields.worker_id || refuse('请选择员工'))
       const contract_type = text(fields.contract_type) || refuse('请选择合同类型')
-      const start_date = dayAsked(fields.start_date, '') || refuse('请选择开始日期')
-      const end_date = dayAsked(fields.end_date, '')
+      const start_date = requestedDay(fields.start_date, '') || refuse('请选择开始日期')
+      const end_date = requestedDay(fields.end_date, '')
       if (end_date && end_date < start_date) refuse('结束日期不能早于开始日期')
       return {
         worker_id: worker.id,
@@ -132,9 +132,9 @@ export function answerContracts(api: Api) {
         worker_phone: worker.phone,
       }
     },
-    beforeDelete(row, ask) {
-      for (const { id } of ownRows(ask, 'contract_signature', { contract_id: row.id }))
-        ask.db.remove('contract_signature', id)
+    beforeDelete(row, request) {
+      for (const { id } of ownRows(request, 'contract_signature', { contract_id: row.id }))
+        request.db.remove('contract_signature', id)
     },
   })
 }

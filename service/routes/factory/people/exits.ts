@@ -1,7 +1,7 @@
 import type { StaffMember } from '../../../../src/core/model/people/staff'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
-import { dayAsked, text } from '../../../fields'
+import { requestedDay, text } from '../../../fields'
 import { payTermsIn } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
@@ -19,11 +19,11 @@ import { endMembership, enterFactory } from './membership'
  * Former members who haven't been rehired, as rows of the staff list with their last team. Only those whom
  * the asker may see.
  */
-export function formerMembers(ask: Ask) {
-  if (!ask.may('member.read')) return []
-  const teams = managedTeams(ask)
-  const groups = byId(ownRows(ask, 'group'))
-  const exits = ownRows(ask, 'exit', { status: 'left' })
+export function formerMembers(request: ApiRequest) {
+  if (!request.may('member.read')) return []
+  const teams = managedTeams(request)
+  const groups = byId(ownRows(request, 'group'))
+  const exits = ownRows(request, 'exit', { status: 'left' })
   return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map(
     (exit): StaffMember => ({
       id: exit.user_id,
@@ -33,7 +33,7 @@ export function formerMembers(ask: Ask) {
       phone: exit.phone,
       factory_role: exit.factory_role,
       role: exit.factory_role,
-      factory_id: ask.factoryId,
+      factory_id: request.factoryId,
       group_id: exit.group_id,
       group_name: groups.get(exit.group_id ?? 0)?.name ?? null,
       tier_id: null,
@@ -47,63 +47,63 @@ export function formerMembers(ask: Ask) {
  * Rehires a former member with his previous team and pay, which only the boss may do. If he manages his own
  * account, invites him instead and returns undefined.
  */
-export function rehire(ask: Ask, id: number) {
-  needBoss(ask)
-  const exits = ownRows(ask, 'exit', { user_id: id, status: 'left' })
+export function rehire(request: ApiRequest, id: number) {
+  needBoss(request)
+  const exits = ownRows(request, 'exit', { user_id: id, status: 'left' })
   const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
-  const account = ask.db.get('account', id) ?? refuse('该员工已注销账号')
+  const account = request.db.get('account', id) ?? refuse('该员工已注销账号')
   if (account.factory_id) refuse('该员工已加入工厂')
-  const team = ownRows(ask, 'group').find((group) => group.id === last.group_id)
+  const team = ownRows(request, 'group').find((group) => group.id === last.group_id)
   const terms = {
-    ...payTermsIn(memberTerms(ask, account)(last.date)),
+    ...payTermsIn(memberTerms(request, account)(last.date)),
     factory_role: last.factory_role ?? 'worker',
     group_id: team?.id ?? null,
   }
   // A person who has chosen his own password has to accept the invitation himself.
   if (!account.need_change_password) {
-    invite(ask, id, { terms, tier_id: last.tier_id })
+    invite(request, id, { terms, tier_id: last.tier_id })
     return undefined
   }
-  const member = enterFactory(ask, id, ask.factoryId, terms)
-  if (last.tier_id) bindToTier(ask, id, last.tier_id)
+  const member = enterFactory(request, id, request.factoryId, terms)
+  if (last.tier_id) bindToTier(request, id, last.tier_id)
   return member
 }
 
-function endEmployment(ask: Ask) {
-  needBoss(ask)
-  const { body } = ask
-  const member = memberOf(ask, body.user_id)
+function endEmployment(request: ApiRequest) {
+  needBoss(request)
+  const { body } = request
+  const member = memberOf(request, body.user_id)
   const type = text(body.type) === 'fire' ? 'fire' : 'exit'
-  const date = dayAsked(body.date)
+  const date = requestedDay(body.date)
   if (date > today()) refuse('离职日期不能晚于今天')
   // Later days aren't paid, so a wrong year would cost him all wages of the month.
   if (date < text(member.joined_at).slice(0, 10)) refuse('离职日期不能早于入职日期')
   const what = `${member.nickname}${type === 'fire' ? '被开除' : '离职'}`
-  audit(ask, '人员', what)
-  const managers = membersOf(ask).filter(
+  audit(request, '人员', what)
+  const managers = membersOf(request).filter(
     ({ id, factory_role }) => factory_role === 'manager' && id !== member.id,
   )
-  sendMessage(ask.db, managers, {
+  sendMessage(request.db, managers, {
     type: 'system',
     title: '人员变动',
     content: `${what}，最后一天是 ${date}。`,
   })
   // If the exit is entered some days later, he has been marked absent meanwhile.
-  removeAbsences(ask, member.id, [addDays(date, 1), today()])
-  return endMembership(ask, member, { type, date, reason: text(body.reason) })
+  removeAbsences(request, member.id, [addDays(date, 1), today()])
+  return endMembership(request, member, { type, date, reason: text(body.reason) })
 }
 
 /** Endpoints for people who leave the factory or are rehired. */
-export function answerExits(api: Api) {
-  api.get('/exits', (ask) => {
-    needBoss(ask)
-    const { type = 'all' } = ask.query
-    const rows = ownRows(ask, 'exit').filter((row) => type === 'all' || row.type === type)
-    return paged(rows.reverse(), ask.query, 20)
+export function addExitRoutes(api: Api) {
+  api.get('/exits', (request) => {
+    needBoss(request)
+    const { type = 'all' } = request.query
+    const rows = ownRows(request, 'exit').filter((row) => type === 'all' || row.type === type)
+    return paged(rows.reverse(), request.query, 20)
   })
   api.post('/exits', endEmployment)
-  api.put('/exits/:id/reemploy', (ask) => {
-    const member = rehire(ask, ask.id)
-    return member ? rosterView(ask)(member) : { id: ask.id, invited: true }
+  api.put('/exits/:id/reemploy', (request) => {
+    const member = rehire(request, request.id)
+    return member ? rosterView(request)(member) : { id: request.id, invited: true }
   })
 }

@@ -5,7 +5,7 @@ import type {
   OrgNodeSettings,
 } from '../../../../src/core/model/people/staff'
 import type { Account } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Row, AllFields } from '../../../database'
 import { pick, text } from '../../../fields'
 import { needGrantableRights, grantsOf } from '../../../permissions'
@@ -23,22 +23,22 @@ import { auditChanges, byId, idsOf, ownRow, ownRows } from '../base/shared'
  * Returns the id of the team to which a person is to be moved, or null for none. The asker must manage the
  * team and hold all rights that its role grants.
  */
-export function teamAsked(ask: Ask, groupId: unknown, member: Account) {
-  const group = groupId ? ownRow(ask, 'group', groupId, '班组不存在') : undefined
-  const teams = managedTeams(ask)
+export function targetTeamId(request: ApiRequest, groupId: unknown, member: Account) {
+  const group = groupId ? ownRow(request, 'group', groupId, '班组不存在') : undefined
+  const teams = managedTeams(request)
   if (group && teams && !teams.has(group.id)) refuse('目标班组不在您的管理范围内', 403)
-  const role = !member.custom_role_id && ask.db.get('role', group?.default_role_id ?? 0)
-  if (role) needGrantableRights(ask, role.permissions, grantsOf(ask.db, member))
+  const role = !member.custom_role_id && request.db.get('role', group?.default_role_id ?? 0)
+  if (role) needGrantableRights(request, role.permissions, grantsOf(request.db, member))
   return group?.id ?? null
 }
 
 /** Returns a function that adds names and counts to a team. */
-export function groupView(ask: Ask) {
-  const groups = ownRows(ask, 'group')
-  const members = membersOf(ask)
+export function groupView(request: ApiRequest) {
+  const groups = ownRows(request, 'group')
+  const members = membersOf(request)
   const known = byId(groups)
   const names = byId(members)
-  const roles = byId(ownRows(ask, 'role'))
+  const roles = byId(ownRows(request, 'role'))
   const levelOf = (group: Row<Group>): number => {
     const parent = known.get(group.parent_id ?? 0)
     return parent ? levelOf(parent) + 1 : 1
@@ -60,10 +60,10 @@ export function groupView(ask: Ask) {
 /**
  * Teams with their subteams and members. A keyword keeps matching teams and people, and the teams above them.
  */
-function groupTree(ask: Ask) {
-  const groups = ownRows(ask, 'group').map(groupView(ask))
-  const people = membersOf(ask).map(rosterView(ask))
-  const word = (ask.query.keyword ?? '').trim()
+function groupTree(request: ApiRequest) {
+  const groups = ownRows(request, 'group').map(groupView(request))
+  const people = membersOf(request).map(rosterView(request))
+  const word = (request.query.keyword ?? '').trim()
   const below = (parent: number | null, named: boolean): OrgNode[] =>
     groups
       .filter(({ parent_id }) => (parent_id ?? null) === parent)
@@ -83,15 +83,16 @@ function groupTree(ask: Ask) {
 /**
  * Checks a new default role for a team. The asker must hold its rights, unless the team has the role already.
  */
-function roleAsked(ask: Ask, id: unknown, before?: number | null) {
+function requestedRole(request: ApiRequest, id: unknown, before?: number | null) {
   // Replacing or removing a role takes its rights away, which requires holding them.
-  if (before && before !== Number(id)) needGrantableRights(ask, ask.db.get('role', before)?.permissions ?? [])
+  if (before && before !== Number(id))
+    needGrantableRights(request, request.db.get('role', before)?.permissions ?? [])
   if (!id) return null
-  const role = ownRow(ask, 'role', id, '角色不存在')
+  const role = ownRow(request, 'role', id, '角色不存在')
   if (role.id !== before) {
-    needGrantableRights(ask, role.permissions)
+    needGrantableRights(request, role.permissions)
     // The role would let members see other teams, which the asker can't see himself.
-    if (managedTeams(ask)) refuse('班组的角色请老板来设置', 403)
+    if (managedTeams(request)) refuse('班组的角色请老板来设置', 403)
   }
   return role.id
 }
@@ -100,12 +101,13 @@ function roleAsked(ask: Ask, id: unknown, before?: number | null) {
  * Deletes the subteams and takes all members out of their teams. They stay in the factory with their wages,
  * and people seconded to these teams return to their own.
  */
-function emptyBranch(ask: Ask, id: number) {
-  const branch = withSubgroups(ownRows(ask, 'group'), [id])
-  endSecondments(ask, ({ to_group_id }) => branch.has(to_group_id))
-  for (const member of membersOf(ask)) if (branch.has(member.group_id ?? 0)) moveMember(ask, member, null)
+function emptyBranch(request: ApiRequest, id: number) {
+  const branch = withSubgroups(ownRows(request, 'group'), [id])
+  endSecondments(request, ({ to_group_id }) => branch.has(to_group_id))
+  for (const member of membersOf(request))
+    if (branch.has(member.group_id ?? 0)) moveMember(request, member, null)
   branch.delete(id)
-  for (const below of branch) ask.db.remove('group', below)
+  for (const below of branch) request.db.remove('group', below)
 }
 
 const NEW_GROUP: Partial<Group> = {
@@ -118,20 +120,20 @@ const NEW_GROUP: Partial<Group> = {
   product_ids: [],
 }
 
-const requestedTeam = (ask: Ask) => ownRow(ask, 'group', ask.id, '班组不存在')
+const requestedTeam = (request: ApiRequest) => ownRow(request, 'group', request.id, '班组不存在')
 
 /** The requested team, if the asker manages it. */
-function managedGroup(ask: Ask) {
-  const found = requestedTeam(ask)
-  needManagedTeam(ask, found.id)
+function managedGroup(request: ApiRequest) {
+  const found = requestedTeam(request)
+  needManagedTeam(request, found.id)
   return found
 }
 
-function members(ask: Ask): AllFields<Omit<GroupMembers, 'source'>> {
-  const { id, name, leader_id } = requestedTeam(ask)
-  const list = membersOf(ask)
+function members(request: ApiRequest): AllFields<Omit<GroupMembers, 'source'>> {
+  const { id, name, leader_id } = requestedTeam(request)
+  const list = membersOf(request)
     .filter(({ group_id }) => group_id === id)
-    .map(rosterView(ask))
+    .map(rosterView(request))
     .map(({ id, name, phone, salary_type, monthly_salary }): AllFields<GroupMember> => ({
       id,
       name,
@@ -144,9 +146,9 @@ function members(ask: Ask): AllFields<Omit<GroupMembers, 'source'>> {
   return { group: { id, name, leader_id }, members: list }
 }
 
-function productsOf(ask: Ask) {
-  const ids = requestedTeam(ask).product_ids
-  const list = ownRows(ask, 'product', { status: 'active' })
+function productsOf(request: ApiRequest) {
+  const ids = requestedTeam(request).product_ids
+  const list = ownRows(request, 'product', { status: 'active' })
     .filter(({ id }) => ids.includes(id))
     .map((product) =>
       pick(product, 'id', 'name', 'unit', 'unit_price', 'price_mode', 'wage_mode', 'default_warehouse_id'),
@@ -154,87 +156,91 @@ function productsOf(ask: Ask) {
   return { list, total: list.length }
 }
 
-function putIntoTeam(ask: Ask, userId: unknown, groupId: number | null) {
-  ask.demand('workshop.manage', 'staff.transfer')
-  const member = managedMember(ask, userId)
-  return rosterView(ask)(placeMember(ask, member, teamAsked(ask, groupId, member)))
+function putIntoTeam(request: ApiRequest, userId: unknown, groupId: number | null) {
+  request.demand('workshop.manage', 'staff.transfer')
+  const member = managedMember(request, userId)
+  return rosterView(request)(placeMember(request, member, targetTeamId(request, groupId, member)))
 }
 
-function removeFromTeam(ask: Ask) {
-  const userId = Number(ask.params.userId)
-  const member = memberOf(ask, userId)
-  if (member.group_id !== requestedTeam(ask).id) return rosterView(ask)(member)
-  return putIntoTeam(ask, userId, null)
+function removeFromTeam(request: ApiRequest) {
+  const userId = Number(request.params.userId)
+  const member = memberOf(request, userId)
+  if (member.group_id !== requestedTeam(request).id) return rosterView(request)(member)
+  return putIntoTeam(request, userId, null)
 }
 
-function changeSettings(ask: Ask) {
-  const before = managedGroup(ask)
-  ask.needUnchanged(before)
+function changeSettings(request: ApiRequest) {
+  const before = managedGroup(request)
+  request.needUnchanged(before)
   const { name, default_role_id, leader_id } = {
     ...before,
-    ...pick(ask.body, 'name', 'default_role_id', 'leader_id'),
+    ...pick(request.body, 'name', 'default_role_id', 'leader_id'),
   }
   const settings: AllFields<OrgNodeSettings> = {
     name: text(name, 'name') || refuse('请输入名称'),
-    default_role_id: roleAsked(ask, default_role_id, before.default_role_id),
-    leader_id: leader_id ? memberOf(ask, leader_id).id : null,
+    default_role_id: requestedRole(request, default_role_id, before.default_role_id),
+    leader_id: leader_id ? memberOf(request, leader_id).id : null,
   }
-  return ask.db.change('group', before.id, settings)
+  return request.db.change('group', before.id, settings)
 }
 
 /** One team with its subteams and members. */
-function teamContents(ask: Ask) {
-  const show = groupView(ask)
-  const current = requestedTeam(ask)
+function teamContents(request: ApiRequest) {
+  const show = groupView(request)
+  const current = requestedTeam(request)
   return {
     current: show(current),
-    departments: ownRows(ask, 'group', { parent_id: current.id }).map(show),
-    personnel: membersOf(ask)
+    departments: ownRows(request, 'group', { parent_id: current.id }).map(show),
+    personnel: membersOf(request)
       .filter(({ group_id }) => group_id === current.id)
-      .map(rosterView(ask)),
+      .map(rosterView(request)),
   }
 }
 
 /** Endpoints for workshops and teams: members, leaders and products. */
-export function answerGroups(api: Api) {
+export function addGroupRoutes(api: Api) {
   api.get('/factory/groups/tree', groupTree)
   api.get('/groups/tree', groupTree)
-  api.get('/factory/groups/leader-check', (ask) => {
-    const { group_id = null } = ask.user
-    const team = group_id ? ownRow(ask, 'group', group_id) : undefined
-    return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, ask.user)) }
+  api.get('/factory/groups/leader-check', (request) => {
+    const { group_id = null } = request.user
+    const team = group_id ? ownRow(request, 'group', group_id) : undefined
+    return { group_id, group_name: team?.name ?? null, is_leader: Boolean(team && leads(team, request.user)) }
   })
   api.get('/factory/groups/:id/children', teamContents)
   api.get('/factory/groups/:id/members', members)
-  api.post('/factory/groups/:id/members', (ask) =>
-    putIntoTeam(ask, ask.body.user_id ?? ask.body.userId, requestedTeam(ask).id),
+  api.post('/factory/groups/:id/members', (request) =>
+    putIntoTeam(request, request.body.user_id ?? request.body.userId, requestedTeam(request).id),
   )
   api.delete('/factory/groups/:id/members/:userId', removeFromTeam)
-  api.post('/factory/groups/:id/assign', (ask) => putIntoTeam(ask, ask.body.userId, requestedTeam(ask).id))
+  api.post('/factory/groups/:id/assign', (request) =>
+    putIntoTeam(request, request.body.userId, requestedTeam(request).id),
+  )
   api.post('/factory/groups/:id/unassign/:userId', removeFromTeam)
   api.get('/factory/groups/:id/products', productsOf)
-  api.get('/factory/groups/:id/bound-products', (ask) => {
-    if (!ask.may('member.read')) visibleTeam(ask, ask.id)
-    return productsOf(ask)
+  api.get('/factory/groups/:id/bound-products', (request) => {
+    if (!request.may('member.read')) visibleTeam(request, request.id)
+    return productsOf(request)
   })
-  api.put('/factory/groups/:id/products', (ask) => {
-    const known = new Set(ownRows(ask, 'product').map(({ id }) => id))
-    const product_ids = idsOf(ask.body.product_ids).filter((id) => known.has(id))
-    ask.db.change('group', managedGroup(ask).id, { product_ids })
-    return productsOf(ask)
+  api.put('/factory/groups/:id/products', (request) => {
+    const known = new Set(ownRows(request, 'product').map(({ id }) => id))
+    const product_ids = idsOf(request.body.product_ids).filter((id) => known.has(id))
+    request.db.change('group', managedGroup(request).id, { product_ids })
+    return productsOf(request)
   })
   api.put('/factory/groups/:id/settings', changeSettings)
   resource(api, '/factory/groups', 'group', {
     defaults: NEW_GROUP,
     view: groupView,
     after: auditChanges('组织'),
-    check(fields, ask, before) {
-      const parent_id = fields.parent_id ? ownRow(ask, 'group', fields.parent_id, '上级组织不存在').id : null
-      if (before && parent_id && withSubgroups(ownRows(ask, 'group'), [before.id]).has(parent_id))
+    check(fields, request, before) {
+      const parent_id = fields.parent_id
+        ? ownRow(request, 'group', fields.parent_id, '上级组织不存在').id
+        : null
+      if (before && parent_id && withSubgroups(ownRows(request, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
-      if (before) needManagedTeam(ask, before.id)
+      if (before) needManagedTeam(request, before.id)
       // By moving a team below his own, the asker would get to manage it.
-      if (parent_id !== before?.parent_id) needManagedTeam(ask, parent_id)
+      if (parent_id !== before?.parent_id) needManagedTeam(request, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {
         name: text(fields.name, 'name') || refuse('请输入名称'),
@@ -242,14 +248,14 @@ export function answerGroups(api: Api) {
         icon_color: text(icon_color, 'word'),
         scope_enabled: before?.scope_enabled ?? 0,
         parent_id,
-        leader_id: leader ? memberOf(ask, leader).id : null,
-        default_role_id: roleAsked(ask, role, before?.default_role_id),
+        leader_id: leader ? memberOf(request, leader).id : null,
+        default_role_id: requestedRole(request, role, before?.default_role_id),
         product_ids: before?.product_ids ?? [],
       }
     },
-    beforeDelete({ id }, ask) {
-      needManagedTeam(ask, id)
-      emptyBranch(ask, id)
+    beforeDelete({ id }, request) {
+      needManagedTeam(request, id)
+      emptyBranch(request, id)
     },
   })
 }

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { FactoryInviteCode, JoinedFactory } from '../../../../src/core/model/people/staff'
 import { positionName } from '../../../../src/core/model/people/positions'
 import type { AccountFields } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { minutesFromNow, now } from '../../../clock'
 import type { Database, Kinds, AllFields } from '../../../database'
 import { number, plainText, text } from '../../../fields'
@@ -33,10 +33,10 @@ export function createReadableCode() {
 }
 
 /** Creates a code with which anyone can join the factory for some days. Every member may create one. */
-function newInviteCode(ask: Ask, days = CODE_DAYS): AllFields<FactoryInviteCode> {
+function newInviteCode(request: ApiRequest, days = CODE_DAYS): AllFields<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
-  const code = { factory_id: ask.factoryId, code: createReadableCode(), expires_at: expires }
-  ask.db.insert('invite_code', code)
+  const code = { factory_id: request.factoryId, code: createReadableCode(), expires_at: expires }
+  request.db.insert('invite_code', code)
   return { code: code.code, invite_code: code.code, expires_at: expires, expiresAt: expires }
 }
 
@@ -54,13 +54,13 @@ export function invitingFactory(db: Database, secrets: Secrets, who: string | nu
 
 /** Adds a person who joins by himself, and notifies the bosses. */
 export function admitMember(
-  ask: Ask,
+  request: ApiRequest,
   userId: number,
   factoryId: number,
   fields: Partial<AccountFields> = {},
 ) {
-  const { db } = ask
-  const member = enterFactory(ask, userId, factoryId, fields)
+  const { db } = request
+  const member = enterFactory(request, userId, factoryId, fields)
   const { id, nickname } = member
   const action = `${nickname}加入工厂`
   db.insert('audit', { factory_id: factoryId, module: '人员', action, user_id: id, user_name: nickname })
@@ -71,11 +71,11 @@ export function admitMember(
 }
 
 /** Adds the asker to the factory of an invitation code. */
-function joinByCode(ask: Ask, secrets: Secrets): AllFields<JoinedFactory> {
-  const { db, user } = ask
+function joinByCode(request: ApiRequest, secrets: Secrets): AllFields<JoinedFactory> {
+  const { db, user } = request
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
-  const factory = invitingFactory(db, secrets, user.id, ask.body.code)
-  admitMember(ask, user.id, factory.id)
+  const factory = invitingFactory(db, secrets, user.id, request.body.code)
+  admitMember(request, user.id, factory.id)
   return { factory_id: factory.id, factory_name: factory.name, role: 'worker' }
 }
 
@@ -89,8 +89,12 @@ interface EmploymentInvite {
 }
 
 /** Invites a person who manages his own account. Does nothing if he hasn't answered an earlier invitation. */
-export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {}) {
-  const { db, factoryId, user } = ask
+export function invite(
+  request: ApiRequest,
+  userId: number,
+  back: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {},
+) {
+  const { db, factoryId, user } = request
   const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
   if (db.first('employment_invite', open)) return
   const { id } = db.insert('employment_invite', { ...open, ...back })
@@ -107,8 +111,8 @@ export function invite(ask: Ask, userId: number, back: Pick<EmploymentInvite, 't
 }
 
 /** Accepts or rejects an invitation to the asker. Repeating the same decision changes nothing. */
-function answerInvitation(ask: Ask): AllFields<JoinedFactory> {
-  const { db, user, id, body } = ask
+function addInvitationRoutes(request: ApiRequest): AllFields<JoinedFactory> {
+  const { db, user, id, body } = request
   const invite = db.first('employment_invite', { id, user_id: user.id })
   if (!invite) return refuse('邀请不存在或已撤回', 404)
   const decision = text(body.decision)
@@ -120,9 +124,9 @@ function answerInvitation(ask: Ask): AllFields<JoinedFactory> {
     if (decision === 'accept' && user.factory_id) refuse('您已加入工厂，请先退出原工厂')
     db.change('employment_invite', id, { status: decision })
     if (decision === 'accept') {
-      const member = admitMember(ask, user.id, factory_id, terms)
+      const member = admitMember(request, user.id, factory_id, terms)
       const tier = db.get('tier', tier_id ?? 0)
-      if (tier?.status === 'active') putIntoTier(ask.as(member), member, tier.id)
+      if (tier?.status === 'active') putIntoTier(request.as(member), member, tier.id)
     }
   }
   const factory = db.get('factory', factory_id)!
@@ -140,36 +144,36 @@ export function insertFactory(db: Database, fields: Kinds['factory']) {
  * Deletes the asker's factory, before his account is deleted. Refuses if it ever had other members, because
  * their wages must stay readable.
  */
-export function closeFactory(ask: Ask) {
-  if (membersOf(ask).length > 1 || ownRows(ask, 'exit').length)
+export function closeFactory(request: ApiRequest) {
+  if (membersOf(request).length > 1 || ownRows(request, 'exit').length)
     refuse(
       '您的工厂有过其他成员，他们的工资记录要保留，账号不能自助注销。如需帮助，请在「意见反馈」里告诉我们',
     )
-  ask.db.remove('factory', ask.factoryId)
+  request.db.remove('factory', request.factoryId)
 }
 
-function createFactory(ask: Ask): AllFields<JoinedFactory> {
-  const { db, user, body } = ask
+function createFactory(request: ApiRequest): AllFields<JoinedFactory> {
+  const { db, user, body } = request
   if (user.factory_id) refuse('您已加入工厂，不能再创建')
   const name = text(body.factory_name ?? body.name, 'partner') || refuse('请输入工厂名称')
   const factory = insertFactory(db, { name })
-  enterFactory(ask, user.id, factory.id, { factory_role: 'boss' })
+  enterFactory(request, user.id, factory.id, { factory_role: 'boss' })
   return { factory_id: factory.id, factory_name: name, role: 'boss' }
 }
 
 /** Endpoints for creating, joining and leaving a factory. */
-export function answerMembership(api: Api, secrets: Secrets) {
+export function addMembershipRoutes(api: Api, secrets: Secrets) {
   api.post('/factory/create', createFactory)
   // The screen that shows this code says that it is valid for a day.
-  api.post('/factory/invite', (ask) => newInviteCode(ask, 1))
-  api.post('/factory/invite-codes/generate', (ask) => {
-    const count = Math.min(20, Math.max(1, Math.trunc(number(ask.body.count)) || 1))
-    return { codes: Array.from({ length: count }, () => newInviteCode(ask)) }
+  api.post('/factory/invite', (request) => newInviteCode(request, 1))
+  api.post('/factory/invite-codes/generate', (request) => {
+    const count = Math.min(20, Math.max(1, Math.trunc(number(request.body.count)) || 1))
+    return { codes: Array.from({ length: count }, () => newInviteCode(request)) }
   })
-  api.get('/factory/invite-code', (ask) => {
+  api.get('/factory/invite-code', (request) => {
     // A code that expires soon could be invalid by the time the newcomer has filled in the form.
     const soon = minutesFromNow(MIN_DAYS_LEFT * 24 * 60)
-    const valid = ownRows(ask, 'invite_code').filter(({ expires_at }) => expires_at > soon)
+    const valid = ownRows(request, 'invite_code').filter(({ expires_at }) => expires_at > soon)
     const { code = '', expires_at = null } = valid.at(-1) ?? {}
     return { code, invite_code: code, expires_at }
   })
@@ -183,10 +187,10 @@ export function answerMembership(api: Api, secrets: Secrets) {
     },
     { open: true },
   )
-  api.post('/factory/invite-codes/redeem', (ask) => joinByCode(ask, secrets))
-  api.post('/factory/staff/employment-invites/:id/respond', answerInvitation)
-  api.post('/factory/leave', (ask) => {
-    endMembership(ask, memberOf(ask, ask.user.id))
+  api.post('/factory/invite-codes/redeem', (request) => joinByCode(request, secrets))
+  api.post('/factory/staff/employment-invites/:id/respond', addInvitationRoutes)
+  api.post('/factory/leave', (request) => {
+    endMembership(request, memberOf(request, request.user.id))
     return { left: true }
   })
 }

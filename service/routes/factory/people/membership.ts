@@ -5,7 +5,7 @@ import {
   payFieldsOnJoining,
   payFieldsOnLeaving,
 } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { monthAfter, monthOf, now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
 import type { Kinds } from '../../../database'
@@ -18,34 +18,34 @@ import { noteLateChange } from '../pay/payMonths'
 import { resyncAdvances } from '../pay/statements'
 
 /** Moves a member to a team, or to none. A team whose leader leaves has no leader afterwards. */
-export function moveMember(ask: Ask, member: Account, groupId: number | null) {
+export function moveMember(request: ApiRequest, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
-  for (const { id, leader_id } of ownRows(ask, 'group'))
+  for (const { id, leader_id } of ownRows(request, 'group'))
     if (id === member.group_id)
-      ask.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })
+      request.db.change('group', id, { leader_id: leader_id === member.id ? null : leader_id })
     // Marks the new team as changed, because devices store its number of members.
-    else if (id === groupId) ask.db.change('group', id, {})
-  return changeAccount(ask.db, member.id, { group_id: groupId })
+    else if (id === groupId) request.db.change('group', id, {})
+  return changeAccount(request.db, member.id, { group_id: groupId })
 }
 
 /** Like `moveMember`, but a delayed request doesn't undo a later move. */
-export const placeMember = (ask: Ask, member: Account, groupId: number | null) =>
-  ask.isOverruled(member, 'group_id') ? member : moveMember(ask, member, groupId)
+export const placeMember = (request: ApiRequest, member: Account, groupId: number | null) =>
+  request.isOverruled(member, 'group_id') ? member : moveMember(request, member, groupId)
 
 /**
  * Makes a person a member of the factory: by default a worker without an agreed wage. A returning member is
  * no longer listed as having left.
  */
 export function enterFactory(
-  ask: Ask,
+  request: ApiRequest,
   userId: number,
   factoryId: number,
   fields: Partial<AccountFields> = {},
 ) {
-  for (const { id } of ask.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
-    ask.db.change('exit', id, { status: 'reemployed' })
-  return changeAccount(ask.db, userId, {
-    ...payFieldsOnJoining(ask.db.get('account', userId)!),
+  for (const { id } of request.db.find('exit', { factory_id: factoryId, user_id: userId, status: 'left' }))
+    request.db.change('exit', id, { status: 'reemployed' })
+  return changeAccount(request.db, userId, {
+    ...payFieldsOnJoining(request.db.get('account', userId)!),
     factory_id: factoryId,
     factory_role: 'worker',
     joined_at: now(),
@@ -57,24 +57,24 @@ export function enterFactory(
  * Ends the person's contracts and rejects leave after the last day. Notifies the bosses of requests and
  * orders that they still have to decide.
  */
-function closeOpenMatters(ask: Ask, { id: user_id, nickname }: Account, lastDay: string) {
-  const { db } = ask
-  for (const { id } of ownRows(ask, 'contract', { worker_id: user_id, status: 'active' }))
+function closeOpenMatters(request: ApiRequest, { id: user_id, nickname }: Account, lastDay: string) {
+  const { db } = request
+  for (const { id } of ownRows(request, 'contract', { worker_id: user_id, status: 'active' }))
     db.change('contract', id, { status: 'terminated', terminated_at: now() })
-  const leaves = ownRows(ask, 'leave_request', { user_id, status: 'pending' })
+  const leaves = ownRows(request, 'leave_request', { user_id, status: 'pending' })
   const needless = leaves.filter(({ start_date }) => start_date > lastDay)
   for (const { id } of needless)
     db.change('leave_request', id, { status: 'rejected', reject_reason: '已离职' })
   const unfinished = oneOf(['pending', 'accepted', 'in_progress'])
   const left = [
     ['请假', leaves.length - needless.length],
-    ['借支', ownRows(ask, 'advance', { user_id, status: 'pending' }).length],
-    ['派工单', ownRows(ask, 'dispatch_order', { assignee_id: user_id, status: unfinished }).length],
+    ['借支', ownRows(request, 'advance', { user_id, status: 'pending' }).length],
+    ['派工单', ownRows(request, 'dispatch_order', { assignee_id: user_id, status: unfinished }).length],
   ] as const
   const open = left.filter(([, count]) => count).map(([what, count]) => `${what} ${count} 条`)
   if (!open.length) return
   const content = `${nickname}已离职，还有这些等您处理：${open.join('、')}。`
-  sendMessage(db, ownRows(ask, 'account', { factory_role: 'boss' }), {
+  sendMessage(db, ownRows(request, 'account', { factory_role: 'boss' }), {
     type: 'system',
     title: '离职后的待办',
     content,
@@ -85,17 +85,17 @@ function closeOpenMatters(ask: Ask, { id: user_id, nickname }: Account, lastDay:
  * Ends a membership, but refuses this for the boss. The person's records stay; his team, rights and wage tier
  * don't.
  */
-export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['exit']> = {}) {
-  const { db, factoryId } = ask
+export function endMembership(request: ApiRequest, member: Account, exit: Partial<Kinds['exit']> = {}) {
+  const { db, factoryId } = request
   if (member.factory_role === 'boss') refuse('老板不能离开自己的工厂')
-  const tier_id = tiersOn(ask).get(member.id) ?? null
-  const home = homeTeams(ask)(member)
-  moveMember(ask, member, null)
-  for (const group of ownRows(ask, 'group', { leader_id: member.id }))
+  const tier_id = tiersOn(request).get(member.id) ?? null
+  const home = homeTeams(request)(member)
+  moveMember(request, member, null)
+  for (const group of ownRows(request, 'group', { leader_id: member.id }))
     db.change('group', group.id, { leader_id: null })
-  for (const { id } of ownRows(ask, 'secondment', { user_id: member.id, status: 'active' }))
+  for (const { id } of ownRows(request, 'secondment', { user_id: member.id, status: 'active' }))
     db.change('secondment', id, { status: 'ended', ended_at: now(), is_there: false })
-  for (const binding of ownRows(ask, 'tier_binding', { user_id: member.id }))
+  for (const binding of ownRows(request, 'tier_binding', { user_id: member.id }))
     if (holdsTier(binding, today())) db.change('tier_binding', binding.id, { expired_at: today() })
   changeAccount(db, member.id, {
     ...payFieldsOnLeaving(member),
@@ -123,9 +123,9 @@ export function endMembership(ask: Ask, member: Account, exit: Partial<Kinds['ex
     status: 'left',
     ...exit,
   })
-  closeOpenMatters(ask, member, left.date)
+  closeOpenMatters(request, member, left.date)
   for (let month = monthOf(left.date); month <= monthOf(today()); month = monthAfter(month))
-    noteLateChange(ask, member.id, month)
-  resyncAdvances(ask, member.id)
+    noteLateChange(request, member.id, month)
+  resyncAdvances(request, member.id)
   return left
 }

@@ -1,5 +1,5 @@
 import type { ReputationLog, ReputationRow } from '../../../../src/core/model/people/reputation'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { monthOf, now, today } from '../../../clock'
 import { within } from '../../../conditions'
 import type { AllFields } from '../../../database'
@@ -77,10 +77,10 @@ export function judgeMonth(books: Books, month: string, created_at = now()) {
   return people.length
 }
 
-function rank(ask: Ask) {
-  needBoss(ask)
-  const changes = changesOf(ask)
-  const rows = membersOf(ask)
+function rank(request: ApiRequest) {
+  needBoss(request)
+  const changes = changesOf(request)
+  const rows = membersOf(request)
     .filter(({ factory_role }) => factory_role !== 'boss')
     .map(({ id, nickname, factory_role }): AllFields<ReputationRow> => {
       const reputation_score = scoreOf(changes.get(id))
@@ -93,15 +93,15 @@ function rank(ask: Ask) {
       }
     })
     .sort((one, other) => Number(other.reputation_score) - Number(one.reputation_score) || one.id - other.id)
-  return paged(rows, ask.query, 50)
+  return paged(rows, request.query, 50)
 }
 
-function listChanges(ask: Ask) {
-  const { targetUserId, p, ps } = ask.query
-  const userId = Number(targetUserId) || ask.user.id
-  if (userId !== ask.user.id) needBoss(ask)
+function listChanges(request: ApiRequest) {
+  const { targetUserId, p, ps } = request.query
+  const userId = Number(targetUserId) || request.user.id
+  if (userId !== request.user.id) needBoss(request)
   let score = FIRST_SCORE
-  const rows = (changesOf(ask).get(memberOf(ask, userId).id) ?? []).map(
+  const rows = (changesOf(request).get(memberOf(request, userId).id) ?? []).map(
     (change): AllFields<ReputationLog> => {
       score = added(score, change)
       return { ...change, total_score: score }
@@ -111,15 +111,15 @@ function listChanges(ask: Ask) {
 }
 
 /** Endpoints for the members' reputation scores. */
-export function answerReputation(api: Api) {
-  api.get('/factory/reputation', (ask) => {
-    const reputation_score = scoreOf(changesOf(ask).get(ask.user.id))
+export function addReputationRoutes(api: Api) {
+  api.get('/factory/reputation', (request) => {
+    const reputation_score = scoreOf(changesOf(request).get(request.user.id))
     return { reputation_score, reputation_level: levelOf(reputation_score) }
   })
   api.get('/factory/reputation/list', rank)
   api.get('/factory/reputation/logs', listChanges)
-  api.post('/factory/reputation/calculate', (ask) => {
-    needBoss(ask)
-    return { message: `已完成 ${judgeMonth(ask, monthOf(today()))} 人的月度评分` }
+  api.post('/factory/reputation/calculate', (request) => {
+    needBoss(request)
+    return { message: `已完成 ${judgeMonth(request, monthOf(today()))} 人的月度评分` }
   })
 }

@@ -10,7 +10,7 @@ import type { EffectivePack, RolePack, ScopedGrant } from '../../../../src/core/
 import type { CapabilityGrant, CapabilitySnapshot } from '../../../../src/core/model/user'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
 import { type Account, type AccountFields, changeAccount, type Grant } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Fields, AllFields } from '../../../database'
 import { text } from '../../../fields'
 import {
@@ -53,10 +53,10 @@ export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 const WITHIN_TEAMS = rights('attendance.read leave.approve report.read payroll.review factory.reports.view')
 
 /** Whether the right supports this limit. With an unsupported limit, it would apply everywhere. */
-function canLimit(ask: Ask, key: string, kind: string, id: number) {
+function canLimit(request: ApiRequest, key: string, kind: string, id: number) {
   if (key.startsWith('warehouse.'))
-    return kind === 'warehouse' && ownRows(ask, 'warehouse').some((warehouse) => warehouse.id === id)
-  const isTeam = /^(group|workshop)$/.test(kind) && ownRows(ask, 'group').some((group) => group.id === id)
+    return kind === 'warehouse' && ownRows(request, 'warehouse').some((warehouse) => warehouse.id === id)
+  const isTeam = /^(group|workshop)$/.test(kind) && ownRows(request, 'group').some((group) => group.id === id)
   return WITHIN_TEAMS.some((right) => right === key) && isTeam
 }
 
@@ -78,7 +78,7 @@ function grantIn(item: unknown) {
  * Parses the rights to grant. Rights that the person already holds are kept, even if they can't be granted
  * any more.
  */
-function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
+function requestedGrants(request: ApiRequest, value: unknown, before: Grant[] = []): Grant[] {
   const held = recordsOf(before)
   if (!Array.isArray(value)) return refuse('权限格式不正确')
   return value.map(grantIn).map(({ key, scopeType: scope_type, scopeId: scope_id }) => {
@@ -87,7 +87,7 @@ function grantsAsked(ask: Ask, value: unknown, before: Grant[] = []): Grant[] {
     const isHeld = held.some(
       (grant) => grant.key === key && grant.scope_type === scope_type && grant.scope_id === scope_id,
     )
-    if (!isHeld && !canLimit(ask, key, scope_type, scope_id))
+    if (!isHeld && !canLimit(request, key, scope_type, scope_id))
       refuse(`授权范围不正确：${key}[${scope_type}:${scope_id}]`)
     return { key, scope_type, scope_id }
   })
@@ -99,16 +99,16 @@ const recordsOf = (grants: Grant[]): Exclude<Grant, string>[] =>
   )
 
 /** All rights of a person, and the scope of those granted personally. */
-function snapshotOf(ask: Ask, member = ask.user) {
-  const permissions = permissionsOf(ask.db, member)
+function snapshotOf(request: ApiRequest, member = request.user) {
+  const permissions = permissionsOf(request.db, member)
   const given = new Set(member.permissions.map(keyOf))
   const capability_snapshot: AllFields<Omit<CapabilitySnapshot, 'capabilities'>> = {
-    factory_id: ask.factoryId,
+    factory_id: request.factoryId,
     role: member.factory_role,
     effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
     records: recordsOf(member.permissions),
     leads_teams_only: member.factory_role !== 'boss' && Boolean(member.scope_group_ids?.length),
-    team_rights: WITHIN_TEAMS.filter((key) => teamsOfRight(ask.db, member, key)),
+    team_rights: WITHIN_TEAMS.filter((key) => teamsOfRight(request.db, member, key)),
   }
   return { permissions, capability_snapshot }
 }
@@ -116,44 +116,44 @@ function snapshotOf(ask: Ask, member = ask.user) {
 /**
  * One entry per warehouse if the asker may read all stock, because the client looks for each warehouse here.
  */
-function warehouseRecords(ask: Ask, permissions: string[]): AllFields<CapabilityGrant>[] {
-  const isLimited = ask.user.permissions.some(
+function warehouseRecords(request: ApiRequest, permissions: string[]): AllFields<CapabilityGrant>[] {
+  const isLimited = request.user.permissions.some(
     (grant) => typeof grant === 'object' && grant.key === 'warehouse.read',
   )
   if (isLimited || !permissions.includes('warehouse.read')) return []
-  return ownRows(ask, 'warehouse', { status: 'active' }).map(({ id }) => ({
+  return ownRows(request, 'warehouse', { status: 'active' }).map(({ id }) => ({
     key: 'warehouse.read',
     scope_type: 'warehouse',
     scope_id: id,
   }))
 }
 
-function answerCapabilities(api: Api) {
-  api.get('/factory/permissions/effective', (ask) => {
-    const { permissions, capability_snapshot: snapshot } = snapshotOf(ask)
-    const records = [...recordsOf(ask.user.permissions), ...warehouseRecords(ask, permissions)]
+function addCapabilityRoutes(api: Api) {
+  api.get('/factory/permissions/effective', (request) => {
+    const { permissions, capability_snapshot: snapshot } = snapshotOf(request)
+    const records = [...recordsOf(request.user.permissions), ...warehouseRecords(request, permissions)]
     return { permissions, capability_snapshot: { ...snapshot, records } }
   })
   api.get('/factory/permissions/catalog', () => ({ capabilities }))
-  api.get('/factory/permissions/scope-options', (ask): ScopeOptions => {
+  api.get('/factory/permissions/scope-options', (request): ScopeOptions => {
     const named = (rows: { id: number; name: string }[]) => rows.map(({ id, name }) => ({ id, name }))
-    const groups = ownRows(ask, 'group')
+    const groups = ownRows(request, 'group')
     return {
-      warehouse: named(ownRows(ask, 'warehouse', { status: 'active' })),
+      warehouse: named(ownRows(request, 'warehouse', { status: 'active' })),
       group: named(groups),
       workshop: named(groups.filter(({ parent_id }) => !parent_id)),
     }
   })
-  api.get('/factory/permissions/:id', (ask) => {
-    return snapshotOf(ask, memberWithReadableRights(ask, ask.id))
+  api.get('/factory/permissions/:id', (request) => {
+    return snapshotOf(request, memberWithReadableRights(request, request.id))
   })
-  api.post('/factory/permissions/:id', (ask) => {
-    const member = memberWithEditableRights(ask, ask.id)
-    checkSnapshot({ records: recordsOf(member.permissions) }, ask.body.expected_snapshot)
-    const permissions = grantsAsked(ask, ask.body.permissions, member.permissions)
-    const reach = giveRights(ask, member, permissions, member.permissions)
-    audit(ask, '权限', `修改${member.nickname}的权限`)
-    return snapshotOf(ask, changeAccount(ask.db, member.id, { permissions, ...reach }))
+  api.post('/factory/permissions/:id', (request) => {
+    const member = memberWithEditableRights(request, request.id)
+    checkSnapshot({ records: recordsOf(member.permissions) }, request.body.expected_snapshot)
+    const permissions = requestedGrants(request, request.body.permissions, member.permissions)
+    const reach = giveRights(request, member, permissions, member.permissions)
+    audit(request, '权限', `修改${member.nickname}的权限`)
+    return snapshotOf(request, changeAccount(request.db, member.id, { permissions, ...reach }))
   })
 }
 
@@ -162,19 +162,19 @@ function answerCapabilities(api: Api) {
  * fields that limit the member to the same teams.
  */
 export function giveRights(
-  ask: Ask,
+  request: ApiRequest,
   member: Account,
   grants: Grant[],
   before: Grant[],
 ): Partial<AccountFields> {
-  needGrantableRights(ask, grants, before)
+  needGrantableRights(request, grants, before)
   const held = new Set(before.map(keyOf))
-  const teams = managedTeams(ask)
+  const teams = managedTeams(request)
   if (!teams || grants.every((grant) => held.has(keyOf(grant)))) return {}
   const { scope_group_ids: scope = [], factory_role } = member
   if (scope.length && scope.every((id) => teams.has(id))) return {}
   if (scope.length || !isShopFloor(factory_role)) refuse('他管的不止您的班组，请老板来授予', 403)
-  return { scope_group_ids: ask.user.scope_group_ids }
+  return { scope_group_ids: request.user.scope_group_ids }
 }
 
 /** Rights that can't be added for a single person. */
@@ -194,7 +194,7 @@ const packAdjustments = ({ permissions, withheld = [] }: Account) => ({
   removed: withheld,
 })
 
-function answerPacks(api: Api) {
+function addPackRoutes(api: Api) {
   api.get('/factory/role-packs', () => {
     const packs = (Object.keys(POSITIONS) as Position[]).map((pack): AllFields<RolePack> => ({
       pack,
@@ -206,35 +206,35 @@ function answerPacks(api: Api) {
     }))
     return { packs }
   })
-  api.get('/factory/role-packs/effective/:id', (ask): AllFields<EffectivePack> => {
-    const member = memberWithReadableRights(ask, ask.id)
+  api.get('/factory/role-packs/effective/:id', (request): AllFields<EffectivePack> => {
+    const member = memberWithReadableRights(request, request.id)
     const pack = member.factory_role ?? 'worker'
     return {
       pack,
       pack_capabilities: packKeys(pack),
       ...packAdjustments(member),
-      effective: pack === 'boss' ? packKeys('boss') : permissionsOf(ask.db, member),
+      effective: pack === 'boss' ? packKeys('boss') : permissionsOf(request.db, member),
     }
   })
-  api.put('/factory/role-packs/individual/:id', (ask) => {
-    const member = memberWithEditableRights(ask, ask.id)
+  api.put('/factory/role-packs/individual/:id', (request) => {
+    const member = memberWithEditableRights(request, request.id)
     if (member.factory_role === 'boss') refuse('老板的权限不能修改')
-    checkSnapshot(packAdjustments(member), ask.body.expected_snapshot)
-    const permissions = grantsAsked(ask, ask.body.added ?? [], member.permissions)
+    checkSnapshot(packAdjustments(member), request.body.expected_snapshot)
+    const permissions = requestedGrants(request, request.body.added ?? [], member.permissions)
     const held = member.permissions.map(keyOf)
     if (permissions.map(keyOf).some((key) => PAYS_WAGES.includes(key) && !held.includes(key)))
       refuse('工资发放类能力不得单独授予')
-    const withheld = grantsAsked(ask, ask.body.removed ?? [], member.withheld).map(keyOf)
+    const withheld = requestedGrants(request, request.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
-    const reach = giveRights(ask, member, [...permissions, ...restored], member.permissions)
-    changeAccount(ask.db, member.id, { permissions, withheld, ...reach })
-    audit(ask, '权限', `微调${member.nickname}的职位权限`)
+    const reach = giveRights(request, member, [...permissions, ...restored], member.permissions)
+    changeAccount(request.db, member.id, { permissions, withheld, ...reach })
+    audit(request, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
   })
 }
 
 /** Endpoints for personal rights and the rights of positions. */
-export function answerRights(api: Api) {
-  answerCapabilities(api)
-  answerPacks(api)
+export function addRightsRoutes(api: Api) {
+  addCapabilityRoutes(api)
+  addPackRoutes(api)
 }

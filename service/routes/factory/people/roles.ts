@@ -1,7 +1,7 @@
 import type { FactoryRole, RoleFields } from '../../../../src/core/model/people/staff'
 import { BASIC_RIGHTS, ROLE_RIGHTS } from '../../../../src/core/model/people/rights'
 import { changeAccount } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Database, StoredForm } from '../../../database'
 import { flag, text, textsOf } from '../../../fields'
 import {
@@ -70,86 +70,91 @@ export function presetRoles(db: Database, factory_id: number) {
 /** The positions whose basic rights the boss can change. */
 const EDITABLE_POSITIONS = ['worker', 'manager', 'inspector', 'warehouse', 'finance', 'boss'] as const
 
-function answerBasicRights(api: Api) {
-  const matrixOf = (ask: Ask) => ({
+function addBasicRightsRoutes(api: Api) {
+  const matrixOf = (request: ApiRequest) => ({
     ...Object.fromEntries(EDITABLE_POSITIONS.map((role) => [role, basicRightsOf(role)])),
-    ...ownRows(ask, 'basic_rights')[0]?.matrix,
+    ...ownRows(request, 'basic_rights')[0]?.matrix,
   })
-  api.get('/permissions', (ask) => {
-    needBoss(ask)
-    return { matrix: matrixOf(ask) }
+  api.get('/permissions', (request) => {
+    needBoss(request)
+    return { matrix: matrixOf(request) }
   })
-  api.put('/permissions/:role', (ask) => {
-    needBoss(ask)
-    const role = EDITABLE_POSITIONS.find((each) => each === ask.params.role) ?? refuse('没有这个职位', 404)
-    const asked = Array.isArray(ask.body.perm_keys) ? ask.body.perm_keys : refuse('权限格式不正确')
+  api.put('/permissions/:role', (request) => {
+    needBoss(request)
+    const role =
+      EDITABLE_POSITIONS.find((each) => each === request.params.role) ?? refuse('没有这个职位', 404)
+    const asked = Array.isArray(request.body.perm_keys) ? request.body.perm_keys : refuse('权限格式不正确')
     const matrix = {
-      ...matrixOf(ask),
+      ...matrixOf(request),
       [role]: Object.keys(BASIC_RIGHTS).filter((key) => asked.includes(key)),
     }
-    const kept = ownRows(ask, 'basic_rights')[0]
-    if (kept) ask.db.change('basic_rights', kept.id, { matrix })
-    else ask.db.insert('basic_rights', { factory_id: ask.factoryId, matrix })
+    const kept = ownRows(request, 'basic_rights')[0]
+    if (kept) request.db.change('basic_rights', kept.id, { matrix })
+    else request.db.insert('basic_rights', { factory_id: request.factoryId, matrix })
     return { matrix }
   })
 }
 
 /** Endpoints that assign roles to people and limit them to teams. */
-function answerHolders(api: Api) {
-  api.put('/factory/roles/users/:id', (ask) => {
-    const member = memberWithEditableRights(ask, ask.id)
-    const role = ask.body.role_id ? ownRow(ask, 'role', ask.body.role_id, '角色不存在') : undefined
+function addHolderRoutes(api: Api) {
+  api.put('/factory/roles/users/:id', (request) => {
+    const member = memberWithEditableRights(request, request.id)
+    const role = request.body.role_id
+      ? ownRow(request, 'role', request.body.role_id, '角色不存在')
+      : undefined
     // Without a role of his own, he gets that of his team.
-    const ofTeam = ask.db.get('group', member.group_id ?? 0)?.default_role_id
-    const next = role ?? ask.db.get('role', ofTeam ?? 0)
-    const reach = next && giveRights(ask, member, next.permissions, grantsOf(ask.db, member))
-    changeAccount(ask.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
+    const ofTeam = request.db.get('group', member.group_id ?? 0)?.default_role_id
+    const next = role ?? request.db.get('role', ofTeam ?? 0)
+    const reach = next && giveRights(request, member, next.permissions, grantsOf(request.db, member))
+    changeAccount(request.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
-  const scopes = (ask: Ask, ids: number[]) => ({
+  const scopes = (request: ApiRequest, ids: number[]) => ({
     group_ids: ids,
-    list: ownRows(ask, 'group')
+    list: ownRows(request, 'group')
       .filter(({ id }) => ids.includes(id))
       .map(({ id, name }) => ({ id, name })),
   })
-  api.get('/factory/roles/users/:id/scopes', (ask) => {
-    return scopes(ask, memberWithReadableRights(ask, ask.id).scope_group_ids ?? [])
+  api.get('/factory/roles/users/:id/scopes', (request) => {
+    return scopes(request, memberWithReadableRights(request, request.id).scope_group_ids ?? [])
   })
-  api.put('/factory/roles/users/:id/scopes', (ask) => {
-    const scope_group_ids = idsOf(ask.body.group_ids).map((id) => ownRow(ask, 'group', id, '班组不存在').id)
-    const member = memberWithEditableRights(ask, ask.id)
+  api.put('/factory/roles/users/:id/scopes', (request) => {
+    const scope_group_ids = idsOf(request.body.group_ids).map(
+      (id) => ownRow(request, 'group', id, '班组不存在').id,
+    )
+    const member = memberWithEditableRights(request, request.id)
     // No teams means the whole factory, which only those who manage all of it may assign.
-    const teams = managedTeams(ask)
+    const teams = managedTeams(request)
     if (teams && !(scope_group_ids.length && scope_group_ids.every((id) => teams.has(id))))
       refuse('只能交给他您自己管理的班组', 403)
-    changeAccount(ask.db, member.id, { scope_group_ids })
-    return scopes(ask, scope_group_ids)
+    changeAccount(request.db, member.id, { scope_group_ids })
+    return scopes(request, scope_group_ids)
   })
-  api.put('/factory/roles/groups/:id/scope-members', (ask) => {
-    const { id } = ownRow(ask, 'group', ask.id, '班组不存在')
-    needManagedTeam(ask, id)
+  api.put('/factory/roles/groups/:id/scope-members', (request) => {
+    const { id } = ownRow(request, 'group', request.id, '班组不存在')
+    needManagedTeam(request, id)
     const within = TEAM_RIGHTS.map((key) => ({ key, scope_type: 'group', scope_id: id }))
-    needGrantableRights(ask, within)
-    return ask.db.change('group', id, { scope_enabled: flag(ask.body.enabled) ? 1 : 0 })
+    needGrantableRights(request, within)
+    return request.db.change('group', id, { scope_enabled: flag(request.body.enabled) ? 1 : 0 })
   })
 }
 
 /** Endpoints for roles, their assignment, and the basic rights of positions. */
-export function answerRoles(api: Api) {
-  answerBasicRights(api)
-  answerHolders(api)
-  api.get('/factory/roles', (ask) => {
-    const roles = ownRows(ask, 'role')
+export function addRoleRoutes(api: Api) {
+  addBasicRightsRoutes(api)
+  addHolderRoutes(api)
+  api.get('/factory/roles', (request) => {
+    const roles = ownRows(request, 'role')
     return roles.sort((a, b) => Number(b.is_system) - Number(a.is_system) || a.id - b.id)
   })
   resource(api, '/factory/roles', 'role', {
-    check(fields, ask, before): Role {
+    check(fields, request, before): Role {
       const name = text(fields.name, 'role') || refuse('名称必填')
-      if (name !== before?.name && ownRows(ask, 'role', { name }).length) refuse(`已有角色「${name}」`)
+      if (name !== before?.name && ownRows(request, 'role', { name }).length) refuse(`已有角色「${name}」`)
       const permissions = textsOf(fields.permissions)
-      needGrantableRights(ask, permissions, before?.permissions)
+      needGrantableRights(request, permissions, before?.permissions)
       // Removing a right from the role takes it from everyone who has the role.
-      needGrantableRights(ask, before?.permissions ?? [], permissions)
+      needGrantableRights(request, before?.permissions ?? [], permissions)
       const strange = permissions.find(
         (key) =>
           !KNOWN_RIGHTS.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
@@ -163,14 +168,14 @@ export function answerRoles(api: Api) {
         is_system: before?.is_system ?? 0,
       }
     },
-    beforeDelete(role, ask) {
+    beforeDelete(role, request) {
       if (role.is_system) refuse('预设角色不能删除')
-      needGrantableRights(ask, role.permissions)
+      needGrantableRights(request, role.permissions)
       // Everyone who had this role now gets that of his team.
-      for (const { id } of ownRows(ask, 'account', { custom_role_id: role.id }))
-        changeAccount(ask.db, id, { custom_role_id: null })
-      for (const { id } of ownRows(ask, 'group', { default_role_id: role.id }))
-        ask.db.change('group', id, { default_role_id: null })
+      for (const { id } of ownRows(request, 'account', { custom_role_id: role.id }))
+        changeAccount(request.db, id, { custom_role_id: null })
+      for (const { id } of ownRows(request, 'group', { default_role_id: role.id }))
+        request.db.change('group', id, { default_role_id: null })
     },
   })
 }

@@ -1,10 +1,10 @@
 import type { SecondmentRecord } from '../../../../src/core/model/people/staff'
 import { changeAccount } from '../../../accounts'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { since } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { dayAsked, text, allowedWord } from '../../../fields'
+import { requestedDay, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { managedPeople, managedTeams } from '../base/managedPeople'
@@ -65,9 +65,9 @@ export function otherCostBearer(lent: Row<Secondment>[], day: string) {
   return { team: row.to_group_id, part: row.cost_bearer === 'shared' ? 0.5 : 1 }
 }
 
-function secondmentView(ask: Ask) {
-  const people = byId(membersOf(ask))
-  const groups = byId(ownRows(ask, 'group'))
+function secondmentView(request: ApiRequest) {
+  const people = byId(membersOf(request))
+  const groups = byId(ownRows(request, 'group'))
   return (row: Row<Secondment>): AllFields<Omit<SecondmentRecord, 'worker' | 'target_group'>> => {
     const worker_name = people.get(row.user_id)?.nickname ?? row.worker_name
     return {
@@ -86,26 +86,26 @@ function secondmentView(ask: Ask) {
  * Returns a function that formats a secondment, or returns undefined if the asker manages neither the person
  * nor one of the teams.
  */
-export function visibleSecondmentView(ask: Ask) {
-  const [people, teams] = [managedPeople(ask), managedTeams(ask)]
-  const show = secondmentView(ask)
+export function visibleSecondmentView(request: ApiRequest) {
+  const [people, teams] = [managedPeople(request), managedTeams(request)]
+  const show = secondmentView(request)
   const isOfTeams = ({ from_group_id, to_group_id }: Secondment) =>
     [from_group_id, to_group_id].some((id) => teams?.has(id ?? 0))
   return (row: Row<Secondment>) =>
-    ask.may('member.read') && (people.has(row.user_id) || isOfTeams(row)) ? show(row) : undefined
+    request.may('member.read') && (people.has(row.user_id) || isOfTeams(row)) ? show(row) : undefined
 }
 
-function createSecondment(ask: Ask) {
-  needBoss(ask)
-  const { body, db, factoryId } = ask
-  const worker = memberOf(ask, body.user_id)
-  const target = ownRow(ask, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
-  const start_date = dayAsked(body.start_date, '') || refuse('请输入开始日期')
-  const end_date = dayAsked(body.end_date, '') || refuse('请输入结束日期')
+function createSecondment(request: ApiRequest) {
+  needBoss(request)
+  const { body, db, factoryId } = request
+  const worker = memberOf(request, body.user_id)
+  const target = ownRow(request, 'group', body.target_group_id ?? body.to_group_id, '请选择目标班组')
+  const start_date = requestedDay(body.start_date, '') || refuse('请输入开始日期')
+  const end_date = requestedDay(body.end_date, '') || refuse('请输入结束日期')
   if (end_date < start_date) refuse('结束日期不能早于开始日期')
   if (worker.group_id === target.id) refuse('该员工已在这个班组')
   // Expired secondments don't count, even if nobody ended them.
-  const isLent = ownRows(ask, 'secondment', {
+  const isLent = ownRows(request, 'secondment', {
     user_id: worker.id,
     status: 'active',
     end_date: since(today()),
@@ -123,22 +123,22 @@ function createSecondment(ask: Ask) {
     reason: text(body.reason),
     status: 'active',
   })
-  updateSecondedTeams(ask)
-  return secondmentView(ask)(row)
+  updateSecondedTeams(request)
+  return secondmentView(request)(row)
 }
 
 /** Endpoints for secondments, which are temporary transfers to another team. */
-export function answerSecondments(api: Api) {
+export function addSecondmentRoutes(api: Api) {
   api.eachDay.push(updateSecondedTeams)
-  api.get('/secondments', (ask) => {
-    const { status = 'all' } = ask.query
-    const show = visibleSecondmentView(ask)
-    const rows = ownRows(ask, 'secondment')
+  api.get('/secondments', (request) => {
+    const { status = 'all' } = request.query
+    const show = visibleSecondmentView(request)
+    const rows = ownRows(request, 'secondment')
       .filter((row) => status === 'all' || row.status === status)
       .sort((one, other) => other.created_at.localeCompare(one.created_at) || other.id - one.id)
     return paged(
       rows.flatMap((row) => show(row) ?? []),
-      ask.query,
+      request.query,
       20,
     )
   })
@@ -148,10 +148,10 @@ export function answerSecondments(api: Api) {
       method: 'put',
       from: ['active'],
       to: 'ended',
-      take(row, ask) {
+      take(row, request) {
         const ended = { ended_at: now() }
-        ask.db.change('secondment', row.id, { ...ended, status: 'ended' })
-        updateSecondedTeams(ask)
+        request.db.change('secondment', row.id, { ...ended, status: 'ended' })
+        updateSecondedTeams(request)
         return { ...ended, is_there: false }
       },
       view: secondmentView,

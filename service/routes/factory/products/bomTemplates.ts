@@ -5,10 +5,10 @@ import type {
   NewProductionBatch,
   ProductionBatch as BatchAnswer,
 } from '../../../../src/core/model/products/recipes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { today } from '../../../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
-import { dayAsked, listOf, mentions, number, sum, text, allowedWord } from '../../../fields'
+import { requestedDay, listOf, mentions, number, sum, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { needStockUnit } from '../base/measures'
 import { ownProduct } from '../base/products'
@@ -57,10 +57,10 @@ type ProductionBatch = {
   total_items: number
 }
 
-function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
+function templateFields(request: ApiRequest, body: Fields): Omit<BomTemplate, 'status'> {
   const name = text(body.name, 'title') || refuse('请填写配方名称')
   const items = listOf(body.items).map((line): TemplateLine => {
-    const product = ownProduct(ask, line.product_id)
+    const product = ownProduct(request, line.product_id)
     const output_quantity = positive(line.output_quantity, '请填写产出数量')
     needStockUnit(product, output_quantity, text(line.unit, 'word'))
     return {
@@ -72,7 +72,7 @@ function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
     }
   })
   if (!items.length) refuse('请至少添加一项产出明细并填写产品与数量')
-  const material = body.material_id ? itemOf(ask, body.material_id) : undefined
+  const material = body.material_id ? itemOf(request, body.material_id) : undefined
   const unit = text(body.unit, 'word') || material?.unit || '个'
   const material_quantity = notNegative(body.material_quantity, '请填写有效消耗数量')
   if (material) needStockUnit(material, material_quantity, unit)
@@ -89,8 +89,8 @@ function templateFields(ask: Ask, body: Fields): Omit<BomTemplate, 'status'> {
 }
 
 /** Returns a function that adds the current names of materials and products to a template. */
-function templateView(ask: Ask) {
-  const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
+function templateView(request: ApiRequest) {
+  const items = byId([...ownRows(request, 'material'), ...ownRows(request, 'product')])
   return (template: Row<BomTemplate>) => {
     const lines = template.items.map((line) => ({
       ...line,
@@ -109,14 +109,14 @@ function templateView(ask: Ask) {
  * Produces batches of a template: takes the material from stock and adds the products. If anything is
  * missing, nothing changes.
  */
-function produce(ask: Ask) {
-  const { body, db, factoryId } = ask
-  const template = ownRow(ask, 'bom_template', body.bom_id, '配方不存在')
+function produce(request: ApiRequest) {
+  const { body, db, factoryId } = request
+  const template = ownRow(request, 'bom_template', body.bom_id, '配方不存在')
   if (template.status !== 'active') refuse('配方已停用')
   const batches = positive(body.quantity, '请输入有效数量')
-  const production_date = dayAsked(body.production_date)
+  const production_date = requestedDay(body.production_date)
   if (production_date > today()) refuse('生产日期不能晚于今天')
-  const count = ownRows(ask, 'production_batch', { production_date }).length + 1
+  const count = ownRows(request, 'production_batch', { production_date }).length + 1
   const batch_no = `PB${production_date.replaceAll('-', '')}-${String(count).padStart(3, '0')}`
   const batch = db.insert('production_batch', {
     factory_id: factoryId,
@@ -142,17 +142,17 @@ function produce(ask: Ask) {
       : output_quantity / sum(template.items, (line) => line.output_quantity)
   }
   if (template.material_id && template.material_quantity) {
-    const material = itemOf(ask, template.material_id)
+    const material = itemOf(request, template.material_id)
     const needed = booked(material, template.material_quantity, template.unit)
-    worth = needed * costOf(ask, material)
-    const missing = takeFromStock(ask, material, needed, { ref_id: batch.id, remark: batch_no })
+    worth = needed * costOf(request, material)
+    const missing = takeFromStock(request, material, needed, { ref_id: batch.id, remark: batch_no })
     if (missing) refuse(`${material.name}库存不足，还差 ${missing}${material.unit}`)
   }
   for (const line of template.items) {
-    const product = ownProduct(ask, line.product_id)
+    const product = ownProduct(request, line.product_id)
     const quantity = booked(product, line.output_quantity, line.unit ?? product.unit)
-    moveStock(ask, {
-      warehouse_id: outputWarehouseOf(ask, product),
+    moveStock(request, {
+      warehouse_id: outputWarehouseOf(request, product),
       material_id: product.id,
       quantity,
       unit_cost: (worth * shareOf(line)) / quantity,
@@ -163,51 +163,51 @@ function produce(ask: Ask) {
       production_date,
     })
   }
-  audit(ask, '生产', `批量生产「${template.name}」${batches} 批，批次号 ${batch_no}`)
+  audit(request, '生产', `批量生产「${template.name}」${batches} 批，批次号 ${batch_no}`)
   return batch
 }
 
 /** Endpoints for production templates and batches. */
-export function answerBomTemplates(api: Api) {
+export function addBomTemplateRoutes(api: Api) {
   const path = '/bom/templates'
-  api.get(path, (ask) => {
-    const list = ownRows(ask, 'bom_template')
-      .map(templateView(ask))
-      .filter(({ name, product_name }) => mentions(ask.query.keyword, name, product_name))
+  api.get(path, (request) => {
+    const list = ownRows(request, 'bom_template')
+      .map(templateView(request))
+      .filter(({ name, product_name }) => mentions(request.query.keyword, name, product_name))
     return { list: list.reverse(), total: list.length }
   })
-  api.post(path, (ask) => {
-    const fields = templateFields(ask, ask.body)
-    audit(ask, '配方', `新增配方「${fields.name}」`)
-    const template = { factory_id: ask.factoryId, ...fields, status: 'active' as const }
-    return templateView(ask)(ask.db.insert('bom_template', template))
+  api.post(path, (request) => {
+    const fields = templateFields(request, request.body)
+    audit(request, '配方', `新增配方「${fields.name}」`)
+    const template = { factory_id: request.factoryId, ...fields, status: 'active' as const }
+    return templateView(request)(request.db.insert('bom_template', template))
   })
-  api.put(`${path}/:id`, (ask) => {
-    const template = ownRow(ask, 'bom_template', ask.id, '配方不存在')
-    ask.needUnchanged(templateView(ask)(template))
-    const { status } = ask.body
+  api.put(`${path}/:id`, (request) => {
+    const template = ownRow(request, 'bom_template', request.id, '配方不存在')
+    request.needUnchanged(templateView(request)(template))
+    const { status } = request.body
     const changes =
       status === undefined
-        ? templateFields(ask, { ...template, ...ask.body })
+        ? templateFields(request, { ...template, ...request.body })
         : { status: allowedWord(status, 'active', 'inactive') }
-    audit(ask, '配方', `修改配方「${template.name}」`)
-    return templateView(ask)(ask.db.change('bom_template', template.id, changes))
+    audit(request, '配方', `修改配方「${template.name}」`)
+    return templateView(request)(request.db.change('bom_template', template.id, changes))
   })
-  api.delete(`${path}/:id`, (ask) => {
-    const template = ownRow(ask, 'bom_template', ask.id, '配方不存在')
-    ask.needUnchangedForDeletion(template, templateView(ask)(template))
+  api.delete(`${path}/:id`, (request) => {
+    const template = ownRow(request, 'bom_template', request.id, '配方不存在')
+    request.needUnchangedForDeletion(template, templateView(request)(template))
     const { id, name } = template
-    ask.db.remove('bom_template', id)
-    audit(ask, '配方', `删除配方「${name}」`)
+    request.db.remove('bom_template', id)
+    audit(request, '配方', `删除配方「${name}」`)
     return { id }
   })
   api.post('/factory/production/batch', produce)
 }
 
 /** Converts a template to the recipe format of estimates. */
-export function templateRecipe(ask: Ask, id: unknown) {
-  const template = ownRow(ask, 'bom_template', id, '没有这个编号的配方模板')
-  const { material_id, material_name, material_quantity, unit, items } = templateView(ask)(template)
+export function templateRecipe(request: ApiRequest, id: unknown) {
+  const template = ownRow(request, 'bom_template', id, '没有这个编号的配方模板')
+  const { material_id, material_name, material_quantity, unit, items } = templateView(request)(template)
   if (!material_id || !number(material_quantity)) refuse('该模板没有消耗料，不能按投料量预估')
   return {
     inputs: [{ name: material_name ?? '', material_id, quantity: material_quantity, unit }],
@@ -216,7 +216,7 @@ export function templateRecipe(ask: Ask, id: unknown) {
       name: line.product_name,
       product_id: line.product_id,
       quantity: line.output_quantity,
-      unit: line.unit ?? ownProduct(ask, line.product_id).unit,
+      unit: line.unit ?? ownProduct(request, line.product_id).unit,
     })),
   }
 }

@@ -1,7 +1,7 @@
 import { since } from '../../../conditions'
 import Decimal from 'decimal.js'
 import type { RecipeConsumptionPlan, RecipeCorrection } from '../../../../src/core/model/products/recipes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { lastDayOf, lastMonths, monthAfter } from '../../../clock'
 import type { Row, AllFields } from '../../../database'
 import { listOf, sum } from '../../../fields'
@@ -18,7 +18,7 @@ const INTERNAL_MOVES = ['production_consume', 'material_out', 'adjustment_in', '
  * Whether a stock movement reflects production or stocktaking. All others are deliveries and shipments,
  * including cancelled purchases and sales.
  */
-const isInternalMove = ({ db }: Ask, { change_type, ref_id }: StockLine) =>
+const isInternalMove = ({ db }: ApiRequest, { change_type, ref_id }: StockLine) =>
   INTERNAL_MOVES.includes(change_type) && !(ref_id && (db.get('purchase', ref_id) ?? db.get('sale', ref_id)))
 
 /** Deviations of a recipe below this share need no correction. */
@@ -28,9 +28,9 @@ const TOLERANCE = 0.05
  * Per month: a material's opening stock, deliveries, closing stock and the consumption that follows from
  * them.
  */
-function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
-  const moves = ownRows(ask, 'inventory_log', { material_id: materialId })
-  const held = sum(ownRows(ask, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
+function monthlyBalances(request: ApiRequest, materialId: number, months: string[]) {
+  const moves = ownRows(request, 'inventory_log', { material_id: materialId })
+  const held = sum(ownRows(request, 'inventory', { material_id: materialId }), ({ quantity }) => quantity)
   /** The first movement in a warehouse counts as delivery, since it records existing stock. */
   const first = new Set(
     [...groupBy(moves, ({ warehouse_id }) => warehouse_id).values()].map(([move]) => move),
@@ -51,7 +51,7 @@ function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
     const startQty = stockAfter(monthAfter(month, -1))
     const endQty = stockAfter(month)
     const inbound = moves.filter(
-      (move) => move.created_at.startsWith(month) && (first.has(move) || !isInternalMove(ask, move)),
+      (move) => move.created_at.startsWith(month) && (first.has(move) || !isInternalMove(request, move)),
     )
     const inboundQty = roundStock(sum(inbound, ({ quantity }) => quantity))
     return {
@@ -66,10 +66,10 @@ function monthlyBalances(ask: Ask, materialId: number, months: string[]) {
 }
 
 /** Returns a function that gives a product's output in a month, in its own unit. */
-function outputSince(ask: Ask, month: string) {
-  const records = withoutTeamDuplicates(ownRows(ask, 'output', { work_date: since(`${month}-01`) })).filter(
-    ({ byproduct_of }) => !byproduct_of,
-  )
+function outputSince(request: ApiRequest, month: string) {
+  const records = withoutTeamDuplicates(
+    ownRows(request, 'output', { work_date: since(`${month}-01`) }),
+  ).filter(({ byproduct_of }) => !byproduct_of)
   const made = groupBy(records, (record) => `${record.product_id} ${record.work_date.slice(0, 7)}`)
   return (of: Row<Product>, month: string) =>
     (made.get(`${of.id} ${month}`) ?? []).reduce(
@@ -79,25 +79,25 @@ function outputSince(ask: Ask, month: string) {
 }
 
 /** Compares the quantities in a recipe with actual consumption, per material. */
-function compareConsumption(ask: Ask): RecipeConsumptionPlan {
-  const { product_id, metric = 'mean3', periods = '3' } = ask.query
-  const product = ownProduct(ask, product_id)
+function compareConsumption(request: ApiRequest): RecipeConsumptionPlan {
+  const { product_id, metric = 'mean3', periods = '3' } = request.query
+  const product = ownProduct(request, product_id)
   const months = lastMonths(Math.min(12, Math.max(1, Math.trunc(Number(periods)) || 3)))
   const counted = metric === 'current' ? months.slice(-1) : months.slice(-3)
 
-  const products = byId(ownRows(ask, 'product'))
-  const madeOf = outputSince(ask, months[0]!)
+  const products = byId(ownRows(request, 'product'))
+  const madeOf = outputSince(request, months[0]!)
 
-  const materials = ownRows(ask, 'bom_item', { product_id: product.id }).flatMap((line) => {
-    const item = findItem(ask, line.material_id)
+  const materials = ownRows(request, 'bom_item', { product_id: product.id }).flatMap((line) => {
+    const item = findItem(request, line.material_id)
     if (!item) return []
-    const users = ownRows(ask, 'bom_item', { material_id: item.id }).flatMap((each) => {
+    const users = ownRows(request, 'bom_item', { material_id: item.id }).flatMap((each) => {
       const user = products.get(each.product_id)
       return user
         ? [{ user, perUnit: converted(each.split_quantity ?? each.quantity, each.unit, item.unit) }]
         : []
     })
-    const monthly = monthlyBalances(ask, item.id, months).map((account) => {
+    const monthly = monthlyBalances(request, item.id, months).map((account) => {
       // Consumption of a shared material is divided by what each product's output should have needed.
       const due = users.map(({ user, perUnit }) => ({
         user,
@@ -143,7 +143,7 @@ function compareConsumption(ask: Ask): RecipeConsumptionPlan {
   return { periods: months, materials }
 }
 
-const correctionAsked = ({ body }: Ask): AllFields<Omit<RecipeCorrection, 'idempotency_key'>> => ({
+const requestedCorrection = ({ body }: ApiRequest): AllFields<Omit<RecipeCorrection, 'idempotency_key'>> => ({
   product_id: Number(body.product_id),
   items: listOf(body.items).map((item): AllFields<RecipeCorrection['items'][number]> => ({
     item_id: Number(item.item_id),
@@ -153,11 +153,11 @@ const correctionAsked = ({ body }: Ask): AllFields<Omit<RecipeCorrection, 'idemp
 })
 
 /** Stores the selected quantities in the recipe. Lines that already have them aren't counted as changed. */
-function applyCorrections(ask: Ask) {
-  const { product_id, items } = correctionAsked(ask)
-  const product = ownProduct(ask, product_id)
+function applyCorrections(request: ApiRequest) {
+  const { product_id, items } = requestedCorrection(request)
+  const product = ownProduct(request, product_id)
   const lines = items.map(({ item_id, material_id, quantity }) => {
-    const line = ownRow(ask, 'bom_item', item_id, '配方里没有这一行用料')
+    const line = ownRow(request, 'bom_item', item_id, '配方里没有这一行用料')
     const fits = line.product_id === product.id && line.material_id === material_id
     if (!fits) refuse('这行用料不属于所选产品，请重新分析')
     return { line, quantity }
@@ -165,17 +165,17 @@ function applyCorrections(ask: Ask) {
   const updated = lines
     .filter(({ line, quantity }) => line.quantity !== quantity)
     .map(({ line, quantity }) =>
-      ask.db.change('bom_item', line.id, {
+      request.db.change('bom_item', line.id, {
         quantity,
         split_quantity: line.split_quantity ?? line.quantity,
       }),
     )
-  if (updated.length) audit(ask, '配方', `按实际用量修正「${product.name}」的配方 ${updated.length} 项`)
+  if (updated.length) audit(request, '配方', `按实际用量修正「${product.name}」的配方 ${updated.length} 项`)
   return { updated }
 }
 
 /** Endpoints that compare recipes with actual consumption and correct them. */
-export function answerConsumption(api: Api) {
+export function addConsumptionRoutes(api: Api) {
   api.get('/factory/recipe-consumption/plan', compareConsumption)
   api.post('/factory/recipe-consumption/apply', applyCorrections)
 }

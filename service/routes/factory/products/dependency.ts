@@ -5,7 +5,7 @@ import type {
   UsageInput,
   UsageNode,
 } from '../../../../src/core/model/products/recipes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { converted, rounded, unitsIn } from '../base/measures'
@@ -15,22 +15,24 @@ import { itemOf } from '../stock/stock'
 const MAX_DEPTH = 8
 
 /** The active products whose recipes contain this item. */
-function usersOf(ask: Ask, itemId: number): RecipeReferences {
-  const users = new Set(ownRows(ask, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id))
-  const products = ownRows(ask, 'product', { status: 'active' })
+function usersOf(request: ApiRequest, itemId: number): RecipeReferences {
+  const users = new Set(
+    ownRows(request, 'bom_item', { material_id: itemId }).map(({ product_id }) => product_id),
+  )
+  const products = ownRows(request, 'product', { status: 'active' })
     .filter(({ id }) => users.has(id))
     .map(({ id, name }) => ({ id, name }))
   return { count: products.length, products }
 }
 
 /** Loads recipes, stock and prices once for the whole tree. */
-function lookUp(ask: Ask) {
-  const products = byId(ownRows(ask, 'product'))
-  const materials = byId(ownRows(ask, 'material'))
-  const recipes = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
-  const stock = groupBy(ownRows(ask, 'inventory'), ({ material_id }) => material_id)
+function lookUp(request: ApiRequest) {
+  const products = byId(ownRows(request, 'product'))
+  const materials = byId(ownRows(request, 'material'))
+  const recipes = groupBy(ownRows(request, 'bom_item'), ({ product_id }) => product_id)
+  const stock = groupBy(ownRows(request, 'inventory'), ({ material_id }) => material_id)
   const prices = groupBy(
-    ownRows(ask, 'tier_price', { process_step_id: null }).filter(({ unit_price }) => unit_price > 0),
+    ownRows(request, 'tier_price', { process_step_id: null }).filter(({ unit_price }) => unit_price > 0),
     ({ product_id }) => product_id,
   )
   return {
@@ -46,9 +48,9 @@ function lookUp(ask: Ask) {
 }
 
 /** The tree of a product's inputs down to the raw materials, with problems that would prevent production. */
-function usageTree(ask: Ask): ProductDependency {
-  const { products, recipes, prices, itemAt, stockOf } = lookUp(ask)
-  const product = products.get(ask.id) ?? refuse('产品不存在', 404)
+function usageTree(request: ApiRequest): ProductDependency {
+  const { products, recipes, prices, itemAt, stockOf } = lookUp(request)
+  const product = products.get(request.id) ?? refuse('产品不存在', 404)
 
   const issues = new Map<string, 'error' | 'warning'>()
   const totals = new Map<number, Decimal>()
@@ -104,7 +106,7 @@ function usageTree(ask: Ask): ProductDependency {
 
   const tree = nodeOf(product, new Decimal(1), [])
   if (!tree.prices.length && !product.unit_price) issues.set(`「${product.name}」还没有定价`, 'warning')
-  const referenced_by = usersOf(ask, product.id)
+  const referenced_by = usersOf(request, product.id)
   const { id, name, product_type, unit } = product
   return {
     product: { id, name, product_type, unit },
@@ -133,9 +135,9 @@ function usageTree(ask: Ask): ProductDependency {
 }
 
 /** Endpoints for the materials of a product, and the products that use an item. */
-export function answerDependency(api: Api) {
+export function addDependencyRoutes(api: Api) {
   api.get('/factory/products/:id/dependency', usageTree)
-  api.get('/factory/bom-material-references', (ask) => {
-    return usersOf(ask, itemOf(ask, ask.query.material_id).id)
+  api.get('/factory/bom-material-references', (request) => {
+    return usersOf(request, itemOf(request, request.query.material_id).id)
   })
 }

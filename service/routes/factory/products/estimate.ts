@@ -1,6 +1,6 @@
 import Decimal from 'decimal.js'
 import type { RecipeEstimateResult, RecipeReverseResult } from '../../../../src/core/model/products/recipes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Fields } from '../../../database'
 import { listOf, number, text } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -122,22 +122,22 @@ export function typedRecipe(body: Fields): Recipe {
   return { inputs, outputs }
 }
 
-const recipeAsked = (ask: Ask): Recipe => {
-  const { template_id: template } = ask.body
+const requestedRecipe = (request: ApiRequest): Recipe => {
+  const { template_id: template } = request.body
   if (template === null) refuse('配方模板编号须为数字')
-  return template === undefined ? typedRecipe(ask.body) : templateRecipe(ask, template)
+  return template === undefined ? typedRecipe(request.body) : templateRecipe(request, template)
 }
 
 /** Endpoints that estimate outputs from inputs, and inputs from outputs. */
-export function answerEstimates(api: Api) {
-  api.post('/factory/recipe-estimate', (ask) => {
-    const recipe = recipeAsked(ask)
-    const { input_quantity, input_unit } = ask.body
+export function addEstimateRoutes(api: Api) {
+  api.post('/factory/recipe-estimate', (request) => {
+    const recipe = requestedRecipe(request)
+    const { input_quantity, input_unit } = request.body
     return estimate(recipe, above(input_quantity, '请填写本次投料量'), text(input_unit, 'word'))
   })
-  api.post('/factory/recipe-reverse', (ask) => {
-    const recipe = recipeAsked(ask)
-    const { want_quantity, want_unit } = ask.body
+  api.post('/factory/recipe-reverse', (request) => {
+    const recipe = requestedRecipe(request)
+    const { want_quantity, want_unit } = request.body
     return reverse(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
   })
 }

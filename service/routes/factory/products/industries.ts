@@ -1,4 +1,4 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
@@ -25,17 +25,17 @@ const listed = (list = '') =>
  * Adds a draft recipe for each product that uses one unit of the first material. It is only a template, so
  * reports don't take unmeasured quantities from stock.
  */
-function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
+function addRecipes(request: ApiRequest, { id, products }: IndustryTemplate) {
   const [first] = listed(MATERIALS[id])
-  const material = ownRows(ask, 'material').find(({ name }) => name === first?.name)
+  const material = ownRows(request, 'material').find(({ name }) => name === first?.name)
   const known = new Set(
-    ownRows(ask, 'bom_template').flatMap(({ items }) => items.map((line) => line.product_id)),
+    ownRows(request, 'bom_template').flatMap(({ items }) => items.map((line) => line.product_id)),
   )
   for (const { name } of products) {
-    const product = ownRows(ask, 'product').find((each) => each.name === name)
+    const product = ownRows(request, 'product').find((each) => each.name === name)
     if (!product || !material || known.has(product.id)) continue
-    ask.db.insert('bom_template', {
-      factory_id: ask.factoryId,
+    request.db.insert('bom_template', {
+      factory_id: request.factoryId,
       name: `${name}配方`,
       type: 'standard',
       bom_mode: 'assembly',
@@ -58,19 +58,19 @@ function addRecipes(ask: Ask, { id, products }: IndustryTemplate) {
 }
 
 /** Adds the industry's products, materials and recipes, and keeps what the factory already has. */
-export function applyIndustry(ask: Ask) {
-  const id = text(ask.body.template_id)
+export function applyIndustry(request: ApiRequest) {
+  const id = text(request.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
-  const { db, factoryId: factory_id } = ask
+  const { db, factoryId: factory_id } = request
   const missing = (kind: 'product' | 'material', list: IndustryTemplate['products']) => {
-    const known = new Set(ownRows(ask, kind).map(({ name }) => name))
+    const known = new Set(ownRows(request, kind).map(({ name }) => name))
     return list.filter(({ name }) => !known.has(name))
   }
   for (const { name, unit } of missing('product', industry.products))
     db.insert('product', { ...NEW_PRODUCT, factory_id, name, unit, unit_id: rateUnitIdOf(unit) })
   for (const { name, unit } of missing('material', listed(MATERIALS[id])))
     db.insert('material', { ...NEW_MATERIAL, factory_id, name, unit })
-  addRecipes(ask, industry)
-  audit(ask, '产品', `套用「${industry.name}」模板`)
+  addRecipes(request, industry)
+  audit(request, '产品', `套用「${industry.name}」模板`)
   return { template: industry.name }
 }

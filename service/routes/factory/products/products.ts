@@ -2,7 +2,7 @@ import type { FactoryProduct, ProductCategory } from '../../../../src/core/model
 import type { RecipeLine } from '../../../../src/core/model/products/recipes'
 import { formatPrice } from '../../../../src/core/format/money'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { listOf, mentions, number, pick, text, allowedWord } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
@@ -52,16 +52,16 @@ export const NEW_PRODUCT = {
  * Returns a function that adds prices and recipe data to a product. The price range requires the right to
  * read prices.
  */
-export function productView(ask: Ask) {
-  const tiers = new Set(ownRows(ask, 'tier', { status: 'active' }).map(({ id }) => id))
+export function productView(request: ApiRequest) {
+  const tiers = new Set(ownRows(request, 'tier', { status: 'active' }).map(({ id }) => id))
   const prices = groupBy(
-    ownRows(ask, 'tier_price', { process_step_id: null }).filter(
+    ownRows(request, 'tier_price', { process_step_id: null }).filter(
       ({ unit_price, tier_id }) => unit_price > 0 && tiers.has(tier_id),
     ),
     ({ product_id }) => product_id,
   )
-  const recipe = groupBy(ownRows(ask, 'bom_item'), ({ product_id }) => product_id)
-  const seesPrices = ask.may('price.read')
+  const recipe = groupBy(ownRows(request, 'bom_item'), ({ product_id }) => product_id)
+  const seesPrices = request.may('price.read')
   return (product: Row<Product>): AllFields<Omit<FactoryProduct, 'product_name'>> => {
     const ofTiers = (prices.get(product.id) ?? []).filter((price) => canPay(product, price))
     const span = seesPrices ? priceSpan(product, ofTiers) : undefined
@@ -99,16 +99,16 @@ const percent = (value: unknown) => {
 const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
 /** Validates a new or changed product and returns the fields to store. */
-export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): Product {
+export function checkProduct(fields: Fields, request: ApiRequest, before?: Row<Product>): Product {
   const name = text(fields.name, 'title') || refuse('请输入产品名称')
   const status = allowedWord(fields.status, 'active', 'inactive')
   // Workers select products by name only.
   const isNew = name !== before?.name || before.status !== 'active'
-  if (status === 'active' && isNew && ownRows(ask, 'product', { name, status }).length)
+  if (status === 'active' && isNew && ownRows(request, 'product', { name, status }).length)
     refuse(`产品「${name}」已存在`)
   const warehouse = fields.default_warehouse_id
   const unit = text(fields.unit, 'word') || refuse('请填写单位')
-  if (before) needSameUnit(ask, before, unit)
+  if (before) needSameUnit(request, before, unit)
   const product = {
     ...NEW_PRODUCT,
     name,
@@ -121,7 +121,7 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
     product_type: text(fields.product_type) || 'finished',
     price_mode: allowedWord(fields.price_mode, 'per_piece', 'per_weight'),
     wage_mode: allowedWord(fields.wage_mode, 'individual', 'pipeline'),
-    default_warehouse_id: warehouse ? ownRow(ask, 'warehouse', warehouse, '仓库不存在').id : null,
+    default_warehouse_id: warehouse ? ownRow(request, 'warehouse', warehouse, '仓库不存在').id : null,
     default_weight_per_unit: notNegative(fields.default_weight_per_unit, '请填写有效重量') || null,
     defective_settle_pct: percent(fields.defective_settle_pct),
     scrap_settle_pct: percent(fields.scrap_settle_pct),
@@ -131,65 +131,69 @@ export function checkProduct(fields: Fields, ask: Ask, before?: Row<Product>): P
   if (isAsked) needUsablePrice(product, product)
   // A new product has no tier prices yet, so this price would pay everyone.
   const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
-  if (isAsked && priced) needOthersPrice(ask, priced)
+  if (isAsked && priced) needOthersPrice(request, priced)
   // Tiers have their own prices, but not their own percentage for defective output.
-  if (before && before.defective_settle_pct !== product.defective_settle_pct && mayEarnByPiece(ask, ask.user))
-    needSuperior(ask, ask.user.id, '次品工价')
+  if (
+    before &&
+    before.defective_settle_pct !== product.defective_settle_pct &&
+    mayEarnByPiece(request, request.user)
+  )
+    needSuperior(request, request.user.id, '次品工价')
   return product
 }
 
 /** Adds a product's category to the list of categories if it is missing. */
-export function keepCategory(ask: Ask, { category }: Pick<Product, 'category'>) {
-  if (category && !ownRows(ask, 'product_category', { name: category }).length)
-    ask.db.insert('product_category', { factory_id: ask.factoryId, name: category })
+export function keepCategory(request: ApiRequest, { category }: Pick<Product, 'category'>) {
+  if (category && !ownRows(request, 'product_category', { name: category }).length)
+    request.db.insert('product_category', { factory_id: request.factoryId, name: category })
 }
 
 /** Creates a product with its recipe and prices in one transaction. */
-function createWithRecipe(ask: Ask) {
-  const { body, db, factoryId } = ask
+function createWithRecipe(request: ApiRequest) {
+  const { body, db, factoryId } = request
   const product = db.insert('product', {
-    ...checkProduct(body, ask),
+    ...checkProduct(body, request),
     factory_id: factoryId,
   })
-  keepCategory(ask, product)
-  keepRecipe(ask, product.id, body)
-  return productView(ask)(product)
+  keepCategory(request, product)
+  keepRecipe(request, product.id, body)
+  return productView(request)(product)
 }
 
 /** Parses a category name. It must be unique, because products refer to categories by name. */
-function categoryAsked(ask: Ask, own?: number): Kinds['product_category'] {
-  const name = text(ask.body.name, 'name') || refuse('请输入分类名称')
-  const taken = ownRows(ask, 'product_category', { name }).some(({ id }) => id !== own)
+function requestedProductCategory(request: ApiRequest, own?: number): Kinds['product_category'] {
+  const name = text(request.body.name, 'name') || refuse('请输入分类名称')
+  const taken = ownRows(request, 'product_category', { name }).some(({ id }) => id !== own)
   return taken ? refuse(`分类「${name}」已存在`) : { name }
 }
 
-function listProducts(ask: Ask) {
-  const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = ask.query
-  const rows = ownRows(ask, 'product')
+function listProducts(request: ApiRequest) {
+  const { status = 'all', keyword = '', category = 'all', product_type = 'all' } = request.query
+  const rows = ownRows(request, 'product')
     .filter((row) => status === 'all' || row.status === status)
     .filter((row) => category === 'all' || !category || row.category === category)
     .filter((row) => product_type === 'all' || row.product_type === product_type)
     .filter((row) => mentions(keyword, row.name, row.specification))
-  const { list, total } = paged(rows, ask.query)
-  const shown = list.map(productView(ask))
+  const { list, total } = paged(rows, request.query)
+  const shown = list.map(productView(request))
   return { list: shown, total }
 }
 
-function recipeOf(ask: Ask) {
-  const list = ownRows(ask, 'bom_item', { product_id: ownRow(ask, 'product', ask.id).id }).map(
+function recipeOf(request: ApiRequest) {
+  const list = ownRows(request, 'bom_item', { product_id: ownRow(request, 'product', request.id).id }).map(
     (row): AllFields<RecipeLine> => {
-      const { name, reference_price } = itemOf(ask, row.material_id)
+      const { name, reference_price } = itemOf(request, row.material_id)
       return { ...row, material_name: name, unit_price: Number(reference_price) || 0 }
     },
   )
   return { list, total: list.length }
 }
 
-function tierPricesOf(ask: Ask) {
-  const wanted = idsOf((ask.query.tier_ids ?? '').split(',').filter(Boolean))
-  const rows = ownRows(ask, 'tier_price', { product_id: ownRow(ask, 'product', ask.id).id }).filter(
-    ({ tier_id }) => !wanted.length || wanted.includes(tier_id),
-  )
+function tierPricesOf(request: ApiRequest) {
+  const wanted = idsOf((request.query.tier_ids ?? '').split(',').filter(Boolean))
+  const rows = ownRows(request, 'tier_price', {
+    product_id: ownRow(request, 'product', request.id).id,
+  }).filter(({ tier_id }) => !wanted.length || wanted.includes(tier_id))
   const keyed = <T>(value: (row: TierPrice) => T) =>
     Object.fromEntries(
       rows.map((row) => [`${row.product_id}_${row.tier_id}_${row.process_step_id ?? 0}`, value(row)]),
@@ -197,82 +201,82 @@ function tierPricesOf(ask: Ask) {
   return { prices: keyed((row) => row.unit_price), rate_units: keyed((row) => row.rate_unit_id) }
 }
 
-function deactivateProduct(ask: Ask) {
-  const product = ownRow(ask, 'product', ask.id, '产品不存在')
+function deactivateProduct(request: ApiRequest) {
+  const product = ownRow(request, 'product', request.id, '产品不存在')
   if (product.status === 'inactive') return product
   // Clients send the whole row, but only a changed name or status is a conflict here.
-  checkSnapshot(product, pick(Object(ask.body.expected_snapshot) as Fields, 'name', 'status'))
-  audit(ask, '产品', `停用产品${product.name}`)
-  return ask.db.change('product', product.id, { status: 'inactive' })
+  checkSnapshot(product, pick(Object(request.body.expected_snapshot) as Fields, 'name', 'status'))
+  audit(request, '产品', `停用产品${product.name}`)
+  return request.db.change('product', product.id, { status: 'inactive' })
 }
 
-function renameCategory(ask: Ask) {
-  const category = ownRow(ask, 'product_category', ask.id)
-  const next = categoryAsked(ask, category.id)
-  for (const product of ownRows(ask, 'product', { category: category.name }))
-    ask.db.change('product', product.id, { category: next.name })
-  return ask.db.change('product_category', category.id, next)
+function renameCategory(request: ApiRequest) {
+  const category = ownRow(request, 'product_category', request.id)
+  const next = requestedProductCategory(request, category.id)
+  for (const product of ownRows(request, 'product', { category: category.name }))
+    request.db.change('product', product.id, { category: next.name })
+  return request.db.change('product_category', category.id, next)
 }
 
 /** Logs a change of the price that pays workers without a tier. */
-function auditPrice(ask: Ask, { name, unit_price }: Product, price: number) {
+function auditPrice(request: ApiRequest, { name, unit_price }: Product, price: number) {
   const prices = [unit_price, price].map((each) => `${formatPrice(each)}元`)
-  if (price !== unit_price) audit(ask, '工价', `「${name}」单价由 ${prices.join(' 改为 ')}`)
+  if (price !== unit_price) audit(request, '工价', `「${name}」单价由 ${prices.join(' 改为 ')}`)
 }
 
-function changePrices(ask: Ask) {
-  const prices = listOf(ask.body.prices ?? ask.body.items)
+function changePrices(request: ApiRequest) {
+  const prices = listOf(request.body.prices ?? request.body.items)
   if (!prices.length) refuse('没有要保存的单价')
   for (const { product_id, unit_price } of prices) {
     const price = notNegative(unit_price, '请填写有效单价')
-    const product = ownRow(ask, 'product', product_id)
+    const product = ownRow(request, 'product', product_id)
     needUsablePrice(product, { unit_price: price })
-    if (price !== product.unit_price) needOthersPrice(ask, product)
-    auditPrice(ask, product, price)
-    ask.db.change('product', product.id, { unit_price: price })
-    payUnpriced(ask, { product_id: product.id })
+    if (price !== product.unit_price) needOthersPrice(request, product)
+    auditPrice(request, product, price)
+    request.db.change('product', product.id, { unit_price: price })
+    payUnpriced(request, { product_id: product.id })
   }
   return { updated: prices.length }
 }
 
 /** Endpoints for products and their categories. All members may read them. */
-export function answerProducts(api: Api) {
+export function addProductRoutes(api: Api) {
   api.get('/factory/products/:id/bom-materials', recipeOf)
   api.get('/factory/products/:id/tier-prices', tierPricesOf)
-  api.post('/factory/products/batch-get', (ask) => {
-    const ids = idsOf(ask.body.ids)
-    const list = ownRows(ask, 'product')
+  api.post('/factory/products/batch-get', (request) => {
+    const ids = idsOf(request.body.ids)
+    const list = ownRows(request, 'product')
       .filter(({ id }) => ids.includes(id))
-      .map(productView(ask))
+      .map(productView(request))
     return { list, total: list.length }
   })
   api.get('/factory/products', listProducts)
   api.get('/products', listProducts)
   api.delete('/factory/products/:id', deactivateProduct)
   resource(api, '/factory/products', 'product', {
-    check(fields, ask, before) {
+    check(fields, request, before) {
       // Reactivating a product doesn't require the right to edit it.
-      const isRestart = before && Object.keys(withoutOwnFields(ask.body)).join() === 'status'
-      if (!isRestart) ask.demand('product.manage')
-      const product = checkProduct(fields, ask, before)
-      if (before) auditPrice(ask, before, product.unit_price)
+      const isRestart = before && Object.keys(withoutOwnFields(request.body)).join() === 'status'
+      if (!isRestart) request.demand('product.manage')
+      const product = checkProduct(fields, request, before)
+      if (before) auditPrice(request, before, product.unit_price)
       return product
     },
     view: productView,
-    after(done, product, ask) {
-      auditChanges('产品')(done, product, ask)
-      keepCategory(ask, product)
-      payUnpriced(ask, { product_id: product.id })
+    after(done, product, request) {
+      auditChanges('产品')(done, product, request)
+      keepCategory(request, product)
+      payUnpriced(request, { product_id: product.id })
     },
   })
 
   api.put('/factory/product-categories/:id', renameCategory)
   resource(api, '/factory/product-categories', 'product_category', {
-    check: (_, ask) => categoryAsked(ask),
+    check: (_, request) => requestedProductCategory(request),
   })
 
-  api.get('/product-prices', (ask) => {
-    const list = ownRows(ask, 'product', { status: 'active' }).map(({ id, name, unit, unit_price }) => ({
+  api.get('/product-prices', (request) => {
+    const list = ownRows(request, 'product', { status: 'active' }).map(({ id, name, unit, unit_price }) => ({
       product_id: id,
       product_name: name,
       unit,

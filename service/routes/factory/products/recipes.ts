@@ -1,6 +1,6 @@
 import Decimal from 'decimal.js'
 import type { ConservationResult, NewRecipe } from '../../../../src/core/model/products/recipes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Fields, StoredForm, Row } from '../../../database'
 import { flag, listOf, number, sum, text } from '../../../fields'
 import {
@@ -59,14 +59,15 @@ type Loss = {
 }
 
 /** Parses the quantity of an item. Its unit must be convertible to the item's stock unit. */
-function amountAsked(item: { name: string; unit: string }, line: Fields, demand: string) {
+function requestedAmount(item: { name: string; unit: string }, line: Fields, demand: string) {
   const quantity = positive(line.quantity, demand)
   const unit = text(line.unit, 'word') || item.unit
   needStockUnit(item, quantity, unit)
   return { quantity, unit }
 }
 
-const warehouseAsked = (ask: Ask, id: unknown) => ownRow(ask, 'warehouse', id, '仓库不存在').id
+const requestedWarehouse = (request: ApiRequest, id: unknown) =>
+  ownRow(request, 'warehouse', id, '仓库不存在').id
 
 /** How to store each part of a new recipe. The omitted fields are the same for every product. */
 const STORE_PART: Record<
@@ -74,33 +75,33 @@ const STORE_PART: Record<
     keyof NewRecipe,
     'output_product_id' | 'output_quantity' | 'output_unit' | 'input_type' | 'processes'
   >,
-  (ask: Ask, productId: number, line: Fields) => unknown
+  (request: ApiRequest, productId: number, line: Fields) => unknown
 > = {
-  bom_items(ask, product_id, line) {
-    const material = itemOf(ask, line.material_id)
-    ask.db.insert('bom_item', {
-      factory_id: ask.factoryId,
+  bom_items(request, product_id, line) {
+    const material = itemOf(request, line.material_id)
+    request.db.insert('bom_item', {
+      factory_id: request.factoryId,
       product_id,
       material_id: material.id,
       material_type: line.material_type === 'product' ? 'product' : 'material',
-      ...amountAsked(material, line, '请填写用料数量'),
-      warehouse_id: line.warehouse_id ? warehouseAsked(ask, line.warehouse_id) : null,
+      ...requestedAmount(material, line, '请填写用料数量'),
+      warehouse_id: line.warehouse_id ? requestedWarehouse(request, line.warehouse_id) : null,
     })
   },
-  output_items(ask, of_product_id, line) {
-    const product = ownRow(ask, 'product', line.product_id, '副产出产品不存在')
-    ask.db.insert('bom_output', {
-      factory_id: ask.factoryId,
+  output_items(request, of_product_id, line) {
+    const product = ownRow(request, 'product', line.product_id, '副产出产品不存在')
+    request.db.insert('bom_output', {
+      factory_id: request.factoryId,
       of_product_id,
       product_id: product.id,
-      ...amountAsked(product, line, '请填写副产出数量'),
-      warehouse_id: warehouseAsked(ask, line.warehouse_id),
+      ...requestedAmount(product, line, '请填写副产出数量'),
+      warehouse_id: requestedWarehouse(request, line.warehouse_id),
       payable: Number(flag(line.payable)),
     })
   },
-  loss_items(ask, of_product_id, line) {
-    ask.db.insert('bom_loss', {
-      factory_id: ask.factoryId,
+  loss_items(request, of_product_id, line) {
+    request.db.insert('bom_loss', {
+      factory_id: request.factoryId,
       of_product_id,
       name: text(line.name, 'title'),
       quantity: positive(line.quantity, '请填写损耗数量'),
@@ -111,9 +112,9 @@ const STORE_PART: Record<
 }
 
 /** Stores the recipe and the prices sent with a new product. */
-export function keepRecipe(ask: Ask, productId: number, body: Fields) {
+export function keepRecipe(request: ApiRequest, productId: number, body: Fields) {
   for (const [part, keep] of Object.entries(STORE_PART))
-    for (const line of listOf(body[part])) keep(ask, productId, line)
+    for (const line of listOf(body[part])) keep(request, productId, line)
 }
 
 export interface Part {
@@ -161,29 +162,29 @@ const WAREHOUSE_KINDS: Record<string, string> = {
   raw_material: '原材料',
 }
 const kindOf = ({ product_type }: Product) => WAREHOUSE_KINDS[product_type] ?? '成品'
-const defaultWarehouseOf = (ask: Ask, { default_warehouse_id: home }: Product) =>
-  ownRows(ask, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
+const defaultWarehouseOf = (request: ApiRequest, { default_warehouse_id: home }: Product) =>
+  ownRows(request, 'warehouse', { id: Number(home) || 0, status: 'active' })[0]
 /** The id of the warehouse to which output of the product goes. A missing warehouse is created. */
-export const outputWarehouseOf = (ask: Ask, product: Product) =>
-  (defaultWarehouseOf(ask, product) ?? warehouseFor(ask, kindOf(product))).id
+export const outputWarehouseOf = (request: ApiRequest, product: Product) =>
+  (defaultWarehouseOf(request, product) ?? warehouseFor(request, kindOf(product))).id
 
 /** The by-products in a product's recipe. */
-export const byproductsOf = (ask: Ask, productId: number) =>
-  ownRows(ask, 'bom_output', { of_product_id: productId })
+export const byproductsOf = (request: ApiRequest, productId: number) =>
+  ownRows(request, 'bom_output', { of_product_id: productId })
 
 /**
  * Takes a quantity of an item from stock, from the `only` warehouse or from several, the `first` one first.
  * Returns the missing quantity.
  */
 export function takeFromStock(
-  ask: Ask,
+  request: ApiRequest,
   item: Row<Material>,
   needed: number,
   note: { ref_id: number; remark?: string; change_type?: string },
   { only, first }: { only?: number | null; first?: number } = {},
 ) {
   let left = needed
-  const places = ownRows(ask, 'inventory', { material_id: item.id })
+  const places = ownRows(request, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id }) => !only || warehouse_id === only)
     .sort(
       (a, b) =>
@@ -192,7 +193,7 @@ export function takeFromStock(
   for (const { warehouse_id, quantity } of places) {
     const taken = Math.min(left, quantity)
     const move = { warehouse_id, material_id: item.id, quantity: -taken, change_type: 'production_consume' }
-    if (taken) moveStock(ask, { ...move, ...note })
+    if (taken) moveStock(request, { ...move, ...note })
     left = roundStock(new Decimal(left).minus(taken))
   }
   return left
@@ -213,15 +214,15 @@ const directionOf = ({ change_type }: { change_type: string }): Direction =>
   change_type === 'production_consume' ? 'used' : 'made'
 
 function moveFlow(
-  ask: Ask,
+  request: ApiRequest,
   way: Direction,
   ref_id: number,
   { item, quantity, place, only, unit_cost }: Flow,
 ) {
-  if (way === 'used') takeFromStock(ask, item, quantity, { ref_id }, { only, first: place })
+  if (way === 'used') takeFromStock(request, item, quantity, { ref_id }, { only, first: place })
   else if (quantity)
-    moveStock(ask, {
-      warehouse_id: place ?? outputWarehouseOf(ask, item as Row<Product>),
+    moveStock(request, {
+      warehouse_id: place ?? outputWarehouseOf(request, item as Row<Product>),
       material_id: item.id,
       quantity,
       unit_cost,
@@ -232,7 +233,7 @@ function moveFlow(
 
 /** Reverses a movement, in the warehouse with the largest one. */
 function reverseFlow(
-  ask: Ask,
+  request: ApiRequest,
   way: Direction,
   ref_id: number,
   { item, quantity, place: warehouse_id }: Flow,
@@ -245,8 +246,15 @@ function reverseFlow(
     change_type: 'production_consume',
   }
   // Counts as negative consumption, because the material was never used.
-  if (way === 'used') moveStock(ask, { ...move, ...note })
-  else takeFromStock(ask, item, quantity, { ...note, change_type: 'adjustment_out' }, { first: warehouse_id })
+  if (way === 'used') moveStock(request, { ...move, ...note })
+  else
+    takeFromStock(
+      request,
+      item,
+      quantity,
+      { ...note, change_type: 'adjustment_out' },
+      { first: warehouse_id },
+    )
 }
 
 /**
@@ -254,16 +262,16 @@ function reverseFlow(
  * should leave, takes what is there, so that wages don't have to wait; the next stocktaking corrects the
  * rest. Never returns more than was taken, and never adds more than was made.
  */
-function applyDifference(ask: Ask, way: Direction, refId: number, before: Flow[], after: Flow[]) {
+function applyDifference(request: ApiRequest, way: Direction, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(
-    movedBy(ask, refId, (line) => directionOf(line) === way),
+    movedBy(request, refId, (line) => directionOf(line) === way),
     ({ material_id }) => material_id,
   )
   const ofItem = (flows: Flow[], id: number) => flows.filter(({ item }) => item.id === id)
   const total = (rows: { quantity: number }[]) => sum(rows, ({ quantity }) => quantity)
   const items = [...[...before, ...after].map(({ item }) => item.id), ...moved.keys()]
   for (const id of new Set(items)) {
-    const item = itemOf(ask, id)
+    const item = itemOf(request, id)
     const flows = ofItem(after, id)
     const [then, now] = [total(ofItem(before, id)), total(flows)]
     const places = (moved.get(id) ?? []).sort((a, b) => Math.abs(b.quantity) - Math.abs(a.quantity))
@@ -271,11 +279,11 @@ function applyDifference(ask: Ask, way: Direction, refId: number, before: Flow[]
     const more = Math.min(now - then, now - done)
     for (const flow of more > 0 ? flows : []) {
       const quantity = roundStock(new Decimal(flow.quantity).times(more).div(now))
-      moveFlow(ask, way, refId, { ...flow, quantity })
+      moveFlow(request, way, refId, { ...flow, quantity })
     }
     // If the report was deleted, everything is reversed, even if the recipe has changed.
     const back = roundStock(after.length ? Math.min(then - now, done) : done)
-    if (back > 0) reverseFlow(ask, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
+    if (back > 0) reverseFlow(request, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
 
@@ -289,49 +297,53 @@ interface Goods {
 }
 
 /** Material cost of one unit, minus the value of its by-products. */
-function materialIn(ask: Ask, { id }: Row<Product>) {
+function materialIn(request: ApiRequest, { id }: Row<Product>) {
   const worth = (itemId: number, { quantity, unit }: { quantity: number; unit: string }) => {
-    const item = findItem(ask, itemId)
-    return item ? (toStockUnit(item, quantity, unit) ?? 0) * costOf(ask, item) : 0
+    const item = findItem(request, itemId)
+    return item ? (toStockUnit(item, quantity, unit) ?? 0) * costOf(request, item) : 0
   }
-  const used = sum(ownRows(ask, 'bom_item', { product_id: id }), (line) => worth(line.material_id, line))
-  return Math.max(0, used - sum(byproductsOf(ask, id), (line) => worth(line.product_id, line)))
+  const used = sum(ownRows(request, 'bom_item', { product_id: id }), (line) => worth(line.material_id, line))
+  return Math.max(0, used - sum(byproductsOf(request, id), (line) => worth(line.product_id, line)))
 }
 
 /**
  * Updates the stock after a report: takes the recipe's materials, and adds good output and by-products. A
  * changed quality alone uses no further material.
  */
-export function updateStockAfterReport(ask: Ask, refId: number, before: Goods[], after: Goods[]) {
+export function updateStockAfterReport(request: ApiRequest, refId: number, before: Goods[], after: Goods[]) {
   /** 0 if the unit can't be converted to the stock unit; the product's page shows such lines. */
   const inUnits = (item: Row<Material>, { units }: Goods, line: { quantity: number; unit: string }) =>
     toStockUnit(item, units.times(line.quantity), line.unit) ?? 0
   const used = (goods: Goods) =>
-    ownRows(ask, 'bom_item', { product_id: goods.product.id }).flatMap((line): Flow[] => {
-      const item = findItem(ask, line.material_id)
-      const place = defaultWarehouseOf(ask, goods.product)?.id
+    ownRows(request, 'bom_item', { product_id: goods.product.id }).flatMap((line): Flow[] => {
+      const item = findItem(request, line.material_id)
+      const place = defaultWarehouseOf(request, goods.product)?.id
       return item ? [{ item, quantity: inUnits(item, goods, line), place, only: line.warehouse_id }] : []
     })
   const made = (goods: Goods): Flow[] => {
     const { product, units, isGood, wage } = goods
-    const beside = byproductsOf(ask, product.id).map((line) => {
-      const item = itemOf(ask, line.product_id)
+    const beside = byproductsOf(request, product.id).map((line) => {
+      const item = itemOf(request, line.product_id)
       return { item, quantity: inUnits(item, goods, line), place: line.warehouse_id }
     })
-    const good = { item: product, quantity: roundStock(units), unit_cost: materialIn(ask, product) + wage }
+    const good = {
+      item: product,
+      quantity: roundStock(units),
+      unit_cost: materialIn(request, product) + wage,
+    }
     return isGood ? [...beside, good] : beside
   }
   const [goodsBefore, goodsAfter] = [before.flatMap(made), after.flatMap(made)]
-  applyDifference(ask, 'used', refId, before.flatMap(used), after.flatMap(used))
-  applyDifference(ask, 'made', refId, goodsBefore, goodsAfter)
+  applyDifference(request, 'used', refId, before.flatMap(used), after.flatMap(used))
+  applyDifference(request, 'made', refId, goodsBefore, goodsAfter)
 }
 
 /** Endpoint that compares the inputs and outputs of a recipe. */
-export function answerRecipes(api: Api) {
-  api.post('/factory/product-wizard/recipe-check', (ask) => {
+export function addRecipeRoutes(api: Api) {
+  api.post('/factory/product-wizard/recipe-check', (request) => {
     return recipeBalance(
-      listOf(ask.body.inputs) as unknown as Part[],
-      listOf(ask.body.outputs) as unknown as Part[],
+      listOf(request.body.inputs) as unknown as Part[],
+      listOf(request.body.outputs) as unknown as Part[],
     )
   })
 }

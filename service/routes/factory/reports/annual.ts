@@ -1,10 +1,10 @@
 import type { AnnualDomains } from '../../../../src/core/model/reports/reports'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { daysOfMonth, monthOf, monthsOfYear, now, today } from '../../../clock'
 import { within } from '../../../conditions'
 import { fenOf, sum, roundQuantity, without } from '../../../fields'
 import { refuse } from '../../../refusal'
-import { computeParts, yearAsked, yearSheet, yearWorkbook } from '../../../yearReport'
+import { computeParts, requestedYear, yearSheet, yearWorkbook } from '../../../yearReport'
 import { roundStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, labourMoney, wageCostsOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
@@ -80,8 +80,8 @@ function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
  * What each person earned and received in the year, highest first. Contains only people whose wages the asker
  * may see.
  */
-function incomeByPerson(ask: Ask, wages: Labour) {
-  const sight = peopleWithVisibleWages(ask)
+function incomeByPerson(request: ApiRequest, wages: Labour) {
+  const sight = peopleWithVisibleWages(request)
   const people = groupBy(
     wages.flatMap((month) => month.people).filter(({ id }) => sight.has(id)),
     ({ id }) => id,
@@ -105,13 +105,13 @@ function incomeByPerson(ask: Ask, wages: Labour) {
     .sort((one, other) => other.earned - one.earned)
 }
 
-function salary(ask: Ask, wages: Labour): AnnualDomains['salary'] {
+function salary(request: ApiRequest, wages: Labour): AnnualDomains['salary'] {
   const total = (some: Labour) => yuanOf(sum(some, ({ people }) => sum(people, ({ fen }) => fen)))
   return {
     total: total(wages),
     by_mode: byMode(wages),
     by_month: withoutEmptyStart(wages.map((month) => ({ month: month.month, total: total([month]) }))),
-    top_workers: incomeByPerson(ask, wages)
+    top_workers: incomeByPerson(request, wages)
       .slice(0, BEST_SHOWN)
       .map(({ user_id, name, earned }) => ({ user_id, name, amount: earned })),
   }
@@ -145,18 +145,18 @@ function attendance(books: Books, year: string, wages: Labour): AnnualDomains['a
 const TRANSFERS = ['transfer_in', 'transfer_out']
 
 /** Movements and closing stock of a year, in the most frequent unit and then in each unit. */
-function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inventory'] {
-  const stock = stockOn(ask, [`${year}-12-31`, today()].sort()[0]!)
+function inventory(request: ApiRequest, year: string, months: string[]): AnnualDomains['inventory'] {
+  const stock = stockOn(request, [`${year}-12-31`, today()].sort()[0]!)
   const units = new Map(stock.map(({ id, unit }) => [id, unit]))
   const unitOf = (move: { material_id: number; item_unit?: unknown }) =>
     units.get(move.material_id) ?? unitLabel(String(move.item_unit ?? ''))
   const moves = groupBy(
-    ownRows(ask, 'inventory_log', { created_at: within(year) }).filter(
+    ownRows(request, 'inventory_log', { created_at: within(year) }).filter(
       ({ change_type }) => !TRANSFERS.includes(change_type),
     ),
     unitOf,
   )
-  const scrap = groupBy(scrapLines(ask, within(year)), unitOf)
+  const scrap = groupBy(scrapLines(request, within(year)), unitOf)
   const inUnit = (unit: string, until: string, from = '') => {
     const isMeant = ({ created_at }: { created_at: string }) =>
       from <= created_at && monthOf(created_at) <= until
@@ -168,7 +168,7 @@ function inventory(ask: Ask, year: string, months: string[]): AnnualDomains['inv
       closing_stock: roundStock(held - sum(since, ({ quantity }) => quantity)),
       inbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, quantity))),
       outbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, -quantity))),
-      scrap: scrapAddedBy(ask, (scrap.get(unit) ?? []).filter(isMeant)),
+      scrap: scrapAddedBy(request, (scrap.get(unit) ?? []).filter(isMeant)),
     }
   }
   const [usual] = [...moves].sort(([, one], [, other]) => other.length - one.length)
@@ -212,26 +212,26 @@ function trade(books: Books, period: Period): AnnualDomains['trade'] {
  * Functions that calculate the parts of the report. The wages are calculated once, for the first part that
  * needs them.
  */
-function domainsOf(ask: Ask, year: string) {
+function domainsOf(request: ApiRequest, year: string) {
   const months = monthsOf(year)
   let wages: Labour | undefined
-  const labour = () => (wages ??= labourIn(ask, months))
+  const labour = () => (wages ??= labourIn(request, months))
   return {
-    business: () => business(ask, year, labour()),
-    salary: () => salary(ask, labour()),
-    attendance: () => attendance(ask, year, labour()),
-    inventory: () => inventory(ask, year, months),
-    trade: () => trade(ask, { start: `${year}-01-01`, end: `${year}-12-31` }),
-    staff: () => incomeByPerson(ask, labour()),
+    business: () => business(request, year, labour()),
+    salary: () => salary(request, labour()),
+    attendance: () => attendance(request, year, labour()),
+    inventory: () => inventory(request, year, months),
+    trade: () => trade(request, { start: `${year}-01-01`, end: `${year}-12-31` }),
+    staff: () => incomeByPerson(request, labour()),
   } satisfies { [Name in keyof AnnualDomains]: () => AnnualDomains[Name] }
 }
 
 /** The requested parts of a factory's annual report. */
-export function annualReport(ask: Ask) {
-  needFactoryWideRight(ask, 'factory.reports.view')
-  const year = yearAsked(ask.query)
-  const { domain = 'all' } = ask.query
-  const all = domainsOf(ask, year)
+export function annualReport(request: ApiRequest) {
+  needFactoryWideRight(request, 'factory.reports.view')
+  const year = requestedYear(request.query)
+  const { domain = 'all' } = request.query
+  const all = domainsOf(request, year)
   const asked = Object.entries(all).filter(([name]) => domain === 'all' || name === domain)
   if (!asked.length) refuse('没有这个分区', 404)
   const { parts, degraded } = computeParts(Object.fromEntries(asked) as typeof all)
@@ -239,14 +239,14 @@ export function annualReport(ask: Ask) {
 }
 
 /** The annual report as a spreadsheet file. */
-export function annualExport(ask: Ask) {
-  const { domains, meta } = annualReport(ask)
-  const year = yearAsked(ask.query)
+export function annualExport(request: ApiRequest) {
+  const { domains, meta } = annualReport(request)
+  const year = requestedYear(request.query)
   const { business: money, salary: wages, attendance: days, inventory: stock, trade: deals, staff } = domains
   const rows = (table: object[]) => table.map(Object.values)
   const total = (row: Record<string, unknown>, ...keys: string[]) => ['合计', ...keys.map((key) => row[key])]
   return yearWorkbook(year, {
-    of: `工厂：${ask.db.get('factory', ask.factoryId)?.name ?? ''}`,
+    of: `工厂：${request.db.get('factory', request.factoryId)?.name ?? ''}`,
     degraded: meta.degraded,
     sheets: [
       'profit' in money &&

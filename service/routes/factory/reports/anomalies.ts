@@ -9,11 +9,11 @@ import {
   handlesAnomaly,
   type ProductionAnomaly,
 } from '../../../../src/core/model/reports/anomalies'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { addDays, monthAfter, monthOf, today } from '../../../clock'
 import { below, oneOf, since } from '../../../conditions'
 import type { Fields, StoredForm, AllFields } from '../../../database'
-import { monthAsked, plainText, text, without } from '../../../fields'
+import { requestedMonth, plainText, text, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy, ownRow, ownRows } from '../base/shared'
 import { isSettled, UNSETTLED } from '../pay/payMonths'
@@ -61,9 +61,9 @@ const createAnomaly = (
 
 const RESULT = { pass: '合格', fail: '不合格', pending: '待检' }
 
-function failedChecks(ask: Ask, month: string) {
-  const people = namesOf(ask)
-  return checksOf(ask, month)
+function failedChecks(request: ApiRequest, month: string) {
+  const people = namesOf(request)
+  return checksOf(request, month)
     .filter(({ result }) => result === 'fail')
     .map((check) =>
       createAnomaly('quality_check', check.id, {
@@ -88,7 +88,7 @@ function failedChecks(ask: Ask, month: string) {
 
 /** The movement that took an item below its safety stock. Each such movement is a separate anomaly. */
 function movementBelowSafetyStock(
-  { db, factoryId: factory_id }: Ask,
+  { db, factoryId: factory_id }: ApiRequest,
   row: ReturnType<typeof lowStock>[number],
 ) {
   const { material_id, warehouse_id, threshold } = row
@@ -102,10 +102,10 @@ function movementBelowSafetyStock(
   })
 }
 
-const shortItems = (ask: Ask) =>
-  lowStock(ask).map((row) => {
+const shortItems = (request: ApiRequest) =>
+  lowStock(request).map((row) => {
     const { material_name, warehouse_name, unit = '', quantity, threshold, shortage } = row
-    const fall = movementBelowSafetyStock(ask, row)
+    const fall = movementBelowSafetyStock(request, row)
     return {
       ...createAnomaly('inventory_low_stock', row.id, {
         title: `${material_name} 低于安全库存`,
@@ -128,8 +128,8 @@ const shortItems = (ask: Ask) =>
   })
 
 /** Past months whose wages haven't been approved. */
-function openPayrolls(ask: Ask) {
-  const open = ownRows(ask, 'salary', { status: oneOf(UNSETTLED) }).filter(
+function openPayrolls(request: ApiRequest) {
+  const open = ownRows(request, 'salary', { status: oneOf(UNSETTLED) }).filter(
     (row) => !isSettled(row) && row.salary_month < monthOf(today()),
   )
   return [...groupBy(open, ({ salary_month }) => salary_month)].map(([month, rows]) =>
@@ -162,10 +162,10 @@ const DEBTS = {
 } as const
 const DAYS_MUCH_TOO_LATE = 30
 
-function overdueDebts(ask: Ask, side: Side) {
+function overdueDebts(request: ApiRequest, side: Side) {
   const { type, name, party, settled, next } = DEBTS[side]
   const veryLate = addDays(today(), -DAYS_MUCH_TOO_LATE)
-  return openDebts(ask, side)
+  return openDebts(request, side)
     .filter(({ status }) => status === 'overdue')
     .map((debt) => {
       const who = debt.party_name || '未记名'
@@ -192,79 +192,79 @@ function overdueDebts(ask: Ask, side: Side) {
 const DAYS_WITHOUT_REPORTS = 3
 
 /** Orders that are overdue, and accepted orders whose worker has reported nothing for days. */
-function lateOrders(ask: Ask) {
-  const people = namesOf(ask)
+function lateOrders(request: ApiRequest) {
+  const people = namesOf(request)
   const quietSince = addDays(today(), -DAYS_WITHOUT_REPORTS)
   const reporting = new Set(
-    ownRows(ask, 'output', { work_date: since(quietSince) }).map(({ user_id }) => user_id),
+    ownRows(request, 'output', { work_date: since(quietSince) }).map(({ user_id }) => user_id),
   )
-  return ownRows(ask, 'dispatch_order', { status: oneOf(['pending', 'accepted', 'in_progress']) }).flatMap(
-    (order) => {
-      const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
-      const deadline = plainText(order.deadline)
-      const progress = `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`
-      const common = {
-        owner_name: people.get(assignee_id ?? 0),
-        due_at: deadline || null,
-        fact: {
-          产品: product_name,
-          计划数量: `${formatQuantity(target_quantity)}${unit}`,
-          已完成: `${formatQuantity(completed_quantity)}${unit}`,
-          负责人: people.get(assignee_id ?? 0),
-          交期: deadline,
-          下发时间: created_at,
-        },
-      }
-      if (deadline && deadline.slice(0, 10) < today())
-        return createAnomaly('production_delivery_overdue', id, {
-          ...common,
-          title: `${product_name} 交期已过`,
-          impact: { description: progress },
-          occurred_at: addDays(deadline.slice(0, 10), 1),
-          priority: order.priority === 'urgent' ? 'critical' : 'high',
-          next_action: '确认进度，重新约定交期',
-        })
-      const isQuiet =
-        order.status !== 'pending' && created_at < quietSince && assignee_id && !reporting.has(assignee_id)
-      if (!isQuiet) return []
-      return createAnomaly('unreported_work', id, {
+  return ownRows(request, 'dispatch_order', {
+    status: oneOf(['pending', 'accepted', 'in_progress']),
+  }).flatMap((order) => {
+    const { id, product_name, unit, target_quantity, completed_quantity, assignee_id, created_at } = order
+    const deadline = plainText(order.deadline)
+    const progress = `计划 ${formatQuantity(target_quantity)}${unit}，完成 ${formatQuantity(completed_quantity)}${unit}`
+    const common = {
+      owner_name: people.get(assignee_id ?? 0),
+      due_at: deadline || null,
+      fact: {
+        产品: product_name,
+        计划数量: `${formatQuantity(target_quantity)}${unit}`,
+        已完成: `${formatQuantity(completed_quantity)}${unit}`,
+        负责人: people.get(assignee_id ?? 0),
+        交期: deadline,
+        下发时间: created_at,
+      },
+    }
+    if (deadline && deadline.slice(0, 10) < today())
+      return createAnomaly('production_delivery_overdue', id, {
         ...common,
-        title: completed_quantity
-          ? `${product_name} 已有 ${DAYS_WITHOUT_REPORTS} 天没有报工`
-          : `${product_name} 接单后没有报工`,
+        title: `${product_name} 交期已过`,
         impact: { description: progress },
-        occurred_at: created_at,
-        priority: 'normal',
-        next_action: '确认是否开工，补报产量',
+        occurred_at: addDays(deadline.slice(0, 10), 1),
+        priority: order.priority === 'urgent' ? 'critical' : 'high',
+        next_action: '确认进度，重新约定交期',
       })
-    },
-  )
+    const isQuiet =
+      order.status !== 'pending' && created_at < quietSince && assignee_id && !reporting.has(assignee_id)
+    if (!isQuiet) return []
+    return createAnomaly('unreported_work', id, {
+      ...common,
+      title: completed_quantity
+        ? `${product_name} 已有 ${DAYS_WITHOUT_REPORTS} 天没有报工`
+        : `${product_name} 接单后没有报工`,
+      impact: { description: progress },
+      occurred_at: created_at,
+      priority: 'normal',
+      next_action: '确认是否开工，补报产量',
+    })
+  })
 }
 
-const namesOf = (ask: Ask) => new Map(membersOf(ask).map(({ id, nickname }) => [id, nickname]))
+const namesOf = (request: ApiRequest) => new Map(membersOf(request).map(({ id, nickname }) => [id, nickname]))
 
 /** Anomalies that exist until they are fixed, whenever they began. */
-const unfixedAnomalies = (ask: Ask) => [
-  ...shortItems(ask),
-  ...openPayrolls(ask),
-  ...overdueDebts(ask, 'purchase'),
-  ...overdueDebts(ask, 'sale'),
-  ...lateOrders(ask),
+const unfixedAnomalies = (request: ApiRequest) => [
+  ...shortItems(request),
+  ...openPayrolls(request),
+  ...overdueDebts(request, 'purchase'),
+  ...overdueDebts(request, 'sale'),
+  ...lateOrders(request),
 ]
 
 const PRIORITIES: AnomalyPriority[] = ['critical', 'high', 'normal', 'low']
 
 /** The month's anomalies with their status: the most urgent first, resolved ones last. */
-function anomaliesOf(ask: Ask, month: string) {
+function anomaliesOf(request: ApiRequest, month: string) {
   const { end } = monthSpan(month)
   const all = [
-    ...failedChecks(ask, month),
-    ...(month <= monthOf(today()) ? unfixedAnomalies(ask) : []).filter(
+    ...failedChecks(request, month),
+    ...(month <= monthOf(today()) ? unfixedAnomalies(request) : []).filter(
       ({ occurred_at }) => occurred_at.slice(0, 10) <= end,
     ),
   ]
   const handled = new Map(
-    ownRows(ask, 'anomaly', { anomaly: oneOf(all.map(({ id }) => id)) }).map((row) => [row.anomaly, row]),
+    ownRows(request, 'anomaly', { anomaly: oneOf(all.map(({ id }) => id)) }).map((row) => [row.anomaly, row]),
   )
   const place = ({ status, priority }: { status: AnomalyStatus; priority: AnomalyPriority }) =>
     Number(status === 'resolved') * PRIORITIES.length + PRIORITIES.indexOf(priority)
@@ -277,38 +277,38 @@ function anomaliesOf(ask: Ask, month: string) {
 }
 
 /** The anomalies of the requested month, without the records behind them. */
-export const anomalies = (ask: Ask) => ({
-  anomalies: anomaliesOf(ask, monthAsked(ask.query)).map((anomaly) => without(anomaly, 'fact')),
+export const anomalies = (request: ApiRequest) => ({
+  anomalies: anomaliesOf(request, requestedMonth(request.query)).map((anomaly) => without(anomaly, 'fact')),
 })
 
 /** The requested anomaly in its current state. */
-function anomalyAsked(ask: Ask) {
-  const id = ask.params.anomaly
+function requestedAnomaly(request: ApiRequest) {
+  const id = request.params.anomaly
   const [, check] = /^quality_check-(\d+)$/.exec(id ?? '') ?? []
-  const month = monthOf(check ? ownRow(ask, 'quality_check', check).created_at : today())
+  const month = monthOf(check ? ownRow(request, 'quality_check', check).created_at : today())
   return (
-    anomaliesOf(ask, month).find((anomaly) => anomaly.id === id) ??
+    anomaliesOf(request, month).find((anomaly) => anomaly.id === id) ??
     refuse('这条异常已经不存在，请刷新后重试', 404)
   )
 }
 
 /** The record behind the requested anomaly. */
-export function anomalySource(ask: Ask) {
-  const { source, fact } = anomalyAsked(ask)
+export function anomalySource(request: ApiRequest) {
+  const { source, fact } = requestedAnomaly(request)
   return { source, fact }
 }
 
 const STEPS = ['in_progress', 'resolved'] as const
 
 /** Stores how the requested anomaly is being handled. */
-export function handleAnomaly(ask: Ask) {
-  const { id, source } = anomalyAsked(ask)
-  if (!handlesAnomaly(ask.user.factory_role, source?.type)) refuse('没有权限处理这条异常', 403)
-  const status = STEPS.find((step) => step === ask.body.status) ?? refuse('请选择处理状态')
-  const step = { status, next_action: text(ask.body.next_action, 'note'), handled_by: ask.user.id }
-  const [known] = ownRows(ask, 'anomaly', { anomaly: id })
-  if (known) ask.db.change('anomaly', known.id, step)
-  else ask.db.insert('anomaly', { factory_id: ask.factoryId, anomaly: id, ...step })
+export function handleAnomaly(request: ApiRequest) {
+  const { id, source } = requestedAnomaly(request)
+  if (!handlesAnomaly(request.user.factory_role, source?.type)) refuse('没有权限处理这条异常', 403)
+  const status = STEPS.find((step) => step === request.body.status) ?? refuse('请选择处理状态')
+  const step = { status, next_action: text(request.body.next_action, 'note'), handled_by: request.user.id }
+  const [known] = ownRows(request, 'anomaly', { anomaly: id })
+  if (known) request.db.change('anomaly', known.id, step)
+  else request.db.insert('anomaly', { factory_id: request.factoryId, anomaly: id, ...step })
   return { id, ...step }
 }
 

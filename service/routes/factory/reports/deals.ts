@@ -1,12 +1,12 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { between, oneOf } from '../../../conditions'
-import { dayAsked, fenOf, plainText, sum } from '../../../fields'
+import { requestedDay, fenOf, plainText, sum } from '../../../fields'
 import { paged } from '../../../resource'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
 import { debtsOf } from '../trade/debts'
 import { settlementLabel } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
-import { byDay, pagination, type Period, periodAsked } from './reporting'
+import { byDay, pagination, type Period, requestedPeriod } from './reporting'
 
 const PAID: Record<string, string> = { cash_settled: 'paid', paid: 'paid', partial: 'partial' }
 
@@ -85,9 +85,9 @@ function figuresOf(deals: Deal[]) {
 }
 
 /** Returns a handler for sales or purchases per day, with totals. */
-export const dealsDaily = (side: Side) => (ask: Ask) => {
-  const period = periodAsked(ask)
-  const deals = dealsOf(ask, side, period)
+export const dealsDaily = (side: Side) => (request: ApiRequest) => {
+  const period = requestedPeriod(request)
+  const deals = dealsOf(request, side, period)
   return {
     range: period,
     days: byDay(deals, ({ work_date }) => work_date, figuresOf),
@@ -96,8 +96,8 @@ export const dealsDaily = (side: Side) => (ask: Ask) => {
 }
 
 /** Returns a handler for the sales or purchases of one day. */
-export const dealsDetail = (side: Side) => (ask: Ask) => {
-  const day = dayAsked(ask.query.date)
-  const { list, total } = paged(dealsOf(ask, side, { start: day, end: day }).reverse(), ask.query, 50)
-  return { records: list, ...pagination(ask, total) }
+export const dealsDetail = (side: Side) => (request: ApiRequest) => {
+  const day = requestedDay(request.query.date)
+  const { list, total } = paged(dealsOf(request, side, { start: day, end: day }).reverse(), request.query, 50)
+  return { records: list, ...pagination(request, total) }
 }

@@ -1,4 +1,4 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { between, oneOf, until } from '../../../conditions'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
@@ -10,13 +10,13 @@ import { openBy } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import type { Trade } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
-import { type Period, periodAsked } from './reporting'
+import { type Period, requestedPeriod } from './reporting'
 
 /**
  * Returns a handler for the total of all open debts and the overdue part, including debts entered by hand.
  */
-export const openDebtReport = (direction: 'receivable' | 'payable') => (ask: Ask) => {
-  const { unpaid, overdue } = openBy(ask, direction)
+export const openDebtReport = (direction: 'receivable' | 'payable') => (request: ApiRequest) => {
+  const { unpaid, overdue } = openBy(request, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
 }
 
@@ -39,11 +39,11 @@ const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wag
  * Cash receipts and payments by document, newest first. Wages that the asker may not see are added up per
  * day.
  */
-export function cashFlow(ask: Ask, { start, end }: Period) {
-  const wages = peopleWithVisibleWages(ask)
+export function cashFlow(request: ApiRequest, { start, end }: Period) {
+  const wages = peopleWithVisibleWages(request)
   const shown = (row: Movement) =>
     row.document === 'wages_paid' && !wages.has(row.id) ? { ...row, id: 0, title: '员工工资' } : row
-  const moved = factoryBook(ask, start, end, CASH_FROM)
+  const moved = factoryBook(request, start, end, CASH_FROM)
     .filter(({ account }) => account === 'cash')
     .map(shown)
   return [...groupBy(moved, ({ document, id, day, title }) => `${document}-${id}-${day}-${title}`)]
@@ -56,9 +56,9 @@ export function cashFlow(ask: Ask, { start, end }: Period) {
 }
 
 /** Cash receipts and payments of a period with their totals. */
-export function incomeExpense(ask: Ask) {
-  const period = periodAsked(ask)
-  const flow = cashFlow(ask, period)
+export function incomeExpense(request: ApiRequest) {
+  const period = requestedPeriod(request)
+  const flow = cashFlow(request, period)
   return {
     ...period,
     income: yuanOf(sum(flow, ({ fen }) => Math.max(0, fen))),
@@ -100,11 +100,11 @@ export function creditOf(books: Books, side: Side, { start, end }: Period) {
 }
 
 /** Sales and purchases of a period by kind of payment, with unpaid amounts. */
-export function tradeSummary(ask: Ask) {
-  const period = periodAsked(ask)
+export function tradeSummary(request: ApiRequest) {
+  const period = requestedPeriod(request)
   return {
     ...period,
-    purchase: creditOf(ask, 'purchase', period),
-    sale: creditOf(ask, 'sale', period),
+    purchase: creditOf(request, 'purchase', period),
+    sale: creditOf(request, 'sale', period),
   }
 }

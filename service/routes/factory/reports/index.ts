@@ -1,5 +1,5 @@
 import type { Reports } from '../../../../src/core/model/reports/reports'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { AllFields } from '../../../database'
 import { notAvailable } from '../../notAvailable'
 import { annualExport, annualReport } from './annual'
@@ -18,7 +18,7 @@ import { salaryReport } from './wages'
 /** Fields that only some rows have, or only other services send. */
 type Spare = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
 
-const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name], Spare> } = {
+const REPORTS: { [Name in keyof Reports]: (request: ApiRequest) => AllFields<Reports[Name], Spare> } = {
   overview,
   'overview/trend': trend,
   'profit/statement': profitStatement,
@@ -43,7 +43,7 @@ const REPORTS: { [Name in keyof Reports]: (ask: Ask) => AllFields<Reports[Name],
 }
 
 /** Endpoints for the factory's reports, calculated from its money, wages, output and stock. */
-export function answerReports(api: Api) {
+export function addReportRoutes(api: Api) {
   for (const [address, answer] of Object.entries(REPORTS))
     api.get(`/reports-v2/${address}`, factoryWideReport(answer))
   api.get('/reports-v2/production/metrics', factoryWideReport(productionMetrics))

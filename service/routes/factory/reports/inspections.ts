@@ -1,7 +1,7 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { lastMonths } from '../../../clock'
 import { between } from '../../../conditions'
-import { monthAsked, sum } from '../../../fields'
+import { requestedMonth, sum } from '../../../fields'
 import { type Books, groupBy, ownRows } from '../base/shared'
 import { monthSpan, percentOf } from './reporting'
 
@@ -17,13 +17,13 @@ type Check = ReturnType<typeof checksOf>[number]
 const checked = (checks: Check[]) => sum(checks, ({ total_qty }) => total_qty)
 const defective = (checks: Check[]) => sum(checks, ({ defect_qty }) => Number(defect_qty))
 
-export function qualityReport(ask: Ask) {
-  const month = monthAsked(ask.query)
+export function qualityReport(request: ApiRequest) {
+  const month = requestedMonth(request.query)
   const months = lastMonths(TREND_MONTHS, month)
-  const byMonth = groupBy(checksOf(ask, months[0]!, month), ({ created_at }) => created_at.slice(0, 7))
+  const byMonth = groupBy(checksOf(request, months[0]!, month), ({ created_at }) => created_at.slice(0, 7))
   const checks = byMonth.get(month) ?? []
   const { start, end } = monthSpan(month)
-  const defects = ownRows(ask, 'quality_defect', { created_at: between(start, `${end} 99`) })
+  const defects = ownRows(request, 'quality_defect', { created_at: between(start, `${end} 99`) })
   const total = checked(checks)
   return {
     total_checked: total,

@@ -1,15 +1,15 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { between } from '../../../conditions'
 import type { Row } from '../../../database'
-import { dayAsked, fenOf, sum, roundQuantity } from '../../../fields'
+import { requestedDay, fenOf, sum, roundQuantity } from '../../../fields'
 import { ownPage, ownRows, yuanOf } from '../base/shared'
 import { peopleWithVisibleOutput, outputView } from '../work/output'
 import { mostFrequentUnit, withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
-import { byDay, pagination, type Period, periodAsked } from './reporting'
+import { byDay, pagination, type Period, requestedPeriod } from './reporting'
 
 /** Output records of a period that the asker may see. */
-export const outputBetween = (ask: Ask, { start, end }: Period) =>
-  ownRows(ask, 'output', { work_date: between(start, end), ...peopleWithVisibleOutput(ask).rows() })
+export const outputBetween = (request: ApiRequest, { start, end }: Period) =>
+  ownRows(request, 'output', { work_date: between(start, end), ...peopleWithVisibleOutput(request).rows() })
 
 /** Total output in the most frequent unit, because pieces and kilograms can't be added up. */
 export function usualQuantity(records: OutputRecord[]) {
@@ -50,9 +50,9 @@ function figuresOf(records: OutputRecord[]) {
   }
 }
 
-export function productionDaily(ask: Ask) {
-  const period = periodAsked(ask)
-  const records = outputBetween(ask, period)
+export function productionDaily(request: ApiRequest) {
+  const period = requestedPeriod(request)
+  const records = outputBetween(request, period)
   return {
     range: period,
     state: records.length ? 'ready' : 'empty',
@@ -62,14 +62,14 @@ export function productionDaily(ask: Ask) {
 }
 
 /** The output records of one day. */
-export function productionDetail(ask: Ask) {
-  const groups = new Map(ownRows(ask, 'group').map(({ id, name }) => [id, name]))
-  const show = outputView(ask)
+export function productionDetail(request: ApiRequest) {
+  const groups = new Map(ownRows(request, 'group').map(({ id, name }) => [id, name]))
+  const show = outputView(request)
   const where = {
-    work_date: dayAsked(ask.query.date || ask.query.start),
-    ...peopleWithVisibleOutput(ask).rows(),
+    work_date: requestedDay(request.query.date || request.query.start),
+    ...peopleWithVisibleOutput(request).rows(),
   }
-  const { list, total } = ownPage(ask, 'output', where, { newest: 'created_at', usual: 50 })
+  const { list, total } = ownPage(request, 'output', where, { newest: 'created_at', usual: 50 })
   const records = list.map((row: Row<OutputRecord>) => ({
     id: row.id,
     work_date: row.work_date,
@@ -86,7 +86,7 @@ export function productionDetail(ask: Ask) {
     quality: row.quality,
     ...priceOf(show(row)),
   }))
-  return { records, ...pagination(ask, total) }
+  return { records, ...pagination(request, total) }
 }
 
 const priceOf = (shown: ReturnType<ReturnType<typeof outputView>>) =>

@@ -1,12 +1,12 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { lastMonths, monthOf, monthsBetween, today } from '../../../clock'
-import { monthAsked, sum } from '../../../fields'
+import { requestedMonth, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { factoryBook, PROFIT_BESIDE_WAGES, profitBook, profitOf } from '../books/factoryBook'
 import { membersOf } from '../base/members'
 import { quantitiesOf } from '../base/output'
 import { outputBetween, usualQuantity } from './production'
-import { monthSpan, percentOf, periodAsked } from './reporting'
+import { monthSpan, percentOf, requestedPeriod } from './reporting'
 import { materialsUsed } from './stock'
 import { extraIncomeWithoutStatement } from './wages'
 
@@ -32,10 +32,10 @@ function staffOf(books: Books, month: string) {
 }
 
 /** The key figures of a month. */
-export function overview(ask: Ask) {
-  const month = monthAsked(ask.query)
-  const { revenue, material, labour, profit } = profitOfMonth(ask, month)
-  const made = outputBetween(ask, monthSpan(month))
+export function overview(request: ApiRequest) {
+  const month = requestedMonth(request.query)
+  const { revenue, material, labour, profit } = profitOfMonth(request, month)
+  const made = outputBetween(request, monthSpan(month))
   const { quantity, unit } = usualQuantity(made)
   return {
     month,
@@ -43,7 +43,7 @@ export function overview(ask: Ask) {
     cost_purchase: yuanOf(material),
     cost_labor: yuanOf(labour),
     net_profit: yuanOf(profit),
-    total_staff: staffOf(ask, month),
+    total_staff: staffOf(request, month),
     total_output: quantity,
     total_output_unit: unit,
     total_quantities: quantitiesOf(made).quantities,
@@ -51,12 +51,16 @@ export function overview(ask: Ask) {
 }
 
 /** A month's profit up to a day of it. Its wages are spread evenly over the days. */
-function profitUntilDay(ask: Ask, { month, labour }: { month: string; labour: number }, day: number) {
+function profitUntilDay(
+  request: ApiRequest,
+  { month, labour }: { month: string; labour: number },
+  day: number,
+) {
   const { start, end } = monthSpan(month)
   const days = Number(end.slice(8))
   const passed = Math.min(day, days)
   const until = `${month}-${String(passed).padStart(2, '0')}`
-  const { profit } = profitOf(factoryBook(ask, start, until, PROFIT_BESIDE_WAGES))
+  const { profit } = profitOf(factoryBook(request, start, until, PROFIT_BESIDE_WAGES))
   return profit - Math.round((labour * passed) / days)
 }
 
@@ -64,14 +68,14 @@ function profitUntilDay(ask: Ask, { month, labour }: { month: string; labour: nu
  * Profit of the last months, and the change from the previous month. The current month is compared with the
  * same days of the previous one.
  */
-export function trend(ask: Ask) {
-  const months = lastMonths(TREND_MONTHS, monthAsked(ask.query)).map((month) => ({
+export function trend(request: ApiRequest) {
+  const months = lastMonths(TREND_MONTHS, requestedMonth(request.query)).map((month) => ({
     month,
-    ...profitOfMonth(ask, month),
+    ...profitOfMonth(request, month),
   }))
   const [last, { month, profit: now }] = months.slice(-2) as [(typeof months)[0], (typeof months)[0]]
   const isUnderWay = month === monthOf(today())
-  const before = isUnderWay ? profitUntilDay(ask, last, Number(today().slice(8))) : last.profit
+  const before = isUnderWay ? profitUntilDay(request, last, Number(today().slice(8))) : last.profit
   return {
     mom: { profit_pct: before ? percentOf(now - before, Math.abs(before)) : null },
     list: months.map(({ month, revenue, cost, profit }) => ({
@@ -83,9 +87,9 @@ export function trend(ask: Ask) {
   }
 }
 
-export function profitStatement(ask: Ask) {
-  const { start, end } = periodAsked(ask)
-  const { revenue, material, labour, other, cost, profit } = profitOf(profitBook(ask, start, end))
+export function profitStatement(request: ApiRequest) {
+  const { start, end } = requestedPeriod(request)
+  const { revenue, material, labour, other, cost, profit } = profitOf(profitBook(request, start, end))
   const gross = revenue - material - labour
   const months = monthsBetween(start, end)
   return {
@@ -93,9 +97,9 @@ export function profitStatement(ask: Ask) {
     revenue: yuanOf(revenue),
     materialCost: yuanOf(material),
     /** For comparison only: the costs contain purchases, whenever they are used. */
-    materialConsumeCost: yuanOf(sum(materialsUsed(ask, { start, end }), ({ fen }) => fen)),
+    materialConsumeCost: yuanOf(sum(materialsUsed(request, { start, end }), ({ fen }) => fen)),
     laborCost: yuanOf(labour),
-    laborFromOtherIncome: yuanOf(sum(months, (month) => extraIncomeWithoutStatement(ask, month))),
+    laborFromOtherIncome: yuanOf(sum(months, (month) => extraIncomeWithoutStatement(request, month))),
     otherCost: yuanOf(other),
     totalCost: yuanOf(cost),
     grossProfit: yuanOf(gross),

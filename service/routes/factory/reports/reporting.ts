@@ -1,6 +1,6 @@
-import type { Ask, Handler } from '../../../api'
+import type { ApiRequest, Handler } from '../../../api'
 import { lastDayOf } from '../../../clock'
-import { dayAsked, monthAsked } from '../../../fields'
+import { requestedDay, requestedMonth } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
 import { managedTeams } from '../base/managedPeople'
@@ -8,8 +8,8 @@ import { managedTeams } from '../base/managedPeople'
 /** Wraps the handlers of factory-wide reports: refuses managers of some teams only. */
 export const factoryWideReport =
   (answer: Handler): Handler =>
-  (ask) =>
-    managedTeams(ask) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(ask)
+  (request) =>
+    managedTeams(request) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(request)
 
 /** Both days are included. */
 export interface Period {
@@ -23,9 +23,9 @@ export const monthSpan = (month: string): Period => ({
 })
 
 /** The requested days; by default those of the requested month, or of the current one. */
-export function periodAsked({ query }: Ask): Period {
-  const month = monthSpan(monthAsked(query))
-  const [start, end] = [dayAsked(query.start, month.start), dayAsked(query.end, month.end)]
+export function requestedPeriod({ query }: ApiRequest): Period {
+  const month = monthSpan(requestedMonth(query))
+  const [start, end] = [requestedDay(query.start, month.start), requestedDay(query.end, month.end)]
   return start <= end ? { start, end } : refuse('开始日期不能晚于结束日期')
 }
 
@@ -40,7 +40,7 @@ export const byDay = <Row, Figures extends object>(
     .map(([work_date, ofDay]) => ({ work_date, ...figures(ofDay) }))
 
 /** Page information in the format of the detail reports. */
-export const pagination = ({ query }: Ask, total: number) => ({
+export const pagination = ({ query }: ApiRequest, total: number) => ({
   pagination: { total, page: Number(query.page) || 1, page_size: Number(query.pageSize) || total },
 })
 

@@ -1,6 +1,6 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { today } from '../../../clock'
-import { fenOf, monthAsked, sum } from '../../../fields'
+import { fenOf, requestedMonth, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
 import { factoryBook, PROFIT_BESIDE_WAGES } from '../books/factoryBook'
@@ -15,10 +15,10 @@ const MAX_SOURCES = 200
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Wages by person. Those that the asker may not see are added up in one row. */
-function wages(ask: Ask, month: string): Source[] {
-  const known = peopleWithVisibleWages(ask)
+function wages(request: ApiRequest, month: string): Source[] {
+  const known = peopleWithVisibleWages(request)
   const page = pageOf('wages', 0, month)
-  const people = wagesByPerson(ask, month)
+  const people = wagesByPerson(request, month)
   const hidden = people.filter(({ id }) => !known.has(id))
   const [date] = [monthSpan(month).end, today()].sort()
   const shown = people
@@ -52,9 +52,9 @@ const typeOf = ({ account, document }: Movement) =>
 const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'expenses'])
 
 /** Income is positive and costs are negative, so that the rows add up to the profit. */
-function profit(ask: Ask, month: string): Source[] {
+function profit(request: ApiRequest, month: string): Source[] {
   const { start, end } = monthSpan(month)
-  const decides = factoryBook(ask, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
+  const decides = factoryBook(request, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
     EARNS_OR_COSTS.has(account),
   )
   const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
@@ -73,13 +73,13 @@ function profit(ask: Ask, month: string): Source[] {
   const kinds = groupBy(documents, ({ source_type }) => source_type)
   return [
     ...['sale', 'purchase', 'expense'].flatMap((type) => kinds.get(type) ?? []),
-    ...wages(ask, month).map((wage) => ({ ...wage, amount_cents: -wage.amount_cents })),
+    ...wages(request, month).map((wage) => ({ ...wage, amount_cents: -wage.amount_cents })),
   ]
 }
 
 /** Materials used by production, one row per material, because single reports use very little. */
-const materials = (ask: Ask, month: string): Source[] =>
-  [...groupBy(materialsUsed(ask, monthSpan(month)), ({ material_id }) => material_id)]
+const materials = (request: ApiRequest, month: string): Source[] =>
+  [...groupBy(materialsUsed(request, monthSpan(month)), ({ material_id }) => material_id)]
     .map(([source_id, rows]) => ({
       source_type: 'material',
       source_id,
@@ -90,15 +90,15 @@ const materials = (ask: Ask, month: string): Source[] =>
     }))
     .sort((one, other) => other.amount_cents - one.amount_cents)
 
-const SOURCES: Record<string, (ask: Ask, month: string) => Source[]> = {
+const SOURCES: Record<string, (request: ApiRequest, month: string) => Source[]> = {
   profit,
   labor: wages,
   cost: materials,
 }
 
 /** The records behind a figure of a month. They add up to it, unless there are more than `MAX_SOURCES`. */
-export function resultSources(ask: Ask) {
-  const { type = '' } = ask.query
+export function resultSources(request: ApiRequest) {
+  const { type = '' } = request.query
   const sourcesOf = Object.hasOwn(SOURCES, type) ? SOURCES[type]! : refuse('没有这种数字来源', 404)
-  return { sources: sourcesOf(ask, monthAsked(ask.query)).slice(0, MAX_SOURCES) }
+  return { sources: sourcesOf(request, requestedMonth(request.query)).slice(0, MAX_SOURCES) }
 }

@@ -1,4 +1,4 @@
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
@@ -54,8 +54,8 @@ export function stockOn(books: Books, day: string) {
 const valueOf = (stock: ReturnType<typeof stockOn>) => sum(stock, ({ fen }) => fen)
 
 /** Returns a handler for the current stock of products or materials, highest value first. */
-export const stockOfType = (type: 'product' | 'material') => (ask: Ask) => {
-  const stock = stockOn(ask, today()).filter((item) => item.type === type && item.qty)
+export const stockOfType = (type: 'product' | 'material') => (request: ApiRequest) => {
+  const stock = stockOn(request, today()).filter((item) => item.type === type && item.qty)
   return {
     list: stock
       .sort((one, other) => other.fen - one.fen)
@@ -87,10 +87,10 @@ export function materialsUsed(books: Books, { start, end }: Period) {
 }
 
 /** How often the stock was used up in the last 30 days. Once in two months counts as healthy. */
-export function turnover(ask: Ask) {
+export function turnover(request: ApiRequest) {
   const start = addDays(today(), -DAYS_SHOWN)
-  const average = (valueOf(stockOn(ask, start)) + valueOf(stockOn(ask, today()))) / 2
-  const used = sum(materialsUsed(ask, { start: addDays(start, 1), end: today() }), ({ fen }) => fen)
+  const average = (valueOf(stockOn(request, start)) + valueOf(stockOn(request, today()))) / 2
+  const used = sum(materialsUsed(request, { start: addDays(start, 1), end: today() }), ({ fen }) => fen)
   const times = percentOf(used, average) / 100
   return {
     turnover: Math.round(times * 100) / 100,
@@ -110,8 +110,8 @@ const showMove = (row: Row<StockLine>) => ({
 })
 
 /** The movements of the last 30 days, newest first. */
-export const timeline = (ask: Ask) => ({
-  list: ownRows(ask, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
+export const timeline = (request: ApiRequest) => ({
+  list: ownRows(request, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
     .map(showMove)
     .sort((one, other) => other.created_at.localeCompare(one.created_at)),
 })

@@ -1,7 +1,7 @@
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { daysOfMonth, today } from '../../../clock'
-import { fenOf, monthAsked, sum, wholeFen, without } from '../../../fields'
+import { fenOf, requestedMonth, sum, wholeFen, without } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
 import { wageCostsOf, factoryBook, profitOf } from '../books/factoryBook'
 import { EARNED } from '../pay/monthPay'
@@ -97,18 +97,18 @@ function costByTeam(
 }
 
 /** Wage costs of a month, by team and by person. */
-export function salaryReport(ask: Ask) {
-  const month = monthAsked(ask.query)
+export function salaryReport(request: ApiRequest) {
+  const month = requestedMonth(request.query)
   const { start, end } = monthSpan(month)
-  const wages = peopleWithVisibleWages(ask)
+  const wages = peopleWithVisibleWages(request)
   // People who may see the wages of some teams get the costs of those teams, but not the factory's revenue.
-  const teams = ask.may('reports-center.view') ? undefined : teamsWithin(ask, READS_WAGES)
-  const everybody = wagesByPerson(ask, month)
+  const teams = request.may('reports-center.view') ? undefined : teamsWithin(request, READS_WAGES)
+  const everybody = wagesByPerson(request, month)
   const people = everybody.filter(({ id }) => !teams || wages.has(id))
   const cost = sum(people, ({ fen }) => fen)
   const due = (rows: typeof people) => yuanOf(sum(rows, ({ netFen }) => netFen))
-  const { revenue } = profitOf(factoryBook(ask, start, end, ['sale', 'sale_return', 'noted_payment']))
-  const hasStatements = ownRows(ask, 'salary', { salary_month: month }).length > 0
+  const { revenue } = profitOf(factoryBook(request, start, end, ['sale', 'sale_return', 'noted_payment']))
+  const hasStatements = ownRows(request, 'salary', { salary_month: month }).length > 0
   return {
     total_salary: yuanOf(cost),
     paid: due(people.filter(({ status }) => status === 'paid')),
@@ -118,11 +118,11 @@ export function salaryReport(ask: Ask) {
     other_income: yuanOf(sum(people, ({ other_income }) => fenOf(other_income))),
     total_revenue: teams ? undefined : yuanOf(revenue),
     salary_ratio: teams ? undefined : percentOf(cost, revenue),
-    by_group: costByTeam(ask, month, everybody, teams),
+    by_group: costByTeam(request, month, everybody, teams),
     /** Only people whose wages the asker may see. */
     detail_list: people
       .filter(({ id }) => wages.has(id))
       .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
-    needs_salary_regen: hasStatements && extraIncomeWithoutStatement(ask, month) > 0,
+    needs_salary_regen: hasStatements && extraIncomeWithoutStatement(request, month) > 0,
   }
 }

@@ -1,5 +1,5 @@
 import type { InventoryRow, StockBatch } from '../../../../src/core/model/stock/stock'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { definedOnly, since } from '../../../conditions'
@@ -9,12 +9,12 @@ import { groupBy, ownRows } from '../base/shared'
 import { stockRows } from './inventory'
 
 /** Remaining quantity of each batch, for one item or all. Older batches are used first. */
-function batchesOf(ask: Ask, material_id?: number) {
+function batchesOf(request: ApiRequest, material_id?: number) {
   const arrivals = groupBy(
-    ownRows(ask, 'inventory_log', { ...definedOnly({ material_id }), batch_no: since('') }),
+    ownRows(request, 'inventory_log', { ...definedOnly({ material_id }), batch_no: since('') }),
     (line) => `${line.warehouse_id} ${line.material_id}`,
   )
-  return stockRows(ask).flatMap((row) => {
+  return stockRows(request).flatMap((row) => {
     let left = row.quantity
     return (arrivals.get(`${row.warehouse_id} ${row.material_id}`) ?? []).reverse().flatMap((line) => {
       const quantity = Math.min(left, line.quantity)
@@ -42,9 +42,14 @@ function batchesOf(ask: Ask, material_id?: number) {
  * Splits a quantity that leaves a warehouse into batches: first stock without a batch, then the oldest
  * batches. A quantity beyond the stock is left out.
  */
-export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number, quantity: number) {
-  const batches = batchesOf(ask, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
-  const held = ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+export function takenByBatch(
+  request: ApiRequest,
+  warehouse_id: number,
+  material_id: number,
+  quantity: number,
+) {
+  const batches = batchesOf(request, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
+  const held = ownRows(request, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
   const loose = roundStock(held - sum(batches, (batch) => batch.quantity))
   let left = quantity
   return [{ quantity: loose }, ...batches.reverse()].flatMap(({ quantity: there, ...batch }) => {
@@ -55,10 +60,10 @@ export function takenByBatch(ask: Ask, warehouse_id: number, material_id: number
 }
 
 /** Endpoints for batches in stock and their expiry dates. */
-export function answerBatches(api: Api) {
-  api.get('/factory/batch-inventory/expiring/all', (ask) => {
+export function addBatchRoutes(api: Api) {
+  api.get('/factory/batch-inventory/expiring/all', (request) => {
     const soon = addDays(today(), 30)
-    return { batches: batchesOf(ask).filter(({ expiry_date }) => expiry_date && expiry_date <= soon) }
+    return { batches: batchesOf(request).filter(({ expiry_date }) => expiry_date && expiry_date <= soon) }
   })
-  api.get('/factory/batch-inventory/:id', (ask) => ({ batches: batchesOf(ask, ask.id) }))
+  api.get('/factory/batch-inventory/:id', (request) => ({ batches: batchesOf(request, request.id) }))
 }

@@ -3,7 +3,7 @@ import type {
   EquipmentRecord,
   NewMaintenance,
 } from '../../../../src/core/model/stock/equipment'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { isDay, number, text, without, allowedWord, plainText } from '../../../fields'
@@ -19,22 +19,22 @@ declare module '../../../database' {
   }
 }
 
-function maintain(ask: Ask) {
-  const device = ownRow(ask, 'equipment', ask.id)
-  const maintain_date = dayOrNone(ask.body.maintain_date)
-  const record = ask.db.insert('maintenance', {
-    factory_id: ask.factoryId,
+function maintain(request: ApiRequest) {
+  const device = ownRow(request, 'equipment', request.id)
+  const maintain_date = dayOrNone(request.body.maintain_date)
+  const record = request.db.insert('maintenance', {
+    factory_id: request.factoryId,
     equipment_id: device.id,
-    fault_desc: text(ask.body.fault_desc) || refuse('请填写故障描述'),
-    maintainer: text(ask.body.maintainer),
-    cost: notNegative(ask.body.cost),
-    result: text(ask.body.result),
+    fault_desc: text(request.body.fault_desc) || refuse('请填写故障描述'),
+    maintainer: text(request.body.maintainer),
+    cost: notNegative(request.body.cost),
+    result: text(request.body.result),
     maintain_date,
   })
   // A record that is entered late doesn't move the date backwards.
   const next = addDays(maintain_date ?? today(), device.maintain_cycle_days || 90)
   if (device.next_maintain_date && next > device.next_maintain_date)
-    ask.db.change('equipment', device.id, { next_maintain_date: next })
+    request.db.change('equipment', device.id, { next_maintain_date: next })
   return record
 }
 
@@ -57,24 +57,26 @@ function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord>
 }
 
 /** Endpoints for equipment, its maintenance and its faults. */
-export function answerEquipment(api: Api) {
+export function addEquipmentRoutes(api: Api) {
   const path = '/factory/equipment'
-  api.get(`${path}/fault-tickets`, (ask) => {
-    const { status = 'all' } = ask.query
+  api.get(`${path}/fault-tickets`, (request) => {
+    const { status = 'all' } = request.query
     return paged(
-      ownRows(ask, 'fault_ticket')
+      ownRows(request, 'fault_ticket')
         .filter((ticket) => status === 'all' || ticket.status === status)
         .reverse(),
-      ask.query,
+      request.query,
     )
   })
-  api.put(`${path}/fault-tickets/:id/status`, (ask) => {
-    const status = text(ask.body.status) || refuse('请选择状态')
-    return ask.db.change('fault_ticket', ownRow(ask, 'fault_ticket', ask.id).id, { status })
+  api.put(`${path}/fault-tickets/:id/status`, (request) => {
+    const status = text(request.body.status) || refuse('请选择状态')
+    return request.db.change('fault_ticket', ownRow(request, 'fault_ticket', request.id).id, { status })
   })
-  api.get(`${path}/:id/maintenance`, (ask) => {
-    const rows = ownRows(ask, 'maintenance', { equipment_id: ownRow(ask, 'equipment', ask.id).id })
-    return paged(rows.reverse(), ask.query)
+  api.get(`${path}/:id/maintenance`, (request) => {
+    const rows = ownRows(request, 'maintenance', {
+      equipment_id: ownRow(request, 'equipment', request.id).id,
+    })
+    return paged(rows.reverse(), request.query)
   })
   api.post(`${path}/:id/maintenance`, maintain)
   resource(api, path, 'equipment', {
@@ -86,22 +88,22 @@ export function answerEquipment(api: Api) {
       // An edit without a photo keeps the existing one.
       photo: plainText(fields.photo) || before?.photo || null,
       purchase_date: dayOrNone(fields.purchase_date),
-      ...worthAsked(fields),
+      ...requestedWorth(fields),
       depreciation_years: notNegative(fields.depreciation_years, '请填写有效数字') || 5,
       next_maintain_date: dayOrNone(fields.next_maintain_date),
       maintain_cycle_days: notNegative(fields.maintain_cycle_days, '请填写有效数字') || 90,
       status: allowedWord(fields.status, '正常', '维修', '报废'),
       remark: text(fields.remark, 'remark'),
     }),
-    beforeDelete: ({ id }, ask) => {
-      if (ownRows(ask, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')
+    beforeDelete: ({ id }, request) => {
+      if (ownRows(request, 'maintenance', { equipment_id: id }).length) refuse('该设备有维修记录，不能删除')
     },
     view: () => equipmentView,
   })
 }
 
 /** Parses the purchase price and the salvage value, which can't be higher than the price. */
-function worthAsked(fields: Fields) {
+function requestedWorth(fields: Fields) {
   const purchase_price = notNegative(fields.purchase_price, '请填写有效数字')
   const salvage_value = notNegative(fields.salvage_value, '请填写有效数字')
   if (purchase_price && salvage_value > purchase_price) refuse('残值不能高于采购价格')

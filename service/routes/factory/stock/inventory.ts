@@ -1,5 +1,5 @@
 import type { InventoryRow, LowStockRow, StockHit } from '../../../../src/core/model/stock/stock'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { definedOnly, oneOf } from '../../../conditions'
 import type { Fields, Row, AllFields } from '../../../database'
 import { mentions, number, sum, text } from '../../../fields'
@@ -25,11 +25,11 @@ import {
  * Returns a function that adds names and units to a stock row, or returns undefined if the asker may not see
  * its warehouse.
  */
-export function stockView(ask: Ask) {
-  const reach = warehousesWithin(ask)
-  const materials = byId(ownRows(ask, 'material'))
-  const products = byId(ownRows(ask, 'product'))
-  const warehouses = byId(ownRows(ask, 'warehouse'))
+export function stockView(request: ApiRequest) {
+  const reach = warehousesWithin(request)
+  const materials = byId(ownRows(request, 'material'))
+  const products = byId(ownRows(request, 'product'))
+  const warehouses = byId(ownRows(request, 'warehouse'))
   return ({ entries, ...row }: Row<Stock>) => {
     if (reach && !reach.has(row.warehouse_id)) return undefined
     const keys = recentEntries(entries).map(({ key }) => key)
@@ -50,16 +50,16 @@ export function stockView(ask: Ask) {
   }
 }
 /** The visible stock rows, without empty ones of closed warehouses. */
-export function stockRows(ask: Ask) {
-  const show = stockView(ask)
-  const open = byId(ownRows(ask, 'warehouse', { status: 'active' }))
-  return ownRows(ask, 'inventory')
+export function stockRows(request: ApiRequest) {
+  const show = stockView(request)
+  const open = byId(ownRows(request, 'warehouse', { status: 'active' }))
+  return ownRows(request, 'inventory')
     .filter(({ warehouse_id, quantity }) => quantity || open.has(warehouse_id))
     .flatMap((row) => show(row) ?? [])
 }
 
 /** Whether the last movement took the item to another warehouse, so that no safety stock is needed here. */
-function isMovedAway({ db, factoryId: factory_id }: Ask, { material_id, warehouse_id }: InventoryRow) {
+function isMovedAway({ db, factoryId: factory_id }: ApiRequest, { material_id, warehouse_id }: InventoryRow) {
   const moves = { factory_id, material_id, warehouse_id }
   const [last] = db.page('inventory_log', moves, { newest: 'created_at', size: 1 }).list
   return last?.change_type === 'transfer_out'
@@ -69,12 +69,12 @@ function isMovedAway({ db, factoryId: factory_id }: Ask, { material_id, warehous
  * Active materials below their safety stock, per warehouse. Leaves out those whose whole stock was transferred
  * to another warehouse.
  */
-export function lowStock(ask: Ask) {
-  const used = byId(ownRows(ask, 'material', { status: 'active' }))
-  return stockRows(ask)
+export function lowStock(request: ApiRequest) {
+  const used = byId(ownRows(request, 'material', { status: 'active' }))
+  return stockRows(request)
     .filter(({ material_id }) => used.has(material_id))
     .filter(({ quantity, safety_stock }) => safety_stock > 0 && quantity < safety_stock)
-    .filter((row) => row.quantity || !isMovedAway(ask, row))
+    .filter((row) => row.quantity || !isMovedAway(request, row))
     .map((row): AllFields<LowStockRow & { id: number }> => ({
       id: row.id,
       material_id: row.material_id,
@@ -88,12 +88,12 @@ export function lowStock(ask: Ask) {
     }))
 }
 
-const inWarehouse = ({ query }: Ask, id: number) =>
+const inWarehouse = ({ query }: ApiRequest, id: number) =>
   !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id
 
-function listMoves(ask: Ask) {
-  const reach = warehousesWithin(ask)
-  const { type = 'all', item_id, warehouse_id } = ask.query
+function listMoves(request: ApiRequest) {
+  const reach = warehousesWithin(request)
+  const { type = 'all', item_id, warehouse_id } = request.query
   const warehouse = Number(warehouse_id) || undefined
   if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
   const where = {
@@ -101,7 +101,7 @@ function listMoves(ask: Ask) {
     material_id: Number(item_id) || undefined,
     change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
   }
-  const { list, total } = ownPage(ask, 'inventory_log', definedOnly(where), {
+  const { list, total } = ownPage(request, 'inventory_log', definedOnly(where), {
     newest: 'created_at',
     usual: 20,
   })
@@ -109,10 +109,10 @@ function listMoves(ask: Ask) {
 }
 
 /** Finds items by keyword, with their total stock and its warehouses. Items out of stock come last. */
-function findStock(ask: Ask) {
-  const held = groupBy(stockRows(ask), (row) => row.material_id)
+function findStock(request: ApiRequest) {
+  const held = groupBy(stockRows(request), (row) => row.material_id)
   const kept = (kind: 'material' | 'product') =>
-    ownRows(ask, kind)
+    ownRows(request, kind)
       .filter(
         (item) => held.has(item.id) || (item.status === 'active' && !('is_group' in item && item.is_group)),
       )
@@ -124,7 +124,7 @@ function findStock(ask: Ask) {
         spec: spec ?? specification ?? null,
       }))
   const list = [...kept('material'), ...kept('product')]
-    .filter(({ name, spec }) => mentions(ask.query.keyword, name, spec))
+    .filter(({ name, spec }) => mentions(request.query.keyword, name, spec))
     .map((item): AllFields<StockHit> => {
       const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
       return {
@@ -141,18 +141,18 @@ function findStock(ask: Ask) {
   return { list, total: list.length }
 }
 
-function listStock(ask: Ask) {
-  const { type = 'all', keyword } = ask.query
-  const rows = stockRows(ask)
-    .filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+function listStock(request: ApiRequest) {
+  const { type = 'all', keyword } = request.query
+  const rows = stockRows(request)
+    .filter(({ warehouse_id }) => inWarehouse(request, warehouse_id))
     .filter(({ item_type }) => type === 'all' || item_type === type)
     .filter(({ item_name, item_spec }) => mentions(keyword, item_name, item_spec))
-  return paged(rows, ask.query)
+  return paged(rows, request.query)
 }
 
-function adjustmentAsked(ask: Ask): AllFields<Adjustment> {
-  const { body } = ask
-  const warehouse_id = workableWarehouse(ask)
+function requestedAdjustment(request: ApiRequest): AllFields<Adjustment> {
+  const { body } = request
+  const warehouse_id = workableWarehouse(request)
   const quantity = roundStock(number(body.quantity))
   positive(Math.abs(quantity), '请填写数量')
   return {
@@ -164,26 +164,26 @@ function adjustmentAsked(ask: Ask): AllFields<Adjustment> {
   }
 }
 
-function adjustStock(ask: Ask) {
-  const { body } = ask
-  const adjustment = adjustmentAsked(ask)
+function adjustStock(request: ApiRequest) {
+  const { body } = request
+  const adjustment = requestedAdjustment(request)
   const { warehouse_id, material_id, quantity } = adjustment
-  const warehouse = ownRow(ask, 'warehouse', warehouse_id, '仓库不存在')
+  const warehouse = ownRow(request, 'warehouse', warehouse_id, '仓库不存在')
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
-  const held = heldAt(ask, warehouse_id, material_id)
+  const held = heldAt(request, warehouse_id, material_id)
   const seen = (body.expected_snapshot as Fields | undefined)?.quantity
   // A delayed adjustment has already happened in the warehouse, so it applies to any stock.
-  if (seen !== undefined && number(seen) !== held && !ask.wasQueued)
+  if (seen !== undefined && number(seen) !== held && !request.wasQueued)
     conflict({ quantity: held }, { quantity: seen }, '库存已变化')
-  needWholePieces(itemOf(ask, material_id), quantity, -held)
-  return moveStock(ask, { ...adjustment, byHand: true })
+  needWholePieces(itemOf(request, material_id), quantity, -held)
+  return moveStock(request, { ...adjustment, byHand: true })
 }
 
 /** Endpoints for stock and its movements. */
-export function answerInventory(api: Api) {
+export function addInventoryRoutes(api: Api) {
   api.get('/factory/inventory/logs', listMoves)
-  api.get('/factory/inventory/low-stock', (ask) => {
-    const list = lowStock(ask).filter(({ warehouse_id }) => inWarehouse(ask, warehouse_id))
+  api.get('/factory/inventory/low-stock', (request) => {
+    const list = lowStock(request).filter(({ warehouse_id }) => inWarehouse(request, warehouse_id))
     return { list, total: list.length }
   })
   api.get('/factory/inventory/search', findStock)

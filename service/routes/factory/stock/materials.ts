@@ -1,4 +1,4 @@
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { Kinds } from '../../../database'
 import { fenOf, flag, mentions, number, plainText, text, textOrNone, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
@@ -25,23 +25,32 @@ export const NEW_MATERIAL = {
 } satisfies Partial<Kinds['material']>
 
 /** Refuses a new unit while the item is in stock, because its quantity was counted in the former one. */
-export function needSameUnit(ask: Ask, before: { id: number; name?: unknown; unit?: unknown }, unit: string) {
+export function needSameUnit(
+  request: ApiRequest,
+  before: { id: number; name?: unknown; unit?: unknown },
+  unit: string,
+) {
   const isSame = !before.unit || unitsIn(plainText(before.unit), unit)?.eq(1)
-  if (!isSame && ownRows(ask, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0))
+  if (
+    !isSame &&
+    ownRows(request, 'inventory', { material_id: before.id }).some(({ quantity }) => quantity > 0)
+  )
     refuse(`仓库里还有按「${plainText(before.unit)}」计的「${plainText(before.name)}」，请先盘清库存再改单位`)
 }
 
-function listMaterials(ask: Ask) {
-  const { keyword, category, status = 'all', warehouse_id } = ask.query
+function listMaterials(request: ApiRequest) {
+  const { keyword, category, status = 'all', warehouse_id } = request.query
   const held =
     warehouse_id &&
-    new Set(ownRows(ask, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id))
-  const rows = ownRows(ask, 'material')
+    new Set(
+      ownRows(request, 'inventory', { warehouse_id: Number(warehouse_id) }).map((row) => row.material_id),
+    )
+  const rows = ownRows(request, 'material')
     .filter((row) => status === 'all' || row.status === status)
     .filter((row) => !category || category === 'all' || row.category === category)
     .filter((row) => !held || held.has(row.id))
     .filter((row) => mentions(keyword, row.name, row.spec, row.code))
-  return paged(rows, ask.query)
+  return paged(rows, request.query)
 }
 
 /** Fields by which people distinguish materials. Two materials can't have the same values in all of them. */
@@ -55,31 +64,32 @@ const DISTINGUISHING_FIELDS = [
   'status',
 ] as const
 
-function needUnique(ask: Ask, material: Kinds['material'], before?: Kinds['material']) {
+function needUnique(request: ApiRequest, material: Kinds['material'], before?: Kinds['material']) {
   // Empty fields may be stored as null, as an empty string or not at all.
   const isLike = (other?: Kinds['material']) =>
     DISTINGUISHING_FIELDS.every((field) => (material[field] || null) === (other?.[field] || null))
   if (material.status !== 'active' || isLike(before)) return
-  if (ownRows(ask, 'material', { name: material.name }).some(isLike)) refuse(`物料「${material.name}」已存在`)
+  if (ownRows(request, 'material', { name: material.name }).some(isLike))
+    refuse(`物料「${material.name}」已存在`)
 }
 
 /** Endpoints for materials. */
-export function answerMaterials(api: Api) {
+export function addMaterialRoutes(api: Api) {
   api.get('/factory/inventory/materials', listMaterials)
   api.get('/factory/materials', listMaterials)
   resource(api, '/factory/materials', 'material', {
     after: auditChanges('物料'),
-    beforeDelete({ id }, ask) {
+    beforeDelete({ id }, request) {
       const uses = [
-        ...ownRows(ask, 'inventory', { material_id: id }),
-        ...ownRows(ask, 'bom_item', { material_id: id }),
-        ...ownRows(ask, 'material', { parent_id: id }),
+        ...ownRows(request, 'inventory', { material_id: id }),
+        ...ownRows(request, 'bom_item', { material_id: id }),
+        ...ownRows(request, 'material', { parent_id: id }),
       ]
       if (uses.length) refuse('已有库存、配方或规格用到它，不能删除，可以停用')
     },
-    check(fields, ask, before): Kinds['material'] {
+    check(fields, request, before): Kinds['material'] {
       const unit = text(fields.unit)
-      if (before) needSameUnit(ask, before, unit)
+      if (before) needSameUnit(request, before, unit)
       const price = optionalNumber(fields.reference_price)
       const material: Kinds['material'] = {
         name: text(fields.name) || refuse('请输入物料名称'),
@@ -99,7 +109,7 @@ export function answerMaterials(api: Api) {
         reference_price_cents: price && fenOf(price),
         status: allowedWord(fields.status, 'active', 'inactive'),
       }
-      needUnique(ask, material, before)
+      needUnique(request, material, before)
       return material
     },
   })

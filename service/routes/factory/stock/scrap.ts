@@ -5,11 +5,11 @@ import type {
   ScrapSummary,
   WasteStockRow,
 } from '../../../../src/core/model/stock/scrap'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import type { AllFields } from '../../../database'
 import { below, between, definedOnly, oneOf, since } from '../../../conditions'
-import { dayAsked, plainText, sum } from '../../../fields'
+import { requestedDay, plainText, sum } from '../../../fields'
 import { roundStock, KILOGRAM, unitsIn } from '../base/measures'
 import { groupBy, needBoss, ownPage, ownRows } from '../base/shared'
 import { findItem, type StockLine, type Warehouse } from './stock'
@@ -17,91 +17,95 @@ import { stockRows } from './inventory'
 
 /** The type of waste warehouses is stored in several spellings. */
 const isForWaste = ({ type }: Warehouse) => warehouseTypeLabel(type) === '废料'
-const wasteWarehouses = (ask: Ask) =>
+const wasteWarehouses = (request: ApiRequest) =>
   new Set(
-    ownRows(ask, 'warehouse')
+    ownRows(request, 'warehouse')
       .filter(isForWaste)
       .map(({ id }) => id),
   )
 
 /** A query condition for creation times, including both days. */
 const daysBetween = (first: string, last: string) => between(first, `${last} 99`)
-function daysAsked({ query }: Ask) {
+function requestedDays({ query }: ApiRequest) {
   if (!query.dateFrom && !query.dateTo) return undefined
-  return daysBetween(dayAsked(query.dateFrom, '2000-01-01'), dayAsked(query.dateTo))
+  return daysBetween(requestedDay(query.dateFrom, '2000-01-01'), requestedDay(query.dateTo))
 }
 
 /** All movements in waste warehouses, or those of the given time. */
-export const scrapLines = (ask: Ask, created_at = since('2000')) =>
-  ownRows(ask, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(ask)), created_at })
+export const scrapLines = (request: ApiRequest, created_at = since('2000')) =>
+  ownRows(request, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(request)), created_at })
 
 /** How much scrap a movement added, and how much of it was sold. */
-function partsOf(ask: Ask, { change_type, ref_id, quantity }: StockLine) {
-  const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && ask.db.get('sale', ref_id)
+function partsOf(request: ApiRequest, { change_type, ref_id, quantity }: StockLine) {
+  const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && request.db.get('sale', ref_id)
   if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
   // Opening stock isn't new scrap, and neither is scrap that returns from production.
   if (change_type === 'initial_in' || change_type === 'production_consume') return { came: 0, sold: 0 }
   // Scrap that comes from another waste warehouse was counted there.
-  const from = change_type === 'transfer_in' && ref_id ? ask.db.get('warehouse', ref_id) : undefined
+  const from = change_type === 'transfer_in' && ref_id ? request.db.get('warehouse', ref_id) : undefined
   if (from && isForWaste(from)) return { came: 0, sold: 0 }
   const isCorrection = change_type === 'adjustment_out' && ref_id
   return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
 /** The quantity of scrap that these movements added. */
-export const scrapAddedBy = (ask: Ask, lines: StockLine[]) =>
-  roundStock(sum(lines, (line) => partsOf(ask, line).came))
+export const scrapAddedBy = (request: ApiRequest, lines: StockLine[]) =>
+  roundStock(sum(lines, (line) => partsOf(request, line).came))
 
 /** 0 for counted items, which have no weight. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>
   quantity * (unitsIn(plainText(item_unit), KILOGRAM)?.toNumber() ?? 0)
 
 /** Scrap as a percentage of the material used in these days, by weight. */
-function scrapRate(ask: Ask, first: string, last: string) {
+function scrapRate(request: ApiRequest, first: string, last: string) {
   const created_at = daysBetween(first, last)
-  const taken = ownRows(ask, 'inventory_log', { change_type: 'production_consume', created_at })
+  const taken = ownRows(request, 'inventory_log', { change_type: 'production_consume', created_at })
   const used = -sum(taken, (line) => kilograms(line, line.quantity))
-  const scrap = sum(scrapLines(ask, created_at), (line) => kilograms(line, partsOf(ask, line).came))
+  const scrap = sum(scrapLines(request, created_at), (line) => kilograms(line, partsOf(request, line).came))
   return used > 0 ? (scrap / used) * 100 : 0
 }
 
-function summary(ask: Ask): AllFields<ScrapSummary> {
-  needBoss(ask)
+function summary(request: ApiRequest): AllFields<ScrapSummary> {
+  needBoss(request)
   const day = today()
   const firstOfMonth = `${day.slice(0, 7)}-01`
   const endOfLast = addDays(firstOfMonth, -1)
   const lastMonth = endOfLast.slice(0, 7)
   const sameDay = [`${lastMonth}${day.slice(7)}`, endOfLast].sort()[0]!
-  const waste = wasteWarehouses(ask)
-  const held = stockRows(ask).filter(({ warehouse_id }) => waste.has(warehouse_id))
-  const lines = scrapLines(ask, daysBetween(firstOfMonth, day))
-  const rate = scrapRate(ask, firstOfMonth, day)
-  const before = scrapRate(ask, `${lastMonth}-01`, sameDay)
+  const waste = wasteWarehouses(request)
+  const held = stockRows(request).filter(({ warehouse_id }) => waste.has(warehouse_id))
+  const lines = scrapLines(request, daysBetween(firstOfMonth, day))
+  const rate = scrapRate(request, firstOfMonth, day)
+  const before = scrapRate(request, `${lastMonth}-01`, sameDay)
   return {
     today: {
       scrapQty: scrapAddedBy(
-        ask,
+        request,
         lines.filter(({ created_at }) => String(created_at).startsWith(day)),
       ),
       inStock: roundStock(sum(held, ({ quantity }) => quantity)),
     },
-    month: { scrapRate: rate.toFixed(1), scrapQty: scrapAddedBy(ask, lines) },
+    month: { scrapRate: rate.toFixed(1), scrapQty: scrapAddedBy(request, lines) },
     yoyChange: before ? (((rate - before) / before) * 100).toFixed(1) : '0',
   }
 }
 
 /** The name with the size, because scrap of the same name comes in several sizes. */
-function fullName(ask: Ask, { material_id, item_name }: StockLine) {
-  const { spec, specification } = findItem(ask, material_id) ?? {}
+function fullName(request: ApiRequest, { material_id, item_name }: StockLine) {
+  const { spec, specification } = findItem(request, material_id) ?? {}
   const size = plainText(spec ?? specification)
   return plainText(item_name).includes(size) ? plainText(item_name) : `${plainText(item_name)} ${size}`
 }
 
-function listScrap(ask: Ask) {
-  needBoss(ask)
-  const { direction, keyword } = ask.query
+function listScrap(request: ApiRequest) {
+  needBoss(request)
+  const { direction, keyword } = request.query
   const quantity = direction === 'in' ? since(0) : direction === 'out' ? below(0) : undefined
-  const where = { warehouse_id: oneOf(wasteWarehouses(ask)), quantity, created_at: daysAsked(ask) }
-  const { list, total } = ownPage(ask, 'inventory_log', definedOnly(where), {
+  const where = {
+    warehouse_id: oneOf(wasteWarehouses(request)),
+    quantity,
+    created_at: requestedDays(request),
+  }
+  const { list, total } = ownPage(request, 'inventory_log', definedOnly(where), {
     newest: 'created_at',
     usual: 20,
     word: keyword,
@@ -109,7 +113,7 @@ function listScrap(ask: Ask) {
   })
   const view = (line: (typeof list)[number]): AllFields<ScrapFlowRow> => ({
     id: line.id,
-    product_name: fullName(ask, line),
+    product_name: fullName(request, line),
     quantity_change: line.quantity,
     quantity: Math.abs(line.quantity),
     unit: line.item_unit,
@@ -121,13 +125,13 @@ function listScrap(ask: Ask) {
 }
 
 /** Products by the quantity of their scrap, largest first. */
-function byProduct(ask: Ask) {
-  needBoss(ask)
-  return [...groupBy(scrapLines(ask, daysAsked(ask)), ({ material_id }) => material_id).values()]
+function byProduct(request: ApiRequest) {
+  needBoss(request)
+  return [...groupBy(scrapLines(request, requestedDays(request)), ({ material_id }) => material_id).values()]
     .map((lines): AllFields<ScrapProductRank> => {
-      const parts = lines.map((line) => partsOf(ask, line))
+      const parts = lines.map((line) => partsOf(request, line))
       return {
-        productName: fullName(ask, lines.at(-1)!),
+        productName: fullName(request, lines.at(-1)!),
         scrapQty: roundStock(sum(parts, ({ came }) => came)),
         outQty: roundStock(sum(parts, ({ sold }) => sold)),
         totalBatches: parts.filter(({ came }) => came > 0).length,
@@ -137,10 +141,10 @@ function byProduct(ask: Ask) {
     .sort((one, other) => other.scrapQty - one.scrapQty)
 }
 
-function wasteStock(ask: Ask) {
-  needBoss(ask)
-  const waste = wasteWarehouses(ask)
-  return stockRows(ask)
+function wasteStock(request: ApiRequest) {
+  needBoss(request)
+  const waste = wasteWarehouses(request)
+  return stockRows(request)
     .filter(({ warehouse_id, quantity }) => waste.has(warehouse_id) && quantity > 0)
     .map((row): AllFields<WasteStockRow> => ({
       warehouse_id: row.warehouse_id,
@@ -154,7 +158,7 @@ function wasteStock(ask: Ask) {
 }
 
 /** Endpoints for scrap, based on the stock and movements of waste warehouses. */
-export function answerScrap(api: Api) {
+export function addScrapRoutes(api: Api) {
   api.get('/scrap/summary', summary)
   api.get('/scrap/list', listScrap)
   api.get('/scrap/by-product', byProduct)

@@ -8,7 +8,7 @@ import type {
 } from '../../../../src/core/model/stock/stock'
 import Decimal from 'decimal.js'
 import { WAREHOUSE_TYPES, warehouseTypeLabel } from '../../../../src/core/format/warehouseType'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { definedOnly } from '../../../conditions'
 import type { StoredForm, Row } from '../../../database'
 import { plainText, sum, without } from '../../../fields'
@@ -103,10 +103,11 @@ export type Warehouse = {
  * The material or product with this id; undefined if there is none. Both share one sequence of ids, so a
  * stock row needs to name only one.
  */
-export const findItem = (ask: Books, id: unknown) =>
-  ownRows(ask, 'material', { id: Number(id) })[0] ?? ownRows(ask, 'product', { id: Number(id) })[0]
+export const findItem = (request: Books, id: unknown) =>
+  ownRows(request, 'material', { id: Number(id) })[0] ?? ownRows(request, 'product', { id: Number(id) })[0]
 /** Like `findItem`, but refuses the request if there is no such item. */
-export const itemOf = (ask: Ask, id: unknown) => findItem(ask, id) ?? refuse('物料不存在或已停用', 404)
+export const itemOf = (request: ApiRequest, id: unknown) =>
+  findItem(request, id) ?? refuse('物料不存在或已停用', 404)
 
 /** Whether the warehouse is in use. */
 export const isOpen = ({ status }: Warehouse) => status === 'active'
@@ -136,8 +137,8 @@ function kindOf({ type }: Warehouse) {
 }
 
 /** An open warehouse for this kind of goods ("成品"), or else a general one. */
-function warehouseOf(ask: Ask, kind: string) {
-  const open = ownRows(ask, 'warehouse', { status: 'active' })
+function warehouseOf(request: ApiRequest, kind: string) {
+  const open = ownRows(request, 'warehouse', { status: 'active' })
   return [kind, GENERAL].flatMap((each) => open.find((warehouse) => kindOf(warehouse) === each) ?? [])[0]
 }
 
@@ -145,13 +146,13 @@ function warehouseOf(ask: Ask, kind: string) {
  * Like `warehouseOf`, but creates a missing warehouse and notifies the bosses, so that goods can always be
  * stored.
  */
-export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
-  const kept = warehouseOf(ask, kind)
+export function warehouseFor(request: ApiRequest, kind: string): Row<Warehouse> {
+  const kept = warehouseOf(request, kind)
   if (kept) return kept
-  const { db, factoryId: factory_id } = ask
+  const { db, factoryId: factory_id } = request
   const name = `${kind}仓`
   const type = WAREHOUSE_TYPES.find(({ label }) => label === kind)?.value ?? kind
-  audit(ask, '仓库', `自动建立${name}`)
+  audit(request, '仓库', `自动建立${name}`)
   const bosses = db.find('account', { factory_id, factory_role: 'boss' })
   const content = `有${kind}要入库，还没有放它的仓库，系统已自动建立「${name}」。可以在多仓库管理里改名或调拨。`
   sendMessage(db, bosses, { type: 'system', title: `已自动建立${name}`, content })
@@ -162,8 +163,8 @@ export function warehouseFor(ask: Ask, kind: string): Row<Warehouse> {
  * Cost per unit of an item: the average of its stock, its last known cost, or its reference price; 0 if none
  * is known.
  */
-export function costOf(ask: Ask, item: Row<Material>) {
-  const priced = ownRows(ask, 'inventory', { material_id: item.id }).filter(({ unit_cost }) => unit_cost)
+export function costOf(request: ApiRequest, item: Row<Material>) {
+  const priced = ownRows(request, 'inventory', { material_id: item.id }).filter(({ unit_cost }) => unit_cost)
   const held = sum(priced, ({ quantity }) => quantity)
   if (held) return sum(priced, ({ quantity, unit_cost }) => quantity * unit_cost) / held
   return priced.at(-1)?.unit_cost ?? (Number(item.reference_price) || 0)
@@ -184,17 +185,22 @@ export function averageCost(
 }
 
 /** The quantity of an item in a warehouse; 0 if it was never there. */
-export const heldAt = (ask: Ask, warehouse_id: number, material_id: number) =>
-  ownRows(ask, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
+export const heldAt = (request: ApiRequest, warehouse_id: number, material_id: number) =>
+  ownRows(request, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
 
 /** Refuses with the stock of this warehouse and of others that the asker may see. */
-function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Material>, held: number): never {
-  const reach = ask.may('warehouse.read') ? warehousesWithin(ask) : undefined
-  const others = ownRows(ask, 'inventory', { material_id: item.id })
+function refuseMissing(
+  request: ApiRequest,
+  { id, name }: Row<Warehouse>,
+  item: Row<Material>,
+  held: number,
+): never {
+  const reach = request.may('warehouse.read') ? warehousesWithin(request) : undefined
+  const others = ownRows(request, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id, quantity }) => warehouse_id !== id && quantity > 0)
     .filter(({ warehouse_id }) => reach?.has(warehouse_id) !== false)
     .map(({ warehouse_id, quantity }) => {
-      const place = ownRow(ask, 'warehouse', warehouse_id)
+      const place = ownRow(request, 'warehouse', warehouse_id)
       return `${place.name}还有 ${quantity}${item.unit}`
     })
   const there = `${name}的${item.name}库存不足，现存 ${held}${item.unit}`
@@ -205,18 +211,18 @@ function refuseMissing(ask: Ask, { id, name }: Row<Warehouse>, item: Row<Materia
  * Moves stock: updates the quantity and logs the movement. All stock changes use this function. Refuses to go
  * below zero. Goods for a closed warehouse go to another one of its kind, which is created if necessary.
  */
-export function moveStock(ask: Ask, move: StockMove) {
-  const { db, factoryId, user } = ask
+export function moveStock(request: ApiRequest, move: StockMove) {
+  const { db, factoryId, user } = request
   const { material_id, batch_no, production_date, expiry_date } = move
   const quantity = roundStock(move.quantity)
-  const item = itemOf(ask, material_id)
+  const item = itemOf(request, material_id)
   if (item.is_group) refuse('物料组不能入库，请选择规格')
-  const named = ownRow(ask, 'warehouse', move.warehouse_id, '仓库不存在')
+  const named = ownRow(request, 'warehouse', move.warehouse_id, '仓库不存在')
   // Goods that return to a closed warehouse go to another one of its kind.
-  const warehouse = quantity > 0 && !isOpen(named) ? warehouseFor(ask, kindOf(named)) : named
+  const warehouse = quantity > 0 && !isOpen(named) ? warehouseFor(request, kindOf(named)) : named
   const warehouse_id = warehouse.id
   const row =
-    ownRows(ask, 'inventory', { warehouse_id, material_id })[0] ??
+    ownRows(request, 'inventory', { warehouse_id, material_id })[0] ??
     db.insert('inventory', {
       factory_id: factoryId,
       warehouse_id,
@@ -225,9 +231,9 @@ export function moveStock(ask: Ask, move: StockMove) {
       unit_cost: 0,
     })
   const after = roundStock(new Decimal(row.quantity).plus(quantity))
-  if (after < 0) refuseMissing(ask, warehouse, item, row.quantity)
+  if (after < 0) refuseMissing(request, warehouse, item, row.quantity)
   // Goods without a price take the cost of existing stock, the last known cost or the reference price.
-  const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(ask, item)
+  const cost = (quantity > 0 && move.unit_cost) || row.unit_cost || costOf(request, item)
   db.insert('inventory_log', {
     factory_id: factoryId,
     warehouse_id,
@@ -249,7 +255,7 @@ export function moveStock(ask: Ask, move: StockMove) {
   })
   const entries = [
     ...recentEntries(row.entries),
-    ...(move.byHand ? [{ key: ask.writeKey, at: Date.now() }] : []),
+    ...(move.byHand ? [{ key: request.writeKey, at: Date.now() }] : []),
   ]
   return db.change('inventory', row.id, {
     quantity: after,
@@ -262,14 +268,14 @@ export function moveStock(ask: Ask, move: StockMove) {
  * The total that a document has moved per warehouse and item, in current units. Negative if it took more than
  * it added.
  */
-export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) => true) {
+export function movedBy(request: ApiRequest, refId: number, isMeant = (_line: StockLine) => true) {
   const places = groupBy(
-    ownRows(ask, 'inventory_log', { ref_id: refId }).filter(isMeant),
+    ownRows(request, 'inventory_log', { ref_id: refId }).filter(isMeant),
     ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`,
   )
   return [...places.values()].flatMap((lines) => {
     const { warehouse_id, material_id } = lines[0]!
-    const item = findItem(ask, material_id)
+    const item = findItem(request, material_id)
     if (!item) return []
     const moved = sum(lines, (line) =>
       converted(line.quantity, plainText(line.item_unit), item.unit).toNumber(),
@@ -282,23 +288,23 @@ export function movedBy(ask: Ask, refId: number, isMeant = (_line: StockLine) =>
  * The ids of the warehouses to which the asker's right is limited: none without the right, undefined if it
  * applies to all.
  */
-export function warehousesWithin(ask: Ask, right: Right = 'warehouse.read') {
-  if (!ask.may(right)) return new Set<number>()
-  const named = ask.user.permissions.flatMap((grant) =>
+export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.read') {
+  if (!request.may(right)) return new Set<number>()
+  const named = request.user.permissions.flatMap((grant) =>
     typeof grant === 'object' && grant.key === right && grant.scope_type === 'warehouse'
       ? [Number(grant.scope_id)]
       : [],
   )
-  return isBoss(ask) || !named.length ? undefined : new Set(named)
+  return isBoss(request) || !named.length ? undefined : new Set(named)
 }
 
 /** Returns the id of a warehouse whose stock the asker may see and change; refuses others. */
 export function workableWarehouse(
-  ask: Ask,
-  id = Number(ask.body.warehouse_id),
+  request: ApiRequest,
+  id = Number(request.body.warehouse_id),
   change: Right = 'warehouse.adjust',
 ) {
   for (const right of ['warehouse.read', change] as const)
-    if (warehousesWithin(ask, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
+    if (warehousesWithin(request, right)?.has(id) === false) refuse('没有权限操作这个仓库', 403)
   return id
 }

@@ -7,7 +7,7 @@ import type {
   ToolMachineUse,
   ToolReturn,
 } from '../../../../src/core/model/stock/tools'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { oneOf } from '../../../conditions'
 import type { StoredForm, Row, AllFields } from '../../../database'
@@ -55,18 +55,18 @@ type Return = {
   return_time: string
 }
 
-function withNames(ask: Ask) {
-  const products = byId(ownRows(ask, 'product'))
-  const machines = byId(ownRows(ask, 'tool_machine'))
+function withNames(request: ApiRequest) {
+  const products = byId(ownRows(request, 'product'))
+  const machines = byId(ownRows(request, 'tool_machine'))
   return <T extends TakenOut>(row: T) => ({
     ...row,
     product_name: products.get(row.product_id)?.name ?? null,
     machine_name: machines.get(row.machine_id ?? 0)?.name ?? null,
   })
 }
-const issueView = (ask: Ask): ((row: Row<Issue>) => AllFields<ToolIssue>) => withNames(ask)
-function loanView(ask: Ask) {
-  const show = withNames(ask)
+const issueView = (request: ApiRequest): ((row: Row<Issue>) => AllFields<ToolIssue>) => withNames(request)
+function loanView(request: ApiRequest) {
+  const show = withNames(request)
   return (row: Row<Loan>): AllFields<ToolLoan> => {
     const { expected_return: due, status } = row
     const days = due ? Math.floor((Date.parse(today()) - Date.parse(due)) / 86_400_000) : 0
@@ -74,24 +74,24 @@ function loanView(ask: Ask) {
   }
 }
 
-function takenOut(ask: Ask): TakenOut & { factory_id: number } {
-  const { body, factoryId } = ask
+function takenOut(request: ApiRequest): TakenOut & { factory_id: number } {
+  const { body, factoryId } = request
   const quantity = positive(body.quantity, '请填写数量')
   return {
     factory_id: factoryId,
-    product_id: ownRow(ask, 'product', body.product_id, '工具不存在').id,
-    warehouse_id: workableWarehouse(ask),
-    machine_id: body.machine_id ? ownRow(ask, 'tool_machine', body.machine_id, '机器不存在').id : null,
+    product_id: ownRow(request, 'product', body.product_id, '工具不存在').id,
+    warehouse_id: workableWarehouse(request),
+    machine_id: body.machine_id ? ownRow(request, 'tool_machine', body.machine_id, '机器不存在').id : null,
     user_name: text(body.user_name),
     quantity,
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   }
 }
 
-const recipientAsked = (name: unknown) => text(name) || refuse('请填写领取人')
+const requestedRecipient = (name: unknown) => text(name) || refuse('请填写领取人')
 
-function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
-  moveStock(ask, {
+function handOver(request: ApiRequest, row: Row<Loan> | Row<Issue>) {
+  moveStock(request, {
     warehouse_id: row.warehouse_id,
     material_id: row.product_id,
     quantity: -row.quantity,
@@ -99,15 +99,15 @@ function handOver(ask: Ask, row: Row<Loan> | Row<Issue>) {
     ref_id: row.id,
     byHand: true,
   })
-  return withNames(ask)(row)
+  return withNames(request)(row)
 }
 
 /** Tools that were handed out for a machine, with the number of days since the previous ones. */
-function historyOf(ask: Ask) {
+function historyOf(request: ApiRequest) {
   // Some are entered days later.
-  const issues = ownRows(ask, 'tool_issue', { machine_id: ownRow(ask, 'tool_machine', ask.id).id }).sort(
-    (a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id,
-  )
+  const issues = ownRows(request, 'tool_issue', {
+    machine_id: ownRow(request, 'tool_machine', request.id).id,
+  }).sort((a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id)
   const list = issues.map((issue, index): AllFields<ToolMachineUse> => {
     const before = issues[index - 1]
     const days = before && (Date.parse(issue.issue_time) - Date.parse(before.issue_time)) / 86_400_000
@@ -122,35 +122,35 @@ function historyOf(ask: Ask) {
   return { list: list.reverse(), total: list.length }
 }
 
-function lend(ask: Ask) {
-  const { borrower, loan_time, expected_return } = ask.body
-  const loan = ask.db.insert('tool_loan', {
-    ...takenOut(ask),
-    borrower: recipientAsked(borrower),
+function lend(request: ApiRequest) {
+  const { borrower, loan_time, expected_return } = request.body
+  const loan = request.db.insert('tool_loan', {
+    ...takenOut(request),
+    borrower: requestedRecipient(borrower),
     loan_time: momentOf(loan_time),
     expected_return: dueDay(expected_return),
     returned_quantity: 0,
     status: 'borrowed',
   })
-  return handOver(ask, loan)
+  return handOver(request, loan)
 }
 
-function takeReturn(ask: Ask) {
-  const loan = ownRow(ask, 'tool_loan', ask.id)
-  const quantity = positive(ask.body.quantity, '归还数量必填')
+function takeReturn(request: ApiRequest) {
+  const loan = ownRow(request, 'tool_loan', request.id)
+  const quantity = positive(request.body.quantity, '归还数量必填')
   const returned = roundQuantity(loan.returned_quantity + quantity)
   if (returned > loan.quantity) refuse('归还数量超过在借数量')
-  const condition = text(ask.body.condition) === 'damaged' ? 'damaged' : 'good'
-  const warehouse_id = workableWarehouse(ask, loan.warehouse_id)
-  ask.db.insert('tool_return', {
-    factory_id: ask.factoryId,
+  const condition = text(request.body.condition) === 'damaged' ? 'damaged' : 'good'
+  const warehouse_id = workableWarehouse(request, loan.warehouse_id)
+  request.db.insert('tool_return', {
+    factory_id: request.factoryId,
     loan_id: loan.id,
     quantity,
     condition,
-    return_time: momentOf(ask.body.return_time),
+    return_time: momentOf(request.body.return_time),
   })
   if (condition === 'good')
-    moveStock(ask, {
+    moveStock(request, {
       warehouse_id,
       material_id: loan.product_id,
       quantity,
@@ -159,11 +159,11 @@ function takeReturn(ask: Ask) {
       ref_id: loan.id,
     })
   const status = returned === loan.quantity ? 'returned' : 'partial'
-  return withNames(ask)(
-    ask.db.change('tool_loan', loan.id, {
+  return withNames(request)(
+    request.db.change('tool_loan', loan.id, {
       returned_quantity: returned,
       status,
-      idempotency_key: ask.writeKey,
+      idempotency_key: request.writeKey,
     }),
   )
 }
@@ -172,36 +172,40 @@ function takeReturn(ask: Ask) {
  * Endpoints for tools and the machines they are for. Lending and handing out takes tools from stock; returned
  * tools are added again unless they are damaged.
  */
-export function answerTools(api: Api) {
+export function addToolRoutes(api: Api) {
   resource(api, '/factory/tool-machines', 'tool_machine', {
     searched: ['name', 'code'],
-    check(fields, ask, before): Machine {
+    check(fields, request, before): Machine {
       const code = text(fields.code)
-      const same = ownRows(ask, 'tool_machine').find((machine) => machine.code === code)
+      const same = ownRows(request, 'tool_machine').find((machine) => machine.code === code)
       if (code && same && same.id !== before?.id) refuse('机器编号已存在')
       return { name: text(fields.name) || refuse('请输入机器名称'), code }
     },
   })
   api.get('/factory/tool-machines/:id/history', historyOf)
 
-  api.get('/factory/tool-loans/outstanding', (ask) => {
-    const list = ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
-    return { list: list.reverse().map(loanView(ask)), total: list.length }
+  api.get('/factory/tool-loans/outstanding', (request) => {
+    const list = ownRows(request, 'tool_loan', { status: oneOf(['borrowed', 'partial']) })
+    return { list: list.reverse().map(loanView(request)), total: list.length }
   })
-  api.get('/factory/tool-loans', (ask) => {
-    const { list, total } = ownPage(ask, 'tool_loan', {}, { newest: 'created_at' })
-    return { list: list.map(loanView(ask)), total }
+  api.get('/factory/tool-loans', (request) => {
+    const { list, total } = ownPage(request, 'tool_loan', {}, { newest: 'created_at' })
+    return { list: list.map(loanView(request)), total }
   })
   api.post('/factory/tool-loans', lend)
   api.post('/factory/tool-loans/:id/returns', takeReturn)
-  api.get('/factory/tool-issues', (ask) => {
-    const { list, total } = ownPage(ask, 'tool_issue', {}, { newest: 'created_at' })
-    return { list: list.map(issueView(ask)), total }
+  api.get('/factory/tool-issues', (request) => {
+    const { list, total } = ownPage(request, 'tool_issue', {}, { newest: 'created_at' })
+    return { list: list.map(issueView(request)), total }
   })
-  api.post('/factory/tool-issues', (ask) => {
-    const { recipient, issue_time } = ask.body
-    const issue = { ...takenOut(ask), recipient: recipientAsked(recipient), issue_time: momentOf(issue_time) }
-    return handOver(ask, ask.db.insert('tool_issue', issue))
+  api.post('/factory/tool-issues', (request) => {
+    const { recipient, issue_time } = request.body
+    const issue = {
+      ...takenOut(request),
+      recipient: requestedRecipient(recipient),
+      issue_time: momentOf(issue_time),
+    }
+    return handOver(request, request.db.insert('tool_issue', issue))
   })
 }
 

@@ -1,11 +1,11 @@
 import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core/model/stock/traceability'
 import { KEEPER_TYPES } from '../../../../src/core/model/stock/moveTypes'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
 import type { Kinds, Row } from '../../../database'
-import { dayAsked, fenOf, plainText, sum, roundQuantity, without } from '../../../fields'
-import { pageAsked } from '../../../resource'
+import { requestedDay, fenOf, plainText, sum, roundQuantity, without } from '../../../fields'
+import { requestedPage } from '../../../resource'
 import { converted } from '../base/measures'
 import { withoutTeamDuplicates } from '../base/output'
 import { type Product, toProductUnits } from '../base/products'
@@ -22,20 +22,20 @@ const DAYS_COUNTED = 90
  * The items bought for a product: the product itself and its materials, each with the share that this product
  * uses. Shared materials are divided by consumption.
  */
-function sharesOf(ask: Ask, productId: number) {
+function sharesOf(request: ApiRequest, productId: number) {
   const work_date = since(addDays(today(), -DAYS_COUNTED))
   const takenBy = ({ product_id, quantity, unit, material_id }: Kinds['bom_item']) => {
-    const product = ownRow(ask, 'product', product_id)
-    const records = withoutTeamDuplicates(ownRows(ask, 'output', { product_id, work_date }))
+    const product = ownRow(request, 'product', product_id)
+    const records = withoutTeamDuplicates(ownRows(request, 'output', { product_id, work_date }))
     const made = sum(records, (record) => (record.byproduct_of ? 0 : record.quantity))
-    const stockUnit = findItem(ask, material_id)?.unit ?? unit
+    const stockUnit = findItem(request, material_id)?.unit ?? unit
     return toProductUnits(product, made)
       .times(converted(quantity, unit, stockUnit))
       .toNumber()
   }
   const shares = new Map([[productId, 1]])
-  for (const { material_id } of ownRows(ask, 'bom_item', { product_id: productId })) {
-    const lines = ownRows(ask, 'bom_item', { material_id })
+  for (const { material_id } of ownRows(request, 'bom_item', { product_id: productId })) {
+    const lines = ownRows(request, 'bom_item', { material_id })
     const all = sum(lines, takenBy)
     const isOwn = (line: Kinds['bom_item']) => line.product_id === productId
     shares.set(material_id, all ? sum(lines.filter(isOwn), takenBy) / all : 1 / lines.length)
@@ -43,10 +43,10 @@ function sharesOf(ask: Ask, productId: number) {
   return shares
 }
 
-function purchasesFor(ask: Ask, productId: number, purchase_date: Condition) {
-  const shares = sharesOf(ask, productId)
+function purchasesFor(request: ApiRequest, productId: number, purchase_date: Condition) {
+  const shares = sharesOf(request, productId)
   const where = { material_id: oneOf(shares.keys()), purchase_date, status: 'active' }
-  return ownRows(ask, 'purchase', where).flatMap((row): Row<Trade>[] => {
+  return ownRows(request, 'purchase', where).flatMap((row): Row<Trade>[] => {
     const share = shares.get(Number(row.material_id))!
     if (!share) return []
     if (share === 1) return [row]
@@ -73,7 +73,7 @@ type Traced = Row<{
 }>
 
 /** Conditions that find a product's output, sales and movements in a period. */
-const rowsAbout = ({ factoryId: factory_id }: Ask, id: number, days: Condition) => ({
+const rowsAbout = ({ factoryId: factory_id }: ApiRequest, id: number, days: Condition) => ({
   made: { factory_id, product_id: id, work_date: days },
   sold: { factory_id, material_id: id, sale_date: days, status: 'active' },
   moved: { factory_id, material_id: id, created_at: days },
@@ -81,7 +81,7 @@ const rowsAbout = ({ factoryId: factory_id }: Ask, id: number, days: Condition) 
 
 /** The newest documents of each source: enough to fill the requested page from any of them. */
 function documentsOf(
-  { db }: Ask,
+  { db }: ApiRequest,
   { name }: Product,
   purchases: Row<Trade>[],
   { made, sold, moved }: ReturnType<typeof rowsAbout>,
@@ -141,17 +141,17 @@ function documentsOf(
  * A page of a product's purchases, production, sales and stock movements, newest first, from one source or
  * all. The sums include all its documents.
  */
-function trace(ask: Ask): ProductTrace {
-  needBoss(ask)
-  const { db, query } = ask
-  const product = ownRow(ask, 'product', ask.id, '产品不存在')
-  const [from, to] = [dayAsked(query.startDate, '2000-01-01'), dayAsked(query.endDate, today())]
+function trace(request: ApiRequest): ProductTrace {
+  needBoss(request)
+  const { db, query } = request
+  const product = ownRow(request, 'product', request.id, '产品不存在')
+  const [from, to] = [requestedDay(query.startDate, '2000-01-01'), requestedDay(query.endDate, today())]
   const days = between(from, `${to} 99`)
-  const { start, size } = pageAsked(query, MAX_PAGE_SIZE)
+  const { start, size } = requestedPage(query, MAX_PAGE_SIZE)
   const isAsked = (source: TraceSource) => !query.source || query.source === source
-  const purchases = purchasesFor(ask, product.id, days)
-  const about = rowsAbout(ask, product.id, days)
-  const sources = documentsOf(ask, product, purchases, about, start + size)
+  const purchases = purchasesFor(request, product.id, days)
+  const about = rowsAbout(request, product.id, days)
+  const sources = documentsOf(request, product, purchases, about, start + size)
   const asked = Object.entries(sources).flatMap(([source, entries]) =>
     isAsked(source as TraceSource) ? entries : [],
   )
@@ -177,10 +177,10 @@ function trace(ask: Ask): ProductTrace {
 }
 
 /** Endpoints for a product's history from purchase to sale. */
-export function answerTraceability(api: Api) {
-  api.get('/factory/traceability', (ask) => {
-    needBoss(ask)
-    return { products: ownRows(ask, 'product', { status: 'active' }) }
+export function addTraceabilityRoutes(api: Api) {
+  api.get('/factory/traceability', (request) => {
+    needBoss(request)
+    return { products: ownRows(request, 'product', { status: 'active' }) }
   })
   api.get('/factory/traceability/:id', trace)
 }

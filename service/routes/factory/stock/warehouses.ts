@@ -3,7 +3,7 @@ import type {
   WarehouseInfo,
   WarehouseTransferRecord,
 } from '../../../../src/core/model/stock/stock'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { definedOnly, oneOf } from '../../../conditions'
 import type { Fields, AllFields } from '../../../database'
 import { sum, text, allowedWord } from '../../../fields'
@@ -25,13 +25,13 @@ import {
 import { stockRows } from './inventory'
 
 /** The warehouses that the asker may see, with a summary of their stock. */
-function warehouseRows(ask: Ask) {
-  const reach = ask.may('warehouse.read') ? warehousesWithin(ask) : undefined
+function warehouseRows(request: ApiRequest) {
+  const reach = request.may('warehouse.read') ? warehousesWithin(request) : undefined
   const stock = groupBy(
-    stockRows(ask).filter(({ quantity }) => quantity > 0),
+    stockRows(request).filter(({ quantity }) => quantity > 0),
     ({ warehouse_id }) => warehouse_id,
   )
-  return ownRows(ask, 'warehouse')
+  return ownRows(request, 'warehouse')
     .filter(({ id }) => !reach || reach.has(id))
     .map((warehouse) => {
       const held = stock.get(warehouse.id) ?? []
@@ -45,76 +45,76 @@ function warehouseRows(ask: Ask) {
     })
 }
 
-function listWarehouses(ask: Ask, isWanted = isOpen) {
-  const list = warehouseRows(ask).filter(isWanted)
+function listWarehouses(request: ApiRequest, isWanted = isOpen) {
+  const list = warehouseRows(request).filter(isWanted)
   return { list, total: list.length }
 }
 
 /** Closes a warehouse. Refuses while it contains stock or is used by products, recipes or lent tools. */
-function closeWarehouse(ask: Ask) {
-  const { id, name } = ownRow(ask, 'warehouse', ask.id, '仓库不存在')
+function closeWarehouse(request: ApiRequest) {
+  const { id, name } = ownRow(request, 'warehouse', request.id, '仓库不存在')
   const at = { warehouse_id: id }
   const refs = [
-    { where: '库存', count: ownRows(ask, 'inventory', at).filter(({ quantity }) => quantity > 0).length },
+    { where: '库存', count: ownRows(request, 'inventory', at).filter(({ quantity }) => quantity > 0).length },
     {
       where: '产品的默认仓库',
-      count: ownRows(ask, 'product', { default_warehouse_id: id, status: 'active' }).length,
+      count: ownRows(request, 'product', { default_warehouse_id: id, status: 'active' }).length,
     },
     {
       where: '配方',
-      count: ownRows(ask, 'bom_item', at).length + ownRows(ask, 'bom_output', at).length,
+      count: ownRows(request, 'bom_item', at).length + ownRows(request, 'bom_output', at).length,
     },
     {
       where: '在借工具',
-      count: ownRows(ask, 'tool_loan', { status: oneOf(['borrowed', 'partial']) }).filter(
+      count: ownRows(request, 'tool_loan', { status: oneOf(['borrowed', 'partial']) }).filter(
         ({ warehouse_id }) => warehouse_id === id,
       ).length,
     },
   ].filter(({ count }) => count)
   if (refs.length) throw new Refusal(409, '仓库仍在使用，不能停用', { data: { refs } })
-  audit(ask, '仓库', `停用${name}`)
-  return ask.db.change('warehouse', id, { status: 'inactive' })
+  audit(request, '仓库', `停用${name}`)
+  return request.db.change('warehouse', id, { status: 'inactive' })
 }
 
-const warehouseAsked = (fields: Fields, demand: string): Warehouse => ({
+const requestedWarehouse = (fields: Fields, demand: string): Warehouse => ({
   name: text(fields.name) || refuse(demand),
   type: text(fields.type) || 'material',
   address: text(fields.address),
   status: allowedWord(fields.status, 'active', 'inactive'),
 })
 
-function editWarehouse(ask: Ask) {
-  const before = ownRow(ask, 'warehouse', ask.id, '仓库不存在')
-  ask.needUnchanged(before)
+function editWarehouse(request: ApiRequest) {
+  const before = ownRow(request, 'warehouse', request.id, '仓库不存在')
+  request.needUnchanged(before)
   const { status } = before
-  const warehouse = warehouseAsked({ ...before, ...ask.body, status }, '仓库名称不能为空')
-  audit(ask, '仓库', `修改${warehouse.name}`)
-  return ask.db.change('warehouse', before.id, warehouse)
+  const warehouse = requestedWarehouse({ ...before, ...request.body, status }, '仓库名称不能为空')
+  audit(request, '仓库', `修改${warehouse.name}`)
+  return request.db.change('warehouse', before.id, warehouse)
 }
 
-function transferAsked(ask: Ask): AllFields<TransferRequest> {
-  const { body } = ask
-  const warehouse = (id: unknown) => workableWarehouse(ask, Number(id), 'warehouse.transfer')
+function requestedTransfer(request: ApiRequest): AllFields<TransferRequest> {
+  const { body } = request
+  const warehouse = (id: unknown) => workableWarehouse(request, Number(id), 'warehouse.transfer')
   const demand = '请输入有效的调拨数量'
   return {
     from_warehouse_id: warehouse(body.from_warehouse_id),
     to_warehouse_id: warehouse(body.to_warehouse_id),
-    material_id: itemOf(ask, body.material_id).id,
+    material_id: itemOf(request, body.material_id).id,
     quantity: roundStock(positive(body.quantity, demand)) || refuse(demand),
     remark: text(body.remark),
   }
 }
 
 /** Moves stock between warehouses: both movements are stored, or none. */
-function transfer(ask: Ask) {
-  const { from_warehouse_id, to_warehouse_id, material_id, quantity, remark } = transferAsked(ask)
-  const from = ownRow(ask, 'warehouse', from_warehouse_id, '仓库不存在')
-  const to = ownRow(ask, 'warehouse', to_warehouse_id, '仓库不存在')
+function transfer(request: ApiRequest) {
+  const { from_warehouse_id, to_warehouse_id, material_id, quantity, remark } = requestedTransfer(request)
+  const from = ownRow(request, 'warehouse', from_warehouse_id, '仓库不存在')
+  const to = ownRow(request, 'warehouse', to_warehouse_id, '仓库不存在')
   if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
-  needWholePieces(itemOf(ask, material_id), quantity, heldAt(ask, from.id, material_id))
-  const parts = takenByBatch(ask, from.id, material_id, quantity)
-  const taken = moveStock(ask, {
+  needWholePieces(itemOf(request, material_id), quantity, heldAt(request, from.id, material_id))
+  const parts = takenByBatch(request, from.id, material_id, quantity)
+  const taken = moveStock(request, {
     warehouse_id: from.id,
     material_id,
     quantity: -quantity,
@@ -124,7 +124,7 @@ function transfer(ask: Ask) {
   })
   // Batches keep their number and dates.
   for (const { quantity, batch_no, production_date, expiry_date } of parts)
-    moveStock(ask, {
+    moveStock(request, {
       warehouse_id: to.id,
       material_id,
       quantity,
@@ -140,12 +140,12 @@ function transfer(ask: Ask) {
   return taken
 }
 
-function listTransfers(ask: Ask) {
-  const reach = warehousesWithin(ask)
-  const asked = Number(ask.query.warehouse_id) || undefined
+function listTransfers(request: ApiRequest) {
+  const reach = warehousesWithin(request)
+  const asked = Number(request.query.warehouse_id) || undefined
   if (reach && asked && !reach.has(asked)) return { list: [], total: 0 }
   const { list, total } = ownPage(
-    ask,
+    request,
     'inventory_log',
     {
       change_type: oneOf(['transfer_out', 'transfer_in']),
@@ -153,7 +153,7 @@ function listTransfers(ask: Ask) {
     },
     { newest: 'created_at', usual: 20 },
   )
-  const items = byId([...ownRows(ask, 'material'), ...ownRows(ask, 'product')])
+  const items = byId([...ownRows(request, 'material'), ...ownRows(request, 'product')])
   const view = (row: (typeof list)[number]): AllFields<Omit<WarehouseTransferRecord, 'created_at_text'>> => {
     const item = items.get(row.material_id)
     return {
@@ -167,16 +167,16 @@ function listTransfers(ask: Ask) {
 }
 
 /** Endpoints for warehouses and transfers between them. */
-export function answerWarehouses(api: Api) {
-  api.get('/factory/inventory/warehouses', (ask) => listWarehouses(ask))
-  api.get('/factory/warehouses', (ask) => listWarehouses(ask))
+export function addWarehouseRoutes(api: Api) {
+  api.get('/factory/inventory/warehouses', (request) => listWarehouses(request))
+  api.get('/factory/warehouses', (request) => listWarehouses(request))
   api.delete('/factory/warehouses/:id', closeWarehouse)
   resource(api, '/factory/warehouses', 'warehouse', {
     after: auditChanges('仓库'),
-    check: (fields) => warehouseAsked(fields, '请输入仓库名称'),
+    check: (fields) => requestedWarehouse(fields, '请输入仓库名称'),
   })
 
-  api.get('/factory/multi-warehouse/list', (ask) => listWarehouses(ask, () => true))
+  api.get('/factory/multi-warehouse/list', (request) => listWarehouses(request, () => true))
   api.put('/factory/multi-warehouse/warehouse/:id', editWarehouse)
   api.post('/factory/multi-warehouse/transfer', transfer)
   api.get('/factory/multi-warehouse/transfers', listTransfers)

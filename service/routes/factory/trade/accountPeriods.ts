@@ -4,7 +4,7 @@ import type {
   DebtDirection,
   SettlementReminders,
 } from '../../../../src/core/model/trade/accountPeriod'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import type { AllFields } from '../../../database'
 import { addDays, today } from '../../../clock'
 import { since } from '../../../conditions'
@@ -48,14 +48,14 @@ function tradeItems(books: Books, type: DebtDirection) {
     )
 }
 
-function ledger(ask: Ask) {
-  needFactoryWideRight(ask, 'factory.reports.view')
-  const type = ask.query.type === 'payable' ? 'payable' : 'receivable'
+function ledger(request: ApiRequest) {
+  needFactoryWideRight(request, 'factory.reports.view')
+  const type = request.query.type === 'payable' ? 'payable' : 'receivable'
   /** Sorts open debts first, then by due date. */
   const place = ({ status, due_date }: { status: string; due_date: string }) =>
     `${Number(status === 'settled')}${due_date}`
-  const list = [...tradeItems(ask, type), ...notedItems(ask, type)]
-    .filter(({ status }) => ask.query.overdue !== '1' || status === 'overdue')
+  const list = [...tradeItems(request, type), ...notedItems(request, type)]
+    .filter(({ status }) => request.query.overdue !== '1' || status === 'overdue')
     .map(
       (item) =>
         ({
@@ -79,12 +79,12 @@ export function openBy(books: Books, type: DebtDirection) {
   }
 }
 
-function summary(ask: Ask) {
-  needFactoryWideRight(ask, 'factory.reports.view')
+function summary(request: ApiRequest) {
+  needFactoryWideRight(request, 'factory.reports.view')
   const rows = (['receivable', 'payable'] as const).map((type) => {
-    const noted = sum(notedItems(ask, type), ({ total_amount }) => fenOf(total_amount))
-    const total = debtSums(ask, SIDE_OF[type]).total + noted
-    const { unpaid, overdue } = openBy(ask, type)
+    const noted = sum(notedItems(request, type), ({ total_amount }) => fenOf(total_amount))
+    const total = debtSums(request, SIDE_OF[type]).total + noted
+    const { unpaid, overdue } = openBy(request, type)
     return {
       type,
       total_amount: yuanOf(total),
@@ -97,13 +97,13 @@ function summary(ask: Ask) {
 }
 
 /** Overdue debts and those due soon, earliest first. */
-function reminders(ask: Ask): AllFields<SettlementReminders> {
-  needFactoryWideRight(ask, 'factory.reports.view')
-  const until = addDays(today(), Math.min(90, Number(ask.query.days) || 7))
+function reminders(request: ApiRequest): AllFields<SettlementReminders> {
+  needFactoryWideRight(request, 'factory.reports.view')
+  const until = addDays(today(), Math.min(90, Number(request.query.days) || 7))
   const due = (['receivable', 'payable'] as const)
     .flatMap((direction) => {
       const side = SIDE_OF[direction]
-      const trades = openDebts(ask, side).map((debt) => ({
+      const trades = openDebts(request, side).map((debt) => ({
         id: debt.id as number | string,
         direction,
         counterparty_name: debt.party_name || '未记名',
@@ -111,7 +111,7 @@ function reminders(ask: Ask): AllFields<SettlementReminders> {
         due_date: debt.due_date,
         remaining_amount: debt.unpaid_amount,
       }))
-      const noted = notedItems(ask, direction)
+      const noted = notedItems(request, direction)
         .filter(({ status }) => status !== 'settled')
         .map(({ id, counterparty, description, due_date, total_amount, paid_amount }) => ({
           id,
@@ -135,28 +135,28 @@ function reminders(ask: Ask): AllFields<SettlementReminders> {
   }
 }
 
-function markPaid(ask: Ask) {
-  const debt = ownRow(ask, 'noted_debt', ask.id)
-  ask.demand(`${SIDES[SIDE_OF[debt.type]].right}.create`)
-  const fen = fenPaid(ask, openFen([notedItem(ask, debt)]))
-  const payment = ask.db.insert('noted_payment', {
+function markPaid(request: ApiRequest) {
+  const debt = ownRow(request, 'noted_debt', request.id)
+  request.demand(`${SIDES[SIDE_OF[debt.type]].right}.create`)
+  const fen = fenPaid(request, openFen([notedItem(request, debt)]))
+  const payment = request.db.insert('noted_payment', {
     factory_id: debt.factory_id,
     debt_id: debt.id,
     type: debt.type,
     title: `${debt.counterparty} ${debt.description}`,
     amount: yuanOf(fen),
-    paid_on: ask.enteredAt.slice(0, 10),
+    paid_on: request.enteredAt.slice(0, 10),
   })
-  bookDocument(ask, 'noted_payment', payment)
-  ask.db.change('noted_debt', debt.id, { idempotency_key: ask.writeKey })
-  return notedItem(ask, debt)
+  bookDocument(request, 'noted_payment', payment)
+  request.db.change('noted_debt', debt.id, { idempotency_key: request.writeKey })
+  return notedItem(request, debt)
 }
 
 /**
  * Endpoints that list all debts with a due date, from sales and purchases or entered by hand, and record
  * payments for those entered by hand.
  */
-export function answerAccountPeriods(api: Api) {
+export function addAccountPeriodRoutes(api: Api) {
   api.get('/account-periods/ledger', ledger)
   api.get('/account-periods/summary', summary)
   api.post('/account-periods/:id/mark-paid', markPaid)

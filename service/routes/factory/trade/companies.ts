@@ -1,5 +1,5 @@
 import type { CompanyLookupResult } from '../../../../src/core/model/trade/trade'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { mentions } from '../../../fields'
 
 /** Some entries of the company register, for demonstration. */
@@ -37,5 +37,6 @@ const COMPANIES: CompanyLookupResult[] = [
 ]
 
 /** Example companies whose name or credit code contains the requested keyword. */
-export const findCompanies = (ask: Ask) =>
-  ask.factoryId && COMPANIES.filter(({ name, creditCode }) => mentions(ask.query.keyword, name, creditCode))
+export const findCompanies = (request: ApiRequest) =>
+  request.factoryId &&
+  COMPANIES.filter(({ name, creditCode }) => mentions(request.query.keyword, name, creditCode))

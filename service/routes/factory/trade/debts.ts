@@ -1,11 +1,11 @@
 import { fenText } from '../../../../src/core/format/money'
 import type { TradeDocumentSummary, TradeSources } from '../../../../src/core/model/reports/sources'
 import type { DebtPayment, DebtStatistics, TradeDebt } from '../../../../src/core/model/trade/trade'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { definedOnly, oneOf } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { fenOf, pastDayAsked, plainText, sum, text } from '../../../fields'
+import { fenOf, requestedPastDay, plainText, sum, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { audit, type Books, groupBy, ownRow, ownPage, ownRows, yuanOf } from '../base/shared'
@@ -87,7 +87,7 @@ export function debtSums(books: Books, side: Side) {
 }
 
 /** Parses a payment in fen, which can't exceed the open amount. */
-export function fenPaid({ body }: Ask, open: number): number {
+export function fenPaid({ body }: ApiRequest, open: number): number {
   const fen = fenOf(body.amount)
   if (!(fen > 0)) refuse('请填写有效金额')
   if (fen > open) refuse(open ? `金额超过未结的 ${fenText(open)}` : '这笔账款已经结清')
@@ -183,78 +183,81 @@ const refundsOf = (books: Books, { id, payment_mode }: Row<Trade>) =>
     : []
 
 /** Endpoints for receivables or payables. `settle` ends the address for entering a payment. */
-export function answerDebts(api: Api, side: Side, path: string, settle: string) {
+export function addDebtRoutes(api: Api, side: Side, path: string, settle: string) {
   const { party, paid, owed } = SIDES[side]
-  api.get(`${path}/statistics`, (ask) => {
-    const { total, unpaid, overdue } = debtSums(ask, side)
+  api.get(`${path}/statistics`, (request) => {
+    const { total, unpaid, overdue } = debtSums(request, side)
     return {
       total_amount: yuanOf(total),
       [owed]: yuanOf(total - unpaid),
       unpaid_amount: yuanOf(unpaid),
       overdue_amount: yuanOf(overdue),
-      noted_amount: yuanOf(openManualFen(ask, SIDES[side].debt)),
+      noted_amount: yuanOf(openManualFen(request, SIDES[side].debt)),
     } satisfies AllFields<Omit<DebtStatistics, OwnNames>>
   })
-  api.get(`${path}/overdue`, (ask) =>
+  api.get(`${path}/overdue`, (request) =>
     paged(
-      openDebts(ask, side)
+      openDebts(request, side)
         .reverse()
         .filter(({ status }) => status === 'overdue')
         .map(debtView(side)),
-      ask.query,
+      request.query,
     ),
   )
-  api.get(path, (ask) => {
+  api.get(path, (request) => {
     // Only open debts, earliest due date first, since paid trades would hide them.
-    if (ask.query.open)
+    if (request.query.open)
       return paged(
-        openDebts(ask, side)
+        openDebts(request, side)
           .sort((one, other) => one.due_date.localeCompare(other.due_date))
           .map(debtView(side)),
-        ask.query,
+        request.query,
       )
-    const { id } = ask.query
-    const { list, total } = ownPage(ask, side, definedOnly({ id: id ? Number(id) : undefined }), {
+    const { id } = request.query
+    const { list, total } = ownPage(request, side, definedOnly({ id: id ? Number(id) : undefined }), {
       newest: 'created_at',
     })
-    return { list: debtsOf(ask, side, list).map(debtView(side)), total }
+    return { list: debtsOf(request, side, list).map(debtView(side)), total }
   })
-  api.get(`${path}/:id/${paid}s`, (ask) => {
-    const trade = ownTrade(ask, side, ask.id)
-    return paged([...ownRows(ask, paid, { trade_id: trade.id }), ...refundsOf(ask, trade)], ask.query)
+  api.get(`${path}/:id/${paid}s`, (request) => {
+    const trade = ownTrade(request, side, request.id)
+    return paged(
+      [...ownRows(request, paid, { trade_id: trade.id }), ...refundsOf(request, trade)],
+      request.query,
+    )
   })
-  api.get(`${path}/:id/sources`, (ask) => {
-    return sourcesOf(ask, side, ownTrade(ask, side, ask.id))
+  api.get(`${path}/:id/sources`, (request) => {
+    return sourcesOf(request, side, ownTrade(request, side, request.id))
   })
-  api.delete(`${path}/:id/${paid}s/:paymentId`, (ask) => {
-    const trade = ownTrade(ask, side, ask.id)
+  api.delete(`${path}/:id/${paid}s/:paymentId`, (request) => {
+    const trade = ownTrade(request, side, request.id)
     const word = paid === 'receipt' ? '收款' : '付款'
-    const payment = ownRow(ask, paid, ask.params.paymentId, `这笔${word}已撤回`)
+    const payment = ownRow(request, paid, request.params.paymentId, `这笔${word}已撤回`)
     if (payment.trade_id !== trade.id) refuse(`没有这笔${word}`, 404)
-    deletePayment(ask, side, payment.id)
-    unbookDocument(ask, payment.id)
-    audit(ask, '财务', `撤回${word}：${plainText(trade[party])} ${fenText(fenOf(payment.amount))}`)
+    deletePayment(request, side, payment.id)
+    unbookDocument(request, payment.id)
+    audit(request, '财务', `撤回${word}：${plainText(trade[party])} ${fenText(fenOf(payment.amount))}`)
     return { id: payment.id }
   })
-  api.post(`${path}/:id/${settle}`, (ask) => {
-    const trade = ownTrade(ask, side, ask.id)
+  api.post(`${path}/:id/${settle}`, (request) => {
+    const trade = ownTrade(request, side, request.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
-    const amount = yuanOf(fenPaid(ask, unpaidFen(ask, side, trade)))
-    const day = pastDayAsked(ask.body[`${paid}_date`])
-    const method = text(ask.body[`${paid}_method`]) || null
-    const payment = ask.db.insert(paid, {
-      factory_id: ask.factoryId,
+    const amount = yuanOf(fenPaid(request, unpaidFen(request, side, trade)))
+    const day = requestedPastDay(request.body[`${paid}_date`])
+    const method = text(request.body[`${paid}_method`]) || null
+    const payment = request.db.insert(paid, {
+      factory_id: request.factoryId,
       trade_id: trade.id,
       party: plainText(trade[party]),
       amount,
-      remark: text(ask.body.remark),
+      remark: text(request.body.remark),
       ...(paid === 'receipt'
         ? { receipt_date: day, receipt_method: method }
         : { payment_date: day, payment_method: method }),
-      idempotency_key: ask.writeKey,
+      idempotency_key: request.writeKey,
     })
-    bookDocument(ask, paid, payment)
-    updateSettledAt(ask, side, trade.id)
+    bookDocument(request, paid, payment)
+    updateSettledAt(request, side, trade.id)
     return payment satisfies DebtPayment
   })
 }

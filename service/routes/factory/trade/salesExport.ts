@@ -1,6 +1,6 @@
 import { csvLine } from '../../../../src/core/format/cells'
 import type { SalesOrder } from '../../../../src/core/model/trade/trade'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { number } from '../../../fields'
 import { ownPage } from '../base/shared'
 import { showTrade } from '../base/trades'
@@ -20,9 +20,9 @@ const COLUMNS = {
 } as const satisfies Record<string, keyof SalesOrder>
 
 /** The newest sales as a CSV file. If it doesn't contain all of them, its first line says so. */
-export function exportSales(ask: Ask) {
-  const size = Math.min(MAX_ROWS, Math.trunc(number(ask.query.limit)) || MAX_ROWS)
-  const { list, total } = ownPage(ask, 'sale', { status: 'active' }, { newest: 'sale_date', size })
+export function exportSales(request: ApiRequest) {
+  const size = Math.min(MAX_ROWS, Math.trunc(number(request.query.limit)) || MAX_ROWS)
+  const { list, total } = ownPage(request, 'sale', { status: 'active' }, { newest: 'sale_date', size })
   const rows = list.map((sale) => {
     const shown = showTrade(sale)
     return Object.values(COLUMNS).map((field) => shown[field])

@@ -7,7 +7,7 @@ import type {
   TradeDebt,
   TradePartner,
 } from '../../../../src/core/model/trade/trade'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import { addDays, lastDayOf } from '../../../clock'
 import type { Fields, StoredForm } from '../../../database'
 import { flag, number, text, allowedWord } from '../../../fields'
@@ -86,7 +86,7 @@ export type Side = keyof typeof SIDES
 export type OwnNames = (typeof SIDES)[Side]['name' | 'owed' | 'debt']
 
 /** Parses a customer or supplier, whose contact and status fields differ. */
-export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
+export function requestedPartner(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
   const { default_payment_mode: mode, default_month_end_settlement: monthEnd } = fields
   const contact = text(kind === 'customer' ? fields.contact : fields.contact_person)
   return {
@@ -103,10 +103,10 @@ export function partnerAsked(kind: 'customer' | 'supplier', fields: Fields, befo
   }
 }
 
-export const ownTrade = (ask: Books, side: Side, id: unknown) => ownRow(ask, side, id)
+export const ownTrade = (request: Books, side: Side, id: unknown) => ownRow(request, side, id)
 
 /** Parses the payment terms of a sale or purchase. */
-export function termsAsked({ body }: Ask): Terms {
+export function requestedTerms({ body }: ApiRequest): Terms {
   const credit = text(body.payment_mode) === 'credit'
   const monthEnd = credit && flag(body.month_end_settlement)
   const days = credit && !monthEnd ? Math.trunc(number(body.payment_days)) : 0

@@ -5,38 +5,38 @@ import type {
   SaleReturned,
   SalesOrder,
 } from '../../../../src/core/model/trade/trade'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { definedOnly, containsText, since } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { fenOf, number, pastDayAsked, sum, text, roundQuantity } from '../../../fields'
+import { fenOf, number, requestedPastDay, sum, text, roundQuantity } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, auditChanges, ownRow, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
 import { roundStock, needStockUnit } from '../base/measures'
 import { bookDocument, unbookDocument } from '../base/posting'
 import { averageCost, itemOf, type Material, movedBy, moveStock, warehouseFor } from '../stock/stock'
-import { answerAccountPeriods } from './accountPeriods'
+import { addAccountPeriodRoutes } from './accountPeriods'
 import { findCompanies } from './companies'
-import { answerDebts, updateSettledAt, openDebts, unpaidFen } from './debts'
+import { addDebtRoutes, updateSettledAt, openDebts, unpaidFen } from './debts'
 import { exportSales } from './salesExport'
-import { answerSupplierInvites } from './supplierInvites'
-import { dueDate, ownTrade, partnerAsked, type Side, SIDES, termsAsked, valueOf } from './sides'
+import { addSupplierInviteRoutes } from './supplierInvites'
+import { dueDate, ownTrade, requestedPartner, type Side, SIDES, requestedTerms, valueOf } from './sides'
 import { settlementLabel, showTrade, type Trade } from '../base/trades'
 
 /** Parses the fields that purchases and sales have in common. */
-function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
-  const { body, factoryId } = ask
+function requestedDeal(request: ApiRequest, side: Side, item?: Row<Material>) {
+  const { body, factoryId } = request
   const { party, date } = SIDES[side]
-  const terms = termsAsked(ask)
+  const terms = requestedTerms(request)
   const quantity = positive(body.quantity, '请填写有效数量')
   const unit_price = number(body.unit_price)
   if (!(unit_price >= 0 && unit_price < 1e8)) refuse('请填写有效单价')
   const total = timesPrice(quantity, unit_price)
   if (total >= 1e8) refuse('金额过大，请核对数量和单价')
-  const partner = body[`${party}_id`] ? ownRow(ask, party, body[`${party}_id`]) : undefined
+  const partner = body[`${party}_id`] ? ownRow(request, party, body[`${party}_id`]) : undefined
   // A delayed request is dated by when it was entered.
-  const day = pastDayAsked(body[date], ask.enteredAt.slice(0, 10))
+  const day = requestedPastDay(body[date], request.enteredAt.slice(0, 10))
   const deal = {
     factory_id: factoryId,
     product_name: text(body.product_name) || refuse('请填写品名'),
@@ -52,23 +52,23 @@ function dealAsked(ask: Ask, side: Side, item?: Row<Material>) {
     returned_quantity: 0,
     refunded: 0,
     remark: text(body.remark),
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   }
   return { deal, day, name: partner?.name ?? text(body[party]), partnerId: partner?.id ?? null }
 }
 
-function purchase(ask: Ask): AllFields<PurchaseOrder> {
-  const material = ask.body.material_id
-    ? ownRow(ask, 'material', ask.body.material_id, '物料不存在')
+function purchase(request: ApiRequest): AllFields<PurchaseOrder> {
+  const material = request.body.material_id
+    ? ownRow(request, 'material', request.body.material_id, '物料不存在')
     : undefined
-  const { deal, day, name, partnerId } = dealAsked(ask, 'purchase', material)
+  const { deal, day, name, partnerId } = requestedDeal(request, 'purchase', material)
   const bought = { supplier: name, supplier_id: partnerId, purchase_date: day }
-  const row = ask.db.insert('purchase', { ...deal, ...bought })
-  bookDocument(ask, 'purchase', row)
+  const row = request.db.insert('purchase', { ...deal, ...bought })
+  bookDocument(request, 'purchase', row)
   if (!material) return showTrade(row)
-  const { id } = warehouseFor(ask, '原材料')
+  const { id } = warehouseFor(request, '原材料')
   const quantity = needStockUnit(material, row.quantity, row.unit)
-  moveStock(ask, {
+  moveStock(request, {
     warehouse_id: id,
     material_id: material.id,
     quantity,
@@ -76,14 +76,14 @@ function purchase(ask: Ask): AllFields<PurchaseOrder> {
     change_type: 'purchase_in',
     ref_id: row.id,
   })
-  return showTrade(ask.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
+  return showTrade(request.db.change('purchase', row.id, { material_id: material.id, warehouse_id: id }))
 }
 
 /** Recalculates the average cost of the stock as if the reversed purchase had never happened. */
-function recalculateCost(ask: Ask, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
+function recalculateCost(request: ApiRequest, { id, material_id, warehouse_id, created_at }: Row<Trade>) {
   const where = { material_id: Number(material_id), warehouse_id: Number(warehouse_id) }
-  const [place] = ownRows(ask, 'inventory', where)
-  const lines = ownRows(ask, 'inventory_log', { ...where, created_at: since(created_at) })
+  const [place] = ownRows(request, 'inventory', where)
+  const lines = ownRows(request, 'inventory_log', { ...where, created_at: since(created_at) })
   const [bought, ...later] = lines.slice(lines.findIndex(({ ref_id }) => ref_id === id))
   if (!place || !bought) return
   let quantity = roundStock(bought.quantity_after - bought.quantity)
@@ -92,66 +92,68 @@ function recalculateCost(ask: Ask, { id, material_id, warehouse_id, created_at }
     if (line.quantity > 0) unit_cost = averageCost({ quantity, unit_cost }, line.quantity, line.unit_cost)
     quantity = Math.max(0, roundStock(quantity + line.quantity))
   }
-  ask.db.change('inventory', place.id, { unit_cost })
+  request.db.change('inventory', place.id, { unit_cost })
 }
 
 /** Finds an item by name. If several have the same name, prefers one that is in stock. */
-function itemNamed(ask: Ask, name: string, warehouse_id?: number) {
+function itemNamed(request: ApiRequest, name: string, warehouse_id?: number) {
   const isHeld = ({ id }: { id: number }) =>
-    ownRows(ask, 'inventory', { material_id: id, ...definedOnly({ warehouse_id }) }).some(
+    ownRows(request, 'inventory', { material_id: id, ...definedOnly({ warehouse_id }) }).some(
       ({ quantity }) => quantity > 0,
     )
-  const named = [...ownRows(ask, 'product', { name }), ...ownRows(ask, 'material', { name })].sort(
+  const named = [...ownRows(request, 'product', { name }), ...ownRows(request, 'material', { name })].sort(
     (one, other) => Number(other.status === 'active') - Number(one.status === 'active'),
   )
   return named.find(isHeld) ?? named[0]
 }
 
 /** Creates a sale and takes the goods from stock. Items that were never stocked are only recorded. */
-function sell(ask: Ask): AllFields<SalesOrder> {
-  const name = text(ask.body.product_name)
-  const wanted = Number(ask.body.warehouse_id) || undefined
+function sell(request: ApiRequest): AllFields<SalesOrder> {
+  const name = text(request.body.product_name)
+  const wanted = Number(request.body.warehouse_id) || undefined
   // Clients that know the exact item send its id.
-  const item = ask.body.material_id ? itemOf(ask, ask.body.material_id) : itemNamed(ask, name, wanted)
-  const { deal, day, name: customer, partnerId } = dealAsked(ask, 'sale', item)
-  const row = ask.db.insert('sale', { ...deal, customer, customer_id: partnerId, sale_date: day })
-  bookDocument(ask, 'sale', row)
+  const item = request.body.material_id
+    ? itemOf(request, request.body.material_id)
+    : itemNamed(request, name, wanted)
+  const { deal, day, name: customer, partnerId } = requestedDeal(request, 'sale', item)
+  const row = request.db.insert('sale', { ...deal, customer, customer_id: partnerId, sale_date: day })
+  bookDocument(request, 'sale', row)
   if (!item) return showTrade(row)
-  const held = ownRows(ask, 'inventory', { material_id: item.id })
+  const held = ownRows(request, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id }) => !wanted || warehouse_id === wanted)
     .sort((a, b) => b.quantity - a.quantity)[0]
   const warehouse_id = wanted ?? held?.warehouse_id ?? refuse(`${name}库存不足`)
-  moveStock(ask, {
+  moveStock(request, {
     warehouse_id,
     material_id: item.id,
     quantity: -needStockUnit(item, row.quantity, row.unit),
     change_type: 'sales_out',
     ref_id: row.id,
   })
-  return showTrade(ask.db.change('sale', row.id, { material_id: item.id, warehouse_id }))
+  return showTrade(request.db.change('sale', row.id, { material_id: item.id, warehouse_id }))
 }
 
 /**
  * The quantity that a trade has moved, minus returns. It is reversed unchanged, even if the weight per piece
  * differs now.
  */
-const movedQuantity = (ask: Ask, { id }: { id: number }) =>
-  roundStock(sum(movedBy(ask, id), ({ quantity }) => quantity))
+const movedQuantity = (request: ApiRequest, { id }: { id: number }) =>
+  roundStock(sum(movedBy(request, id), ({ quantity }) => quantity))
 
 type Shown = AllFields<PurchaseOrder> | AllFields<SalesOrder>
 
 /** Reverses a purchase or a sale with its goods and vouchers. */
-function reverse(ask: Ask, side: Side): Shown {
-  const row = ownTrade(ask, side, ask.id)
+function reverse(request: ApiRequest, side: Side): Shown {
+  const row = ownTrade(request, side, request.id)
   if (row.status !== 'active') return showTrade(row)
-  checkSnapshot(showTrade(row), ask.body.expected_snapshot)
-  if (ownRows(ask, SIDES[side].paid, { trade_id: row.id }).length) {
-    const way = ownRows(ask, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
+  checkSnapshot(showTrade(row), request.body.expected_snapshot)
+  if (ownRows(request, SIDES[side].paid, { trade_id: row.id }).length) {
+    const way = ownRows(request, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
     refuse(`单据已有收付款，不能冲销${way}`)
   }
-  const moved = movedQuantity(ask, row)
+  const moved = movedQuantity(request, row)
   if (moved)
-    moveStock(ask, {
+    moveStock(request, {
       warehouse_id: Number(row.warehouse_id),
       material_id: Number(row.material_id),
       quantity: -moved,
@@ -159,28 +161,28 @@ function reverse(ask: Ask, side: Side): Shown {
       remark: '单据冲销',
       ref_id: row.id,
     })
-  for (const { id } of ownRows(ask, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 })) {
-    ask.db.change('sale_return', id, { status: 'reversed' })
-    unbookDocument(ask, id)
+  for (const { id } of ownRows(request, 'sale_return', { trade_id: side === 'sale' ? row.id : 0 })) {
+    request.db.change('sale_return', id, { status: 'reversed' })
+    unbookDocument(request, id)
   }
-  unbookDocument(ask, row.id)
-  audit(ask, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
-  const reversed = ask.db.change(side, row.id, { status: 'reversed', settled_at: now() })
-  if (side === 'purchase' && moved) recalculateCost(ask, row)
+  unbookDocument(request, row.id)
+  audit(request, side === 'sale' ? '销售' : '采购', `冲销${row.product_name} ${row.quantity}${row.unit}`)
+  const reversed = request.db.change(side, row.id, { status: 'reversed', settled_at: now() })
+  if (side === 'purchase' && moved) recalculateCost(request, row)
   return showTrade(reversed)
 }
 
-function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => unknown) {
+function addDealRoutes(api: Api, side: Side, path: string, create: (request: ApiRequest) => unknown) {
   const { party, date } = SIDES[side]
-  api.get(path, (ask) => {
-    const { status = 'active', [party]: partner, id } = ask.query
+  api.get(path, (request) => {
+    const { status = 'active', [party]: partner, id } = request.query
     const where = {
       id: Number(id) || undefined,
       status: status === 'all' ? undefined : status,
       ...(partner &&
         (side === 'sale' ? { customer: containsText(partner) } : { supplier: containsText(partner) })),
     }
-    const { list, total } = ownPage(ask, side, definedOnly(where), {
+    const { list, total } = ownPage(request, side, definedOnly(where), {
       newest: date,
       usual: 20,
       searched: ['product_name'],
@@ -188,20 +190,20 @@ function answerTrades(api: Api, side: Side, path: string, create: (ask: Ask) => 
     return { list: list.map(showTrade) satisfies Shown[], total }
   })
   api.post(path, create)
-  api.delete(`${path}/:id`, (ask) => reverse(ask, side))
+  api.delete(`${path}/:id`, (request) => reverse(request, side))
 }
 
 /** Updates a corrected name in all documents; otherwise one partner would look like two. */
-function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
+function renameIn(request: ApiRequest, side: Side, { id, name }: Row<{ name: string }>) {
   const { party, paid } = SIDES[side]
   const key = `${party}_id` as 'customer_id' | 'supplier_id'
-  const trades = ownRows(ask, side, { [key]: id } as { customer_id: number }).filter(
+  const trades = ownRows(request, side, { [key]: id } as { customer_id: number }).filter(
     (row) => row[party] !== name,
   )
   for (const trade of trades) {
-    ask.db.change(side, trade.id, side === 'sale' ? { customer: name } : { supplier: name })
-    for (const payment of ownRows(ask, paid, { trade_id: trade.id }))
-      ask.db.change(paid, payment.id, { party: name })
+    request.db.change(side, trade.id, side === 'sale' ? { customer: name } : { supplier: name })
+    for (const payment of ownRows(request, paid, { trade_id: trade.id }))
+      request.db.change(paid, payment.id, { party: name })
   }
 }
 
@@ -211,51 +213,51 @@ function renameIn(ask: Ask, side: Side, { id, name }: Row<{ name: string }>) {
 const returnMessage = (settled: number, paidBack: number) =>
   `已退货，${formatYuanText(settled)}抵欠款，${paidBack ? `实退${formatYuanText(paidBack)}` : '不用退钱'}`
 
-function takeReturn(ask: Ask): SaleReturned {
-  const row = ownRow(ask, 'sale', ask.id)
-  const quantity = positive(ask.body.return_qty, '请填写退货数量')
+function takeReturn(request: ApiRequest): SaleReturned {
+  const row = ownRow(request, 'sale', request.id)
+  const quantity = positive(request.body.return_qty, '请填写退货数量')
   if (row.status !== 'active') refuse('单据已冲销')
-  checkSnapshot(showTrade(row), ask.body.expected_snapshot)
+  checkSnapshot(showTrade(row), request.body.expected_snapshot)
   const returned_quantity = roundQuantity(row.returned_quantity + quantity)
   if (returned_quantity > row.quantity) refuse('退货数量超过销售数量')
-  const moved = movedQuantity(ask, row)
+  const moved = movedQuantity(request, row)
   if (moved)
-    moveStock(ask, {
-      warehouse_id: warehouseFor(ask, '成品').id,
+    moveStock(request, {
+      warehouse_id: warehouseFor(request, '成品').id,
       material_id: Number(row.material_id),
       quantity: (-moved * quantity) / (row.quantity - row.returned_quantity),
       change_type: 'adjustment_in',
-      remark: `销售退货 ${text(ask.body.reason)}`.trim(),
+      remark: `销售退货 ${text(request.body.reason)}`.trim(),
       ref_id: row.id,
     })
   const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
   const refund_amount = yuanOf(refund)
-  const paid_back = yuanOf(Math.max(0, refund - unpaidFen(ask, 'sale', row)))
-  const goods = ask.db.insert('sale_return', {
-    factory_id: ask.factoryId,
+  const paid_back = yuanOf(Math.max(0, refund - unpaidFen(request, 'sale', row)))
+  const goods = request.db.insert('sale_return', {
+    factory_id: request.factoryId,
     trade_id: row.id,
     product_name: row.product_name,
     quantity,
     refund_amount,
     paid_back,
     return_date: today(),
-    reason: text(ask.body.reason),
+    reason: text(request.body.reason),
     status: 'active',
   })
-  bookDocument(ask, 'sale_return', goods)
-  ask.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
-  updateSettledAt(ask, 'sale', row.id)
+  bookDocument(request, 'sale_return', goods)
+  request.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
+  updateSettledAt(request, 'sale', row.id)
   const settled = yuanOf(refund - fenOf(paid_back))
   return { refund_amount, ...(settled > 0 && { message: returnMessage(settled, paid_back) }) }
 }
 
 /** The data for printing a sale. */
-function printSale(ask: Ask): AllFields<SalePrintSheet> {
-  const { id, sale_date, customer, total, remark, ...row } = showTrade(ownRow(ask, 'sale', ask.id))
+function printSale(request: ApiRequest): AllFields<SalePrintSheet> {
+  const { id, sale_date, customer, total, remark, ...row } = showTrade(ownRow(request, 'sale', request.id))
   const { product_name, quantity, unit, unit_price } = row
   return {
     document: '销售单',
-    factory_name: ask.db.get('factory', ask.factoryId)?.name ?? null,
+    factory_name: request.db.get('factory', request.factoryId)?.name ?? null,
     sale_id: id,
     sale_date,
     customer,
@@ -268,34 +270,35 @@ function printSale(ask: Ask): AllFields<SalePrintSheet> {
 }
 
 /** Endpoints for sales, purchases, customers and suppliers. */
-export function answerTrade(api: Api) {
-  answerTrades(api, 'purchase', '/factory/purchases', purchase)
-  answerTrades(api, 'sale', '/factory/sales', sell)
+export function addTradeRoutes(api: Api) {
+  addDealRoutes(api, 'purchase', '/factory/purchases', purchase)
+  addDealRoutes(api, 'sale', '/factory/sales', sell)
   api.post('/factory/sales/:id/return', takeReturn)
   api.get('/factory/sales/:id/print', printSale)
   api.get('/factory/sales-export', exportSales)
   api.get('/verification/company-lookup', findCompanies)
-  answerDebts(api, 'sale', '/factory/sales-receivables', 'receive')
-  answerDebts(api, 'purchase', '/factory/purchase-payables', 'pay')
-  answerAccountPeriods(api)
-  answerSupplierInvites(api)
+  addDebtRoutes(api, 'sale', '/factory/sales-receivables', 'receive')
+  addDebtRoutes(api, 'purchase', '/factory/purchase-payables', 'pay')
+  addAccountPeriodRoutes(api)
+  addSupplierInviteRoutes(api)
 
   const party = (kind: 'customer' | 'supplier', side: Side) => {
     const label = kind === 'customer' ? '客户' : '供应商'
     resource(api, `/factory/${kind}s`, kind, {
-      check(fields, ask, before) {
-        const partner = partnerAsked(kind, fields, before)
+      check(fields, request, before) {
+        const partner = requestedPartner(kind, fields, before)
         const { name } = partner
-        if (name !== before?.name && ownRows(ask, kind, { name }).length) refuse(`${label}「${name}」已存在`)
+        if (name !== before?.name && ownRows(request, kind, { name }).length)
+          refuse(`${label}「${name}」已存在`)
         return partner
       },
       searched: ['name', 'contact', 'contact_person', 'phone'],
-      after(done, partner, ask) {
-        auditChanges(label)(done, partner, ask)
-        renameIn(ask, side, partner)
+      after(done, partner, request) {
+        auditChanges(label)(done, partner, request)
+        renameIn(request, side, partner)
       },
-      beforeDelete: (row, ask) => {
-        if (openDebts(ask, side).some(({ party_id }) => party_id === row.id))
+      beforeDelete: (row, request) => {
+        if (openDebts(request, side).some(({ party_id }) => party_id === row.id))
           refuse('还有账款未结清，不能删除')
       },
     })

@@ -1,5 +1,5 @@
 import { monthText } from '../../../../src/core/format/dates'
-import { DAYS_LATE, type Ask } from '../../../api'
+import { DAYS_LATE, type ApiRequest } from '../../../api'
 import { flag, isDay, number, plainText, text, workDay } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { configOf } from '../base/config'
@@ -25,14 +25,14 @@ const WORKER_DAYS_BACK = 3
 const FAULTY = ['defective', 'returned']
 const QUALITIES = ['good', ...FAULTY]
 /** Parses the quality of output, or refuses the request. */
-export const qualityAsked = (value: unknown) =>
+export const requestedQuality = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
 
-const mayEnterPast = (ask: Ask) =>
-  isBoss(ask) ||
-  ask.user.can_retro_record ||
-  ask.may('member_mgmt') ||
-  configOf(ask).values.backfill_enabled === '1'
+const mayEnterPast = (request: ApiRequest) =>
+  isBoss(request) ||
+  request.user.can_retro_record ||
+  request.may('member_mgmt') ||
+  configOf(request).values.backfill_enabled === '1'
 
 const NO_WEIGHTS: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
 
@@ -51,29 +51,30 @@ export function measured(product: Product, body: Fields, quantity: unknown): Wei
   return { quantity: net, gross_weight: gross, tare_weight: tare, net_weight: net }
 }
 
-const dayEntered = ({ enteredAt }: Ask) => enteredAt.slice(0, 10)
+const dayEntered = ({ enteredAt }: ApiRequest) => enteredAt.slice(0, 10)
 
 /** Parses the day of the work. Days further back than `daysBack` need a permission. */
 export function reportedDay(
-  ask: Ask,
-  asked: unknown = ask.body.work_date || dayEntered(ask),
+  request: ApiRequest,
+  asked: unknown = request.body.work_date || dayEntered(request),
   daysBack = WORKER_DAYS_BACK,
 ) {
   const day = workDay(asked)
   // Prices are those of the time of entry, so they can't apply to later work.
-  if (day > dayEntered(ask)) refuse('不能选择未来时间')
-  if (day < addDays(dayEntered(ask), -daysBack) && !mayEnterPast(ask)) refuse('没有补记权限，请联系老板开通')
+  if (day > dayEntered(request)) refuse('不能选择未来时间')
+  if (day < addDays(dayEntered(request), -daysBack) && !mayEnterPast(request))
+    refuse('没有补记权限，请联系老板开通')
   return day
 }
 
 /**
  * Notifies the bosses of output that a person enters for a past day, with the months whose wages it changes.
  */
-export function reportPastOutput(ask: Ask, told: string, records: OutputRecord[]) {
+export function reportPastOutput(request: ApiRequest, told: string, records: OutputRecord[]) {
   if (!records[0]?.is_retroactive) return
   const months = [...new Set(records.map(({ salary_month }) => monthText(salary_month)))].join('、')
-  const content = `${ask.user.nickname}补记：${told}，算入${months}的工资`
-  sendMessage(ask.db, bossesOf(ask), { type: 'record', title: '补记产量', content })
+  const content = `${request.user.nickname}补记：${told}，算入${months}的工资`
+  sendMessage(request.db, bossesOf(request), { type: 'record', title: '补记产量', content })
 }
 
 /**
@@ -92,13 +93,23 @@ type Made = Partial<OutputRecord> & { quantity: number }
  * The time of the work: as reported, or the time of entry if the worker or his team reports it on the same
  * day. Otherwise that of a deleted record that this one may replace, because an allowance may depend on it.
  */
-function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, work_date: string) {
-  const { body, user, enteredAt } = ask
+function workTime(
+  request: ApiRequest,
+  worker: Account,
+  product: Row<Product>,
+  made: Made,
+  work_date: string,
+) {
+  const { body, user, enteredAt } = request
   const isOwn = worker.id === user.id || (made.group_report_id && worker.group_id === user.group_id)
   const told = workMoment(body.work_time)
   if (told) return told
   if (isOwn && enteredAt.startsWith(work_date)) return enteredAt.slice(0, 16).replace(' ', 'T')
-  const deleted = ownRows(ask, 'deleted_output', { user_id: worker.id, product_id: product.id, work_date })
+  const deleted = ownRows(request, 'deleted_output', {
+    user_id: worker.id,
+    product_id: product.id,
+    work_date,
+  })
   return deleted.at(-1)?.work_time ?? null
 }
 
@@ -106,43 +117,49 @@ function workTime(ask: Ask, worker: Account, product: Row<Product>, made: Made, 
  * Updates the wages that pay for these records of one person, and those of the month of the work, where
  * attendance may count.
  */
-export function noteWork(ask: Ask, ...records: OutputRecord[]) {
+export function noteWork(request: ApiRequest, ...records: OutputRecord[]) {
   const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
-  for (const month of new Set(months)) updateWages(ask, records[0]!.user_id, month)
+  for (const month of new Set(months)) updateWages(request, records[0]!.user_id, month)
 }
 
 /**
  * Creates an output record with its pay, deletes an absence recorded for that day, and updates the wages.
  * `agreed` is the price of a work order, if it has its own.
  */
-export function bookOutput(ask: Ask, worker: Account, product: Row<Product>, made: Made, agreed?: PayRate) {
-  const { body, db, factoryId } = ask
-  const isOther = worker.id !== ask.user.id
+export function bookOutput(
+  request: ApiRequest,
+  worker: Account,
+  product: Row<Product>,
+  made: Made,
+  agreed?: PayRate,
+) {
+  const { body, db, factoryId } = request
+  const isOther = worker.id !== request.user.id
   if (product.status !== 'active') refuse('产品已停用，不能报工')
-  if (isOther) needManagedTeam(ask, worker.group_id)
-  const work_date = text(made.work_date) || reportedDay(ask, undefined, isOther ? DAYS_LATE : undefined)
+  if (isOther) needManagedTeam(request, worker.group_id)
+  const work_date = text(made.work_date) || reportedDay(request, undefined, isOther ? DAYS_LATE : undefined)
   const output = {
     factory_id: factoryId,
     user_id: worker.id,
     user_name: worker.nickname,
-    reported_by: ask.user.id,
-    group_id: teamOn(ask, worker, work_date),
+    reported_by: request.user.id,
+    group_id: teamOn(request, worker, work_date),
     product_id: product.id,
     product_name: product.name,
     unit: outputUnit(product),
     work_date,
-    salary_month: payingMonth(ask, worker.id, work_date.slice(0, 7)),
-    work_time: workTime(ask, worker, product, made, work_date),
-    is_retroactive: work_date < dayEntered(ask) ? 1 : 0,
+    salary_month: payingMonth(request, worker.id, work_date.slice(0, 7)),
+    work_time: workTime(request, worker, product, made, work_date),
+    is_retroactive: work_date < dayEntered(request) ? 1 : 0,
     quality: QUALITIES.includes(text(body.quality)) ? text(body.quality) : 'good',
     privacy: flag(body.privacy) ? 1 : 0,
-    judged_by: isOther && FAULTY.includes(text(body.quality)) ? ask.user.id : null,
-    idempotency_key: ask.writeKey,
+    judged_by: isOther && FAULTY.includes(text(body.quality)) ? request.user.id : null,
+    idempotency_key: request.writeKey,
     ...NO_WEIGHTS,
     ...made,
   } as const
-  const record = db.insert('output', { ...output, ...payFor(ask, output, agreed) })
-  removeAbsences(ask, worker.id, [work_date])
-  noteWork(ask, record)
+  const record = db.insert('output', { ...output, ...payFor(request, output, agreed) })
+  removeAbsences(request, worker.id, [work_date])
+  noteWork(request, record)
   return record
 }

@@ -1,5 +1,5 @@
 import type { Account } from '../../../accounts'
-import type { Ask } from '../../../api'
+import type { ApiRequest } from '../../../api'
 import type { Row } from '../../../database'
 import { fenOf, sum } from '../../../fields'
 import { KILOGRAM, rounded, converted } from '../base/measures'
@@ -14,9 +14,14 @@ import { noteWork, bookOutput } from './booking'
  * Credits a worker with the paid by-products of a report, at the price of earlier credits. Credits in closed
  * months stay, and only additional by-products are credited.
  */
-function creditByproducts(ask: Ask, worker: Account, report: number, records: Row<OutputRecord>[]) {
-  const before = ownRows(ask, 'output', { byproduct_of: report, user_id: worker.id })
-  const isPaid = ({ salary_month }: OutputRecord) => isMonthClosed(ask, worker.id, salary_month)
+function creditByproducts(
+  request: ApiRequest,
+  worker: Account,
+  report: number,
+  records: Row<OutputRecord>[],
+) {
+  const before = ownRows(request, 'output', { byproduct_of: report, user_id: worker.id })
+  const isPaid = ({ salary_month }: OutputRecord) => isMonthClosed(request, worker.id, salary_month)
   const paid = new Map(
     [...groupBy(before.filter(isPaid), ({ product_id }) => product_id)].map(([id, rows]) => [
       id,
@@ -24,12 +29,12 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
     ]),
   )
   const open = before.filter((row) => !isPaid(row))
-  for (const { id } of open) ask.db.remove('output', id)
-  if (open.length) noteWork(ask, ...open)
+  for (const { id } of open) request.db.remove('output', id)
+  if (open.length) noteWork(request, ...open)
   for (const { product_id, quantity: made, work_date } of records) {
-    const units = toProductUnits(ownProduct(ask, product_id), made)
-    for (const line of byproductsOf(ask, product_id).filter(({ payable }) => payable)) {
-      const product = ownRow(ask, 'product', line.product_id)
+    const units = toProductUnits(ownProduct(request, product_id), made)
+    for (const line of byproductsOf(request, product_id).filter(({ payable }) => payable)) {
+      const product = ownRow(request, 'product', line.product_id)
       const unit = isWeighed(product) ? KILOGRAM : product.unit
       const due = rounded(converted(units.times(line.quantity), line.unit, unit))
       const covered = Math.min(due, paid.get(product.id) ?? 0)
@@ -38,7 +43,7 @@ function creditByproducts(ask: Ask, worker: Account, report: number, records: Ro
       if (!quantity) continue
       const agreed = before.find((row) => row.product_id === product.id && row.unit_price)
       const credited = { quantity, quality: 'good', work_date, byproduct_of: report }
-      bookOutput(ask, worker, { ...product, status: 'active' }, credited, agreed)
+      bookOutput(request, worker, { ...product, status: 'active' }, credited, agreed)
     }
   }
 }
@@ -51,19 +56,22 @@ const reportOf = ({ id, group_report_id, split_from }: Row<OutputRecord>) =>
   group_report_id ?? split_from ?? id
 
 /** All records of the report that this one belongs to. */
-export function recordsOfSameReport(ask: Ask, record: Row<OutputRecord>) {
+export function recordsOfSameReport(request: ApiRequest, record: Row<OutputRecord>) {
   const report = reportOf(record)
-  if (record.group_report_id) return ownRows(ask, 'output', { group_report_id: report })
-  return [...ownRows(ask, 'output', { id: report }), ...ownRows(ask, 'output', { split_from: report })]
+  if (record.group_report_id) return ownRows(request, 'output', { group_report_id: report })
+  return [
+    ...ownRows(request, 'output', { id: report }),
+    ...ownRows(request, 'output', { split_from: report }),
+  ]
 }
 
 /**
  * The goods of a report with the wages per unit. A team's goods count once, although each member is paid for
  * them.
  */
-function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
+function goodsIn(request: ApiRequest, records: Row<OutputRecord>[]) {
   const goods = withoutTeamDuplicates(records).map(({ product_id, quantity, quality }) => {
-    const product = ownProduct(ask, product_id)
+    const product = ownProduct(request, product_id)
     return { product, units: toProductUnits(product, quantity), isGood: quality === 'good' }
   })
   const wages = sum(records, ({ amount }) => fenOf(amount)) / 100
@@ -76,17 +84,17 @@ function goodsIn(ask: Ask, records: Row<OutputRecord>[]) {
  * contains its former records. Without workers, only the quality has changed.
  */
 export function updateStockAndCredits(
-  ask: Ask,
+  request: ApiRequest,
   record: Row<OutputRecord>,
   workers: Account[],
   before: Row<OutputRecord>[] = [],
 ) {
   const report = reportOf(record)
-  const records = recordsOfSameReport(ask, record)
-  updateStockAfterReport(ask, report, goodsIn(ask, before), goodsIn(ask, records))
+  const records = recordsOfSameReport(request, record)
+  updateStockAfterReport(request, report, goodsIn(request, before), goodsIn(request, records))
   for (const worker of workers)
     creditByproducts(
-      ask,
+      request,
       worker,
       report,
       records.filter(({ user_id }) => user_id === worker.id),

@@ -3,7 +3,7 @@ import type { ScanResolution } from '../../../../src/core/model/work/production'
 import { formatPrice } from '../../../../src/core/format/money'
 import { oneOf, since } from '../../../conditions'
 import Decimal from 'decimal.js'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
 import { text, roundQuantity, allowedWord } from '../../../fields'
@@ -69,11 +69,11 @@ const parseChange: { [Change in keyof OrderChange]: (body: Fields) => AllFields<
   end: ({ reason }) => ({ reason: text(reason) || refuse('请填写平账原因') }),
 }
 
-const statesAsked = ({ query: { status } }: Ask) =>
+const requestedStates = ({ query: { status } }: ApiRequest) =>
   status && status !== 'all' ? { status: oneOf(status.split(',')) } : {}
 
-function withAssigneeNames(ask: Ask, { list, total }: { list: Row<Order>[]; total: number }) {
-  const people = byId(membersOf(ask))
+function withAssigneeNames(request: ApiRequest, { list, total }: { list: Row<Order>[]; total: number }) {
+  const people = byId(membersOf(request))
   const named = (order: Row<Order>): AllFields<DispatchOrder> => ({
     ...order,
     assignee_name: people.get(order.assignee_id ?? 0)?.nickname ?? null,
@@ -82,22 +82,26 @@ function withAssigneeNames(ask: Ask, { list, total }: { list: Row<Order>[]; tota
 }
 
 /** The asker's orders, and pending ones that are open to everyone. */
-function ownOrders(ask: Ask) {
-  const ofMine = ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, ...statesAsked(ask) })
-  const forAnybody = ownRows(ask, 'dispatch_order', { assignee_id: null, ...statesAsked(ask) }).filter(
-    ({ status, declined_by }) => status === 'pending' && !declined_by?.includes(ask.user.id),
-  )
+function ownOrders(request: ApiRequest) {
+  const ofMine = ownRows(request, 'dispatch_order', {
+    assignee_id: request.user.id,
+    ...requestedStates(request),
+  })
+  const forAnybody = ownRows(request, 'dispatch_order', {
+    assignee_id: null,
+    ...requestedStates(request),
+  }).filter(({ status, declined_by }) => status === 'pending' && !declined_by?.includes(request.user.id))
   const newest = [...ofMine, ...forAnybody].sort((one, other) => other.id - one.id)
-  return withAssigneeNames(ask, paged(newest, ask.query, 20))
+  return withAssigneeNames(request, paged(newest, request.query, 20))
 }
 
-function createOrder(ask: Ask) {
-  needBoss(ask)
-  const { body } = ask
-  const product = ownRow(ask, 'product', body.product_id, '请选择产品')
-  audit(ask, '派工', `下发工单：${product.name}`)
-  return ask.db.insert('dispatch_order', {
-    factory_id: ask.factoryId,
+function createOrder(request: ApiRequest) {
+  needBoss(request)
+  const { body } = request
+  const product = ownRow(request, 'product', body.product_id, '请选择产品')
+  audit(request, '派工', `下发工单：${product.name}`)
+  return request.db.insert('dispatch_order', {
+    factory_id: request.factoryId,
     product_id: product.id,
     product_name: product.name,
     unit: product.unit,
@@ -107,46 +111,46 @@ function createOrder(ask: Ask) {
     unit_price: notNegative(body.unit_price, '请填写有效单价'),
     deadline: text(body.deadline) || null,
     priority: allowedWord(body.priority, 'normal', 'urgent'),
-    assignee_id: body.assignee_id ? memberOf(ask, body.assignee_id).id : null,
-    issuer_name: ask.user.nickname,
+    assignee_id: body.assignee_id ? memberOf(request, body.assignee_id).id : null,
+    issuer_name: request.user.nickname,
     remark: text(body.remark) || null,
     status: 'pending',
     close_reason: null,
     completed_at: null,
-    idempotency_key: ask.writeKey,
+    idempotency_key: request.writeKey,
   })
 }
 
-const orderAsked = (ask: Ask) => ownRow(ask, 'dispatch_order', ask.id, '工单不存在')
+const requestedOrder = (request: ApiRequest) => ownRow(request, 'dispatch_order', request.id, '工单不存在')
 
 /** Returns the order if the asker may work on it and it is in one of these states. */
-function needOwnOrder(ask: Ask, order: Row<Order>, ...states: string[]) {
-  if (order.assignee_id && order.assignee_id !== ask.user.id) refuse('工单已由其他人接单', 403)
+function needOwnOrder(request: ApiRequest, order: Row<Order>, ...states: string[]) {
+  if (order.assignee_id && order.assignee_id !== request.user.id) refuse('工单已由其他人接单', 403)
   return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
 }
 
-const changeOrder = (ask: Ask, id: number, fields: Partial<Order>) =>
-  ask.db.change('dispatch_order', id, fields)
+const changeOrder = (request: ApiRequest, id: number, fields: Partial<Order>) =>
+  request.db.change('dispatch_order', id, fields)
 
 /** The asker's replacement for an order that was no longer available. */
-const replacementOrderOf = (ask: Ask, { id }: Row<Order>) =>
-  ownRows(ask, 'dispatch_order', { assignee_id: ask.user.id, taken_with: id })[0]
+const replacementOrderOf = (request: ApiRequest, { id }: Row<Order>) =>
+  ownRows(request, 'dispatch_order', { assignee_id: request.user.id, taken_with: id })[0]
 
 /**
  * Creates a replacement for an order that the asker accepted offline, but that a colleague has taken or the
  * boss has closed meanwhile. The asker may have worked on it for hours. The bosses are notified, and decide
  * about the surplus.
  */
-function createReplacementOrder(ask: Ask, order: Row<Order>, then: Row<Order>) {
-  const known = replacementOrderOf(ask, order)
+function createReplacementOrder(request: ApiRequest, order: Row<Order>, then: Row<Order>) {
+  const known = replacementOrderOf(request, order)
   if (known) return known
   const { product_id, product_name, unit, target_quantity, unit_price } = then
   const { deadline, priority, issuer_name, remark } = then
-  const other = order.assignee_id !== ask.user.id && ask.db.get('account', Number(order.assignee_id))
+  const other = order.assignee_id !== request.user.id && request.db.get('account', Number(order.assignee_id))
   const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
-  const content = `${ask.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${ask.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
-  sendMessage(ask.db, bossesOf(ask), { type: 'system', title: '离线接的工单已另开一张', content })
-  return ask.db.insert('dispatch_order', {
+  const content = `${request.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${request.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
+  sendMessage(request.db, bossesOf(request), { type: 'system', title: '离线接的工单已另开一张', content })
+  return request.db.insert('dispatch_order', {
     product_id,
     product_name,
     unit,
@@ -156,10 +160,10 @@ function createReplacementOrder(ask: Ask, order: Row<Order>, then: Row<Order>) {
     priority,
     issuer_name,
     remark,
-    factory_id: ask.factoryId,
+    factory_id: request.factoryId,
     completed_quantity: 0,
     shortfall_quantity: 0,
-    assignee_id: ask.user.id,
+    assignee_id: request.user.id,
     status: 'accepted',
     close_reason: null,
     completed_at: null,
@@ -168,116 +172,126 @@ function createReplacementOrder(ask: Ask, order: Row<Order>, then: Row<Order>) {
   })
 }
 
-function accept(ask: Ask) {
-  const present = orderAsked(ask)
-  const then = ask.asEntered('dispatch_order', present)
-  const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === ask.user.id
+function accept(request: ApiRequest) {
+  const present = requestedOrder(request)
+  const then = request.asEntered('dispatch_order', present)
+  const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === request.user.id
   const isGone = !isFor(present) || present.status === 'completed'
-  if (isGone && then.status === 'pending' && isFor(then)) return createReplacementOrder(ask, present, then)
-  const order = needOwnOrder(ask, present, ...OPEN_STATES)
+  if (isGone && then.status === 'pending' && isFor(then))
+    return createReplacementOrder(request, present, then)
+  const order = needOwnOrder(request, present, ...OPEN_STATES)
   if (order.status !== 'pending') return order
-  return changeOrder(ask, order.id, { status: 'accepted', assignee_id: ask.user.id })
+  return changeOrder(request, order.id, { status: 'accepted', assignee_id: request.user.id })
 }
 
-function reject(ask: Ask) {
-  const order = needOwnOrder(ask, orderAsked(ask), 'pending', 'rejected')
-  if (order.assignee_id) return changeOrder(ask, order.id, { status: 'rejected' })
+function reject(request: ApiRequest) {
+  const order = needOwnOrder(request, requestedOrder(request), 'pending', 'rejected')
+  if (order.assignee_id) return changeOrder(request, order.id, { status: 'rejected' })
   // The order stays open for the others.
-  const declined_by = [...new Set([...(order.declined_by ?? []), ask.user.id])]
-  return changeOrder(ask, order.id, { declined_by })
+  const declined_by = [...new Set([...(order.declined_by ?? []), request.user.id])]
+  return changeOrder(request, order.id, { declined_by })
 }
 
-function complete(ask: Ask) {
-  const named = orderAsked(ask)
-  const present = replacementOrderOf(ask, named) ?? named
-  const then = ask.asEntered('dispatch_order', present)
+function complete(request: ApiRequest) {
+  const named = requestedOrder(request)
+  const present = replacementOrderOf(request, named) ?? named
+  const then = request.asEntered('dispatch_order', present)
   // If the worker accepted the order offline, its state at that time counts.
-  const order = needOwnOrder(ask, ACCEPTED_STATES.includes(then.status) ? then : present, ...ACCEPTED_STATES)
-  const { quantity } = parseChange.done(ask.body)
+  const order = needOwnOrder(
+    request,
+    ACCEPTED_STATES.includes(then.status) ? then : present,
+    ...ACCEPTED_STATES,
+  )
+  const { quantity } = parseChange.done(request.body)
   const rest = roundQuantity(order.target_quantity - order.completed_quantity)
   if (quantity > rest) refuse(`完成数量超过未完成的 ${rest}${order.unit}`)
   // Work on an order is paid even if its product has been deactivated.
-  const product = { ...ownProduct(ask, order.product_id), status: 'active' }
+  const product = { ...ownProduct(request, order.product_id), status: 'active' }
   const agreed = priceOfOrder(product, order)
   const made = isWeighed(product)
     ? rounded(new Decimal(quantity).div(unitsPerKilogram(product) ?? 1), 2)
     : quantity
   const record = bookOutput(
-    ask,
-    ask.user,
+    request,
+    request.user,
     product,
     { quantity: made, dispatch_order_id: order.id, order_quantity: quantity },
     agreed,
   )
-  updateStockAndCredits(ask, record, [ask.user])
-  reportLeaverOutput(ask, record)
-  return updateCompletedQuantity(ask, present, quantity)
+  updateStockAndCredits(request, record, [request.user])
+  reportLeaverOutput(request, record)
+  return updateCompletedQuantity(request, present, quantity)
 }
 
 /** Fields of an order that is closed early: the missing quantity and the reason. */
-const closingFields = (order: Row<Order>, ask: Ask) => ({
-  close_reason: parseChange.end(ask.body).reason,
+const closingFields = (order: Row<Order>, request: ApiRequest) => ({
+  close_reason: parseChange.end(request.body).reason,
   completed_at: now(),
   shortfall_quantity: Math.max(0, roundQuantity(order.target_quantity - order.completed_quantity)),
 })
 
-function changePlan(ask: Ask) {
-  needBoss(ask)
-  const order = orderAsked(ask)
+function changePlan(request: ApiRequest) {
+  needBoss(request)
+  const order = requestedOrder(request)
   if (!OPEN_STATES.includes(order.status)) refuse('工单已结束')
-  const { target_quantity, reason } = parseChange.plan(ask.body)
+  const { target_quantity, reason } = parseChange.plan(request.body)
   if (target_quantity < order.completed_quantity) refuse('计划数量不能少于已完成数量')
-  audit(ask, '派工', `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`)
-  const planned = changeOrder(ask, order.id, { target_quantity })
+  audit(
+    request,
+    '派工',
+    `工单 ${order.id} 计划由 ${order.target_quantity} 改为 ${target_quantity}：${reason}`,
+  )
+  const planned = changeOrder(request, order.id, { target_quantity })
   // If the new target is already reached, the order is completed.
-  return planned.completed_quantity ? updateCompletedQuantity(ask, planned, 0) : planned
+  return planned.completed_quantity ? updateCompletedQuantity(request, planned, 0) : planned
 }
 
 /** Changes the price of an order. It also applies to earlier output of the order, except in closed months. */
-function changePrice(ask: Ask) {
-  needBoss(ask)
-  const before = orderAsked(ask)
-  const { unit_price } = parseChange.price(ask.body)
+function changePrice(request: ApiRequest) {
+  needBoss(request)
+  const before = requestedOrder(request)
+  const { unit_price } = parseChange.price(request.body)
   if (unit_price === before.unit_price) return before
-  const order = changeOrder(ask, before.id, { unit_price })
-  ask.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
-  const agreed = priceOfOrder(ownProduct(ask, order.product_id), order)
-  const done = ownRows(ask, 'output', {
+  const order = changeOrder(request, before.id, { unit_price })
+  request.db.forgetFormer('dispatch_order', order.id, 'unit_price', 0)
+  const agreed = priceOfOrder(ownProduct(request, order.product_id), order)
+  const done = ownRows(request, 'output', {
     product_id: order.product_id,
     work_date: since(order.created_at.slice(0, 10)),
   }).filter((record) => record.dispatch_order_id === order.id)
   for (const record of done.filter(
-    ({ user_id, salary_month }) => !isMonthClosed(ask, user_id, salary_month),
+    ({ user_id, salary_month }) => !isMonthClosed(request, user_id, salary_month),
   )) {
-    ask.db.change('output', record.id, payFor(ask, record, agreed))
-    updateWages(ask, record.user_id, record.salary_month)
+    request.db.change('output', record.id, payFor(request, record, agreed))
+    updateWages(request, record.user_id, record.salary_month)
   }
   audit(
-    ask,
+    request,
     '派工',
     `工单 ${order.id} 工价由 ${formatPrice(before.unit_price)}元 改为 ${formatPrice(unit_price)}元`,
   )
   return order
 }
 
-function closeAll(ask: Ask) {
-  needBoss(ask)
-  const open = ownRows(ask, 'dispatch_order', { status: oneOf(OPEN_STATES) })
-  for (const order of open) changeOrder(ask, order.id, { ...closingFields(order, ask), status: 'completed' })
-  if (open.length) audit(ask, '派工', `月结平账 ${open.length} 张工单：${text(ask.body.reason)}`)
+function closeAll(request: ApiRequest) {
+  needBoss(request)
+  const open = ownRows(request, 'dispatch_order', { status: oneOf(OPEN_STATES) })
+  for (const order of open)
+    changeOrder(request, order.id, { ...closingFields(order, request), status: 'completed' })
+  if (open.length) audit(request, '派工', `月结平账 ${open.length} 张工单：${text(request.body.reason)}`)
   return { message: `已结清 ${open.length} 张工单`, count: open.length }
 }
 
 /** Resolves the scanned label of a product or a work order. */
-function readCode(ask: Ask): ScanResolution {
+function readCode(request: ApiRequest): ScanResolution {
   const [, kind, id] =
-    /^TLX:([WP]):(\d+)$/.exec(text(ask.body.code)) ?? refuse('无法识别这个码，请核对后重试')
+    /^TLX:([WP]):(\d+)$/.exec(text(request.body.code)) ?? refuse('无法识别这个码，请核对后重试')
   if (kind === 'P') {
-    const product = ownProduct(ask, id)
+    const product = ownProduct(request, id)
     if (product.status !== 'active') refuse(`产品「${product.name}」已停用`)
-    return { code_type: 'product', product: productAtWork(ask)(product), hint: `产品：${product.name}` }
+    return { code_type: 'product', product: productAtWork(request)(product), hint: `产品：${product.name}` }
   }
-  const order = ownRow(ask, 'dispatch_order', id, '工单不存在')
+  const order = ownRow(request, 'dispatch_order', id, '工单不存在')
   // Only the worker of an order sees its price, not everyone who scans the label.
   return {
     code_type: 'dispatch_order',
@@ -287,29 +301,29 @@ function readCode(ask: Ask): ScanResolution {
 }
 
 /** Endpoints for work orders and scanned labels. */
-export function answerDispatch(api: Api) {
+export function addDispatchRoutes(api: Api) {
   const path = '/factory/dispatch-orders'
   api.get(`${path}/my`, ownOrders)
   api.get(`${path}/gantt`, notAvailable('排产图'))
-  api.get(path, (ask) =>
+  api.get(path, (request) =>
     withAssigneeNames(
-      ask,
-      ownPage(ask, 'dispatch_order', statesAsked(ask), { newest: 'created_at', usual: 20 }),
+      request,
+      ownPage(request, 'dispatch_order', requestedStates(request), { newest: 'created_at', usual: 20 }),
     ),
   )
   api.post(path, createOrder)
   api.post(`${path}/:id/accept`, accept)
   api.post(`${path}/:id/reject`, reject)
-  api.post(`${path}/:id/complete`, (ask) => complete(ask.asOfEntry))
+  api.post(`${path}/:id/complete`, (request) => complete(request.asOfEntry))
   api.put(`${path}/:id/plan`, changePlan)
   api.put(`${path}/:id/price`, changePrice)
   steps(api, path, 'dispatch_order', {
     'short-close': {
       from: ACCEPTED_STATES,
       to: 'completed',
-      take(order, ask) {
-        const closed = closingFields(order, ask)
-        audit(ask, '派工', `工单 ${order.id} 平账：${closed.close_reason}`)
+      take(order, request) {
+        const closed = closingFields(order, request)
+        audit(request, '派工', `工单 ${order.id} 平账：${closed.close_reason}`)
         return closed
       },
     },

@@ -20,9 +20,9 @@ declare module '../../../database' {
 type Handover = StoredForm<NewHandover & Omit<ShiftHandoverRecord, 'id'>> & { worker_id: number }
 
 /** Endpoints for shift handover notes. */
-export function answerHandovers(api: Api) {
-  api.get('/factory/shift-handovers/today', (ask): HandoversToday => {
-    const rows = ownRows(ask, 'shift_handover', { handover_date: today() })
+export function addHandoverRoutes(api: Api) {
+  api.get('/factory/shift-handovers/today', (request): HandoversToday => {
+    const rows = ownRows(request, 'shift_handover', { handover_date: today() })
     const shifts = [...new Set(rows.map(({ shift }) => shift))]
     return {
       totalCount: rows.length,
@@ -31,11 +31,11 @@ export function answerHandovers(api: Api) {
   })
   resource(api, '/factory/shift-handovers', 'shift_handover', {
     searched: ['worker_name'],
-    check(fields, ask, before): Handover {
-      if (before && before.worker_id !== ask.user.id) refuse('只能修改自己的交接记录', 403)
+    check(fields, request, before): Handover {
+      if (before && before.worker_id !== request.user.id) refuse('只能修改自己的交接记录', 403)
       return {
-        worker_id: ask.user.id,
-        worker_name: ask.user.nickname,
+        worker_id: request.user.id,
+        worker_name: request.user.nickname,
         shift: text(fields.shift) || refuse('请选择班次'),
         handover_date: text(fields.handover_date) || refuse('请选择日期'),
         last_shift_output: notNegative(fields.last_shift_output, '请填写有效数字'),
@@ -44,8 +44,8 @@ export function answerHandovers(api: Api) {
         notes: text(fields.notes, 'remark'),
       }
     },
-    beforeDelete: (row, ask) => {
-      if (row.worker_id !== ask.user.id) needBoss(ask)
+    beforeDelete: (row, request) => {
+      if (row.worker_id !== request.user.id) needBoss(request)
     },
   })
 }

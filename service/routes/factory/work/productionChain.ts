@@ -5,7 +5,7 @@ import type {
   ProductionChainStatus,
 } from '../../../../src/core/model/work/productionChain'
 import { isShopFloor } from '../../../../src/core/model/work/shopFloor'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { lastMonths } from '../../../clock'
 import { oneOf, since } from '../../../conditions'
 import type { Row } from '../../../database'
@@ -54,17 +54,17 @@ function nodeOf({ stage, repair, blocked, pending, needs_review, ...check }: Che
   }
 }
 
-function organization(ask: Ask): Check[] {
-  const workers = membersOf(ask).filter(({ factory_role }) => isShopFloor(factory_role))
-  const tiers = tiersOn(ask)
+function organization(request: ApiRequest): Check[] {
+  const workers = membersOf(request).filter(({ factory_role }) => isShopFloor(factory_role))
+  const tiers = tiersOn(request)
   const bindings = workers.filter(({ id }) => tiers.has(id)).length
-  const warehouses = ownRows(ask, 'warehouse', { status: 'active' }).length
+  const warehouses = ownRows(request, 'warehouse', { status: 'active' }).length
   return [
     {
       key: 'staff',
       stage: 'organization',
       title: '员工与班组',
-      facts: { workers: workers.length, groups: ownRows(ask, 'group').length, bindings },
+      facts: { workers: workers.length, groups: ownRows(request, 'group').length, bindings },
       blocked: [!workers.length && '还没有员工'],
       pending: [workers.length > 0 && !bindings && '还没有员工绑定工资等级'],
       repair: workers.length
@@ -83,20 +83,20 @@ function organization(ask: Ask): Check[] {
 }
 
 /** The active batch template that produces the product, if there is one. */
-const templateOf = (ask: Ask, { id }: Row<Product>) =>
-  ownRows(ask, 'bom_template', { status: 'active' }).find(({ items }) =>
+const templateOf = (request: ApiRequest, { id }: Row<Product>) =>
+  ownRows(request, 'bom_template', { status: 'active' }).find(({ items }) =>
     items.some((item) => item.product_id === id),
   )
 
 /** Checks the stock of everything that the recipes contain. */
-function materialChecks(ask: Ask, product: Row<Product>): Check[] {
+function materialChecks(request: ApiRequest, product: Row<Product>): Check[] {
   const taken = new Set([
-    ...ownRows(ask, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
-    templateOf(ask, product)?.material_id ?? 0,
+    ...ownRows(request, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
+    templateOf(request, product)?.material_id ?? 0,
   ])
   const items = [...taken].flatMap((material_id) => {
-    const item = findItem(ask, material_id)
-    const held = sum(ownRows(ask, 'inventory', { material_id }), ({ quantity }) => quantity)
+    const item = findItem(request, material_id)
+    const held = sum(ownRows(request, 'inventory', { material_id }), ({ quantity }) => quantity)
     return item ? [{ ...item, held: roundStock(held), isMade: 'product_type' in item }] : []
   })
   const [made, bought] = [true, false].map((isMade) => items.filter((item) => item.isMade === isMade)) as [
@@ -105,9 +105,9 @@ function materialChecks(ask: Ask, product: Row<Product>): Check[] {
   ]
   const lacking = (some: typeof items) => some.filter(({ held }) => held <= 0)
   const gapsOf = (some: typeof items) => lacking(some).map(({ name }) => `「${name}」没有库存`)
-  const purchases = ask.db.page(
+  const purchases = request.db.page(
     'purchase',
-    { factory_id: ask.factoryId, material_id: oneOf(bought.map((item) => item.id)), status: 'active' },
+    { factory_id: request.factoryId, material_id: oneOf(bought.map((item) => item.id)), status: 'active' },
     { newest: 'purchase_date', size: 3 },
   )
   const [toBuy] = lacking(bought)
@@ -143,14 +143,14 @@ function materialChecks(ask: Ask, product: Row<Product>): Check[] {
   return checks
 }
 
-function productChecks(ask: Ask, product: Row<Product>): Check[] {
+function productChecks(request: ApiRequest, product: Row<Product>): Check[] {
   const { id, product_type, unit, unit_price, status } = product
   const isPriced =
-    unit_price > 0 || ownRows(ask, 'tier_price', { product_id: id }).some((tier) => tier.unit_price > 0)
-  const lines = ownRows(ask, 'bom_item', { product_id: id })
-  const template = templateOf(ask, product)
+    unit_price > 0 || ownRows(request, 'tier_price', { product_id: id }).some((tier) => tier.unit_price > 0)
+  const lines = ownRows(request, 'bom_item', { product_id: id })
+  const template = templateOf(request, product)
   const odd = lines.map((line): Gap => {
-    const item = findItem(ask, line.material_id)
+    const item = findItem(request, line.material_id)
     if (!item || item.status !== 'active') return `「${item?.name ?? '一种用料'}」已停用`
     return !unitsIn(line.unit, item.unit) && `「${item.name}」的用量单位和库存单位不能换算`
   })
@@ -176,14 +176,14 @@ function productChecks(ask: Ask, product: Row<Product>): Check[] {
   ]
 }
 
-function production(ask: Ask, { id, unit }: Row<Product>): Check[] {
-  const made = ask.db.page(
+function production(request: ApiRequest, { id, unit }: Row<Product>): Check[] {
+  const made = request.db.page(
     'output',
-    { factory_id: ask.factoryId, product_id: id },
+    { factory_id: request.factoryId, product_id: id },
     { newest: 'work_date', size: 3 },
   )
-  const held = ownRows(ask, 'inventory', { material_id: id })
-  const isHandedOut = configOf(ask).values.production_mode === 'dispatch'
+  const held = ownRows(request, 'inventory', { material_id: id })
+  const isHandedOut = configOf(request).values.production_mode === 'dispatch'
   return [
     {
       key: 'output',
@@ -212,8 +212,8 @@ function production(ask: Ask, { id, unit }: Row<Product>): Check[] {
   ]
 }
 
-function business(ask: Ask, { id }: Row<Product>): Check[] {
-  const { db, factoryId: factory_id } = ask
+function business(request: ApiRequest, { id }: Row<Product>): Check[] {
+  const { db, factoryId: factory_id } = request
   const ofProduct = { factory_id, material_id: id, sale_date: since('2000'), status: 'active' }
   const sold = db.page('sale', ofProduct, { newest: 'sale_date', size: 3 })
   const receivables = db.count('sale', { ...ofProduct, payment_mode: 'credit', settled_at: null })
@@ -245,15 +245,15 @@ function business(ask: Ask, { id }: Row<Product>): Check[] {
 }
 
 /** Checks whether everything needed to make and sell a product is in place. */
-function chainStatus(ask: Ask): ProductionChainStatus {
-  needBoss(ask)
-  const product = ownProduct(ask, ask.query.product_id)
+function chainStatus(request: ApiRequest): ProductionChainStatus {
+  needBoss(request)
+  const product = ownProduct(request, request.query.product_id)
   const nodes = [
-    ...organization(ask),
-    ...materialChecks(ask, product),
-    ...productChecks(ask, product),
-    ...production(ask, product),
-    ...business(ask, product),
+    ...organization(request),
+    ...materialChecks(request, product),
+    ...productChecks(request, product),
+    ...production(request, product),
+    ...business(request, product),
   ].map(nodeOf)
   const byState = groupBy(nodes, ({ status }) => status)
   const status = STATES.find((state) => byState.has(state))!
@@ -270,6 +270,6 @@ function chainStatus(ask: Ask): ProductionChainStatus {
 }
 
 /** Endpoint that checks whether a product can be made and sold. */
-export function answerProductionChain(api: Api) {
+export function addProductionChainRoutes(api: Api) {
   api.get('/factory/production-chain/status', chainStatus)
 }

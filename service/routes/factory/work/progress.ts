@@ -1,8 +1,8 @@
 import type { ProgressBoard } from '../../../../src/core/model/work/progress'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
-import { monthAsked, sum, roundQuantity } from '../../../fields'
+import { requestedMonth, sum, roundQuantity } from '../../../fields'
 import { managedPeople } from '../base/managedPeople'
 import { groupBy, ownRows } from '../base/shared'
 import { withoutTeamDuplicates, type OutputRecord, mostFrequentUnit } from '../base/output'
@@ -13,13 +13,13 @@ const DAYS_AHEAD = 100
 /**
  * Orders due in the month. Their quantities make up the month's target, because there is no setting for it.
  */
-function ordersDue(ask: Ask, month: string) {
+function ordersDue(request: ApiRequest, month: string) {
   const days = daysOfMonth(month)
-  const orders = ownRows(ask, 'dispatch_order', {
+  const orders = ownRows(request, 'dispatch_order', {
     created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
     status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
   })
-  const people = managedPeople(ask)
+  const people = managedPeople(request)
   return orders.filter(
     ({ deadline, created_at, assignee_id }) =>
       String(deadline || created_at).startsWith(month) && people.has(assignee_id ?? 0),
@@ -39,13 +39,13 @@ function ranked(records: OutputRecord[], by: 'product_id' | 'user_id', name: 'pr
 const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part / whole) * 1000) / 10 : 0)
 
 /** The month's output compared with the target and the time passed. Managers of some teams see only those. */
-function board(ask: Ask): ProgressBoard {
-  const month = monthAsked(ask.query)
-  const people = managedPeople(ask).rows()
-  const records = ownRows(ask, 'output', { work_date: within(month), ...people })
+function board(request: ApiRequest): ProgressBoard {
+  const month = requestedMonth(request.query)
+  const people = managedPeople(request).rows()
+  const records = ownRows(request, 'output', { work_date: within(month), ...people })
   const goods = withoutTeamDuplicates(records)
   const days = daysOfMonth(month)
-  const due = ordersDue(ask, month)
+  const due = ordersDue(request, month)
   const unit = mostFrequentUnit([...records, ...due])
   const isCounted = (row: { unit: string }) => row.unit === unit
   const target = roundQuantity(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
@@ -53,7 +53,7 @@ function board(ask: Ask): ProgressBoard {
 
   const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
   const latest = groupBy(
-    withoutTeamDuplicates(ownRows(ask, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
+    withoutTeamDuplicates(ownRows(request, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
     ({ work_date }) => work_date,
   )
   return {
@@ -72,6 +72,6 @@ function board(ask: Ask): ProgressBoard {
 }
 
 /** Endpoint for the month's production progress. */
-export function answerProgress(api: Api) {
+export function addProgressRoutes(api: Api) {
   api.get('/factory/progress/dashboard', board)
 }

@@ -6,7 +6,7 @@ import type {
   QualityOutcome,
   QualityStats,
 } from '../../../../src/core/model/work/quality'
-import type { Api, Ask } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { lastMonths, today } from '../../../clock'
 import { equalsParameter, since } from '../../../conditions'
 import type { StoredForm, Row, AllFields } from '../../../database'
@@ -60,15 +60,15 @@ const averageRate = (checks: Check[]) =>
   checks.length ? oneDecimal(sum(checks, rateOf) / checks.length) : null
 
 /** Figures of this month and pass rates of the last months, without batches that have no result yet. */
-function statistics(ask: Ask): AllFields<QualityStats> {
+function statistics(request: ApiRequest): AllFields<QualityStats> {
   const month = today().slice(0, 7)
   const first = lastMonths(TREND_MONTHS)[0]!
-  const checks = ownRows(ask, 'quality_check', { created_at: since(first) }).filter(
+  const checks = ownRows(request, 'quality_check', { created_at: since(first) }).filter(
     ({ result }) => result !== 'pending',
   )
   const monthOf = ({ created_at }: Row<Check>) => created_at.slice(0, 7)
   const current = checks.filter((check) => monthOf(check) === month)
-  const defects = ownRows(ask, 'quality_defect', { created_at: since(month) })
+  const defects = ownRows(request, 'quality_defect', { created_at: since(month) })
   return {
     avg_pass_rate: averageRate(current),
     total_checks: current.length,
@@ -88,32 +88,37 @@ function statistics(ask: Ask): AllFields<QualityStats> {
 }
 
 /** Endpoints for quality inspections. A batch gets one result, and then its defects. */
-export function answerQuality(api: Api) {
-  api.get('/quality/stats', (ask) => {
-    return statistics(ask)
+export function addQualityRoutes(api: Api) {
+  api.get('/quality/stats', (request) => {
+    return statistics(request)
   })
-  api.get('/quality/checks', (ask) => {
-    const { check_type, result } = ask.query
+  api.get('/quality/checks', (request) => {
+    const { check_type, result } = request.query
     const where = {
       ...(check_type && { check_type: equalsParameter(check_type) }),
       ...(result && { result: equalsParameter(result) }),
     }
-    const { list, total } = ownPage(ask, 'quality_check', where, { searched: ['product_name', 'batch_no'] })
+    const { list, total } = ownPage(request, 'quality_check', where, {
+      searched: ['product_name', 'batch_no'],
+    })
     return { list: list.map(withPassRate), total }
   })
-  api.get('/quality/checks/:id', (ask) => {
-    const check = ownRow(ask, 'quality_check', ask.id)
-    const defects: AllFields<QualityDefect>[] = ownRows(ask, 'quality_defect', { check_id: check.id })
+  api.get('/quality/checks/:id', (request) => {
+    const check = ownRow(request, 'quality_check', request.id)
+    const defects: AllFields<QualityDefect>[] = ownRows(request, 'quality_defect', { check_id: check.id })
     return { check: withPassRate(check), defects }
   })
-  api.post('/quality/checks', (ask) => {
-    const { product_id, check_type, total_qty } = ask.body
-    const product = ownRow(ask, 'product', product_id, '请选择产品')
-    const serial = String(ask.db.count('quality_check', { factory_id: ask.factoryId }) + 1).padStart(4, '0')
+  api.post('/quality/checks', (request) => {
+    const { product_id, check_type, total_qty } = request.body
+    const product = ownRow(request, 'product', product_id, '请选择产品')
+    const serial = String(request.db.count('quality_check', { factory_id: request.factoryId }) + 1).padStart(
+      4,
+      '0',
+    )
     return withPassRate(
-      ask.db.insert('quality_check', {
-        factory_id: ask.factoryId,
-        user_id: ask.user.id,
+      request.db.insert('quality_check', {
+        factory_id: request.factoryId,
+        user_id: request.user.id,
         batch_no: `QC${today().replaceAll('-', '')}-${serial}`,
         product_id: product.id,
         product_name: plainText(product.name),
@@ -122,33 +127,33 @@ export function answerQuality(api: Api) {
         pass_qty: null,
         defect_qty: null,
         result: 'pending',
-        idempotency_key: ask.writeKey,
+        idempotency_key: request.writeKey,
       }),
     )
   })
-  api.put('/quality/checks/:id', (ask) => {
-    const check = ownRow(ask, 'quality_check', ask.id)
+  api.put('/quality/checks/:id', (request) => {
+    const check = ownRow(request, 'quality_check', request.id)
     const demand = `合格数+不良数必须等于${check.total_qty}`
-    const pass_qty = pieces(ask.body.pass_qty, 0, demand)
-    const defect_qty = pieces(ask.body.defect_qty, 0, demand)
+    const pass_qty = pieces(request.body.pass_qty, 0, demand)
+    const defect_qty = pieces(request.body.defect_qty, 0, demand)
     if (pass_qty + defect_qty !== check.total_qty) refuse(demand)
     if (check.result !== 'pending') {
       if (check.pass_qty !== pass_qty) refuse('该批次已提交检验结果，不能再改', 409)
       return withPassRate(check)
     }
     const outcome: AllFields<QualityOutcome> = { pass_qty, defect_qty, result: defect_qty ? 'fail' : 'pass' }
-    return withPassRate(ask.db.change('quality_check', check.id, outcome))
+    return withPassRate(request.db.change('quality_check', check.id, outcome))
   })
-  api.post('/quality/defects', (ask) => {
-    const check = ownRow(ask, 'quality_check', ask.body.check_id)
+  api.post('/quality/defects', (request) => {
+    const check = ownRow(request, 'quality_check', request.body.check_id)
     if (check.result === 'pending') refuse('请先提交检验结果')
-    return ask.db.insert('quality_defect', {
-      factory_id: ask.factoryId,
-      user_id: ask.user.id,
+    return request.db.insert('quality_defect', {
+      factory_id: request.factoryId,
+      user_id: request.user.id,
       check_id: check.id,
-      defect_type: text(ask.body.defect_type, 'partner') || refuse('请输入缺陷名称'),
-      qty: pieces(ask.body.qty, 1, '数量必须大于0'),
-      idempotency_key: ask.writeKey,
+      defect_type: text(request.body.defect_type, 'partner') || refuse('请输入缺陷名称'),
+      qty: pieces(request.body.qty, 1, '数量必须大于0'),
+      idempotency_key: request.writeKey,
     })
   })
 }

@@ -5,7 +5,7 @@ import type {
   RosterMember,
 } from '../../../../src/core/model/work/production'
 import { ENTERS_FOR_OTHERS } from '../../../../src/core/model/work/shopFloor'
-import { type Api, type Ask, DAYS_LATE } from '../../../api'
+import { type Api, type ApiRequest, DAYS_LATE } from '../../../api'
 import type { StoredForm, Row, AllFields } from '../../../database'
 import { number } from '../../../fields'
 import { conflict, refuse } from '../../../refusal'
@@ -42,50 +42,53 @@ type GroupReport = Weights & {
 }
 
 /** The current members of a team. */
-export const rosterOf = (ask: Ask, { id }: Row<Group>) =>
-  membersOf(ask).filter(({ group_id }) => group_id === id)
+export const rosterOf = (request: ApiRequest, { id }: Row<Group>) =>
+  membersOf(request).filter(({ group_id }) => group_id === id)
 
 /** The team's members when the report was entered, including people who have moved or left since. */
-function membersAtEntry(ask: Ask, { id }: Row<Group>, named: number[]) {
-  const people = byId([...membersOf(ask), ...named.flatMap((each) => ask.db.get('account', each) ?? [])])
+function membersAtEntry(request: ApiRequest, { id }: Row<Group>, named: number[]) {
+  const people = byId([
+    ...membersOf(request),
+    ...named.flatMap((each) => request.db.get('account', each) ?? []),
+  ])
   return [...people.values()]
-    .map((person) => ask.asEntered('account', person))
-    .filter(({ factory_id, group_id }) => factory_id === ask.factoryId && group_id === id)
+    .map((person) => request.asEntered('account', person))
+    .filter(({ factory_id, group_id }) => factory_id === request.factoryId && group_id === id)
 }
 
 /**
  * Refuses a team report with a conflict if others have reported the same output and the sender doesn't know
  * it, because the team would be paid twice. The request contains the number of reports that he knows of.
  */
-function needKnownReports(ask: Ask, { id }: Row<Group>, product_id: number, work_date: string) {
-  const { reports: known } = Object(ask.body.expected_snapshot) as { reports?: unknown }
+function needKnownReports(request: ApiRequest, { id }: Row<Group>, product_id: number, work_date: string) {
+  const { reports: known } = Object(request.body.expected_snapshot) as { reports?: unknown }
   if (known === undefined) return
-  const ofOthers = ownRows(ask, 'output', { product_id, work_date }).filter(
-    (record) => record.group_report_id && record.group_id === id && record.reported_by !== ask.user.id,
+  const ofOthers = ownRows(request, 'output', { product_id, work_date }).filter(
+    (record) => record.group_report_id && record.group_id === id && record.reported_by !== request.user.id,
   )
   const reports = new Set(ofOthers.map(({ group_report_id }) => group_report_id)).size
   if (reports <= number(known)) return
   const last = ofOthers.at(-1)!
-  const message = groupReportText(ask.db.get('account', last.reported_by!)?.nickname, last)
+  const message = groupReportText(request.db.get('account', last.reported_by!)?.nickname, last)
   conflict({ reports }, { reports: known }, message)
 }
 
 /** Creates one report for a team. Each member is credited with the full quantity, at his own price. */
-function reportForTeam(ask: Ask) {
-  const { body, db, factoryId, user } = ask
-  const group = visibleTeam(ask, body.group_id)
+function reportForTeam(request: ApiRequest) {
+  const { body, db, factoryId, user } = request
+  const group = visibleTeam(request, body.group_id)
   const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
-  const roster = membersAtEntry(ask, group, asked ?? [])
+  const roster = membersAtEntry(request, group, asked ?? [])
   const named = asked ?? roster.map(({ id }) => id)
   if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
   const workers = roster.filter(({ id }) => named.includes(id))
   if (!workers.length) refuse('花名册为空，无法上报')
-  const product = ownProduct(ask, body.product_id)
+  const product = ownProduct(request, body.product_id)
   const made = measured(product, body, body.total_quantity)
   const isOwn = belongsTo(group, user)
-  if (!isOwn) ask.demand(...ENTERS_FOR_OTHERS)
-  const work_date = reportedDay(ask, undefined, isOwn ? undefined : DAYS_LATE)
-  needKnownReports(ask, group, product.id, work_date)
+  if (!isOwn) request.demand(...ENTERS_FOR_OTHERS)
+  const work_date = reportedDay(request, undefined, isOwn ? undefined : DAYS_LATE)
+  needKnownReports(request, group, product.id, work_date)
   const summary = db.insert('group_report', {
     factory_id: factoryId,
     group_id: group.id,
@@ -100,20 +103,25 @@ function reportForTeam(ask: Ask) {
     worker_count: workers.length,
   })
   const records = workers.map((worker) =>
-    bookOutput(ask, worker, product, { ...made, work_date, group_report_id: summary.id, group_id: group.id }),
+    bookOutput(request, worker, product, {
+      ...made,
+      work_date,
+      group_report_id: summary.id,
+      group_id: group.id,
+    }),
   )
-  updateStockAndCredits(ask, records[0]!, workers)
-  reportLeaverOutput(ask, records[0]!)
+  updateStockAndCredits(request, records[0]!, workers)
+  reportLeaverOutput(request, records[0]!)
   const { quantity, unit } = records[0]!
   const each = `${group.name}${workers.length}人 ${work_date} ${product.name} 每人${quantity}${unit}`
-  if (isOwn) reportPastOutput(ask, each, records)
-  else audit(ask, '产量', `代填集体产量：${each}`)
+  if (isOwn) reportPastOutput(request, each, records)
+  else audit(request, '产量', `代填集体产量：${each}`)
   return { group_report_id: summary.id, ...summary } satisfies AllFields<GroupReportResult>
 }
 
-function teamRoster(ask: Ask) {
-  const group = visibleTeam(ask, ask.id)
-  const roster = rosterOf(ask, group)
+function teamRoster(request: ApiRequest) {
+  const group = visibleTeam(request, request.id)
+  const roster = rosterOf(request, group)
     .map((member): AllFields<RosterMember> => ({
       id: member.id,
       name: member.nickname,
@@ -124,7 +132,7 @@ function teamRoster(ask: Ask) {
 }
 
 /** Endpoints for team reports. */
-export function answerTeamWork(api: Api) {
-  api.post('/factory/records/group-report', (ask) => reportForTeam(ask.asOfEntry))
+export function addTeamWorkRoutes(api: Api) {
+  api.post('/factory/records/group-report', (request) => reportForTeam(request.asOfEntry))
   api.get('/factory/group-roster/:id', teamRoster)
 }
