@@ -316,7 +316,7 @@ export class Api {
           refuse('请先修改默认密码', 403)
         if (!open && OPERATOR_PATHS.test(path) && !isOperator(request.user)) refuse('仅限管理员访问', 403)
         if (rights.length) (isJudgedThen ? request.asOfEntry : request).demand(...rights)
-        const answer =
+        const result =
           method === 'GET'
             ? await handler(request)
             : this.db.atomically(
@@ -324,8 +324,8 @@ export class Api {
                 request.enteredMs,
               )
         // A complete page, for links that are opened in a browser.
-        if (answer instanceof Response) return answer
-        return context.json({ code: 0, message: 'ok', data: answer ?? null })
+        if (result instanceof Response) return result
+        return context.json({ code: 0, message: 'ok', data: result ?? null })
       })
     }
   }
@@ -338,13 +338,13 @@ export class Api {
  */
 function handleOnce(request: ApiRequest, handler: Handler) {
   const { db, user, writeKey: key, writeDigest: digest } = request
-  const heard = /^(PUT|PATCH) /.test(request.address) ? request.withoutOverruledFields : request
-  if (!key) return handler(heard)
+  const handled = /^(PUT|PATCH) /.test(request.address) ? request.withoutOverruledFields : request
+  if (!key) return handler(handled)
   const first = db.acceptedWrite(user.id, key)
   if (first && first.digest !== digest)
     throw new Refusal(409, '这笔和先前已入账的内容不同，请重新填写后提交', { code: 'KEY_REUSED' })
   if (first) return JSON.parse(first.answer) as unknown
-  const answer = handler(heard) ?? null
-  db.keepAcceptedWrite(user.id, key, { digest, answer: JSON.stringify(answer) })
-  return answer
+  const result = handler(handled) ?? null
+  db.keepAcceptedWrite(user.id, key, { digest, answer: JSON.stringify(result) })
+  return result
 }

@@ -271,12 +271,12 @@ export function openDatabase(file: string | Buffer) {
     const isKnown =
       factory_id && !Object.keys(others).length && !asked?.word && !(status instanceof Condition)
     const { rows, values } = rowsWhere(kind, where, asked)
-    const answer = isKnown
+    const result = isKnown
       ? sql(
           'SELECT total(count) AS count FROM counts WHERE factory_id = ? AND kind = ? AND status = ifnull(?, status)',
         ).get(factory_id, kind, status === null ? '' : status)
       : sql(`SELECT count(*) AS count ${rows}`).get(...values)
-    return (answer as { count: number }).count
+    return (result as { count: number }).count
   }
 
   const db = {

@@ -4,7 +4,7 @@ import { createService } from './app'
 import type { SmsPurpose } from './secrets'
 import { demoPassword, demoSmsCode } from './settings'
 
-interface Answer {
+interface ServiceResponse {
   status: number
   code: number | string
   message: string
@@ -53,7 +53,7 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
         body: body && JSON.stringify(body),
       }),
     )
-    return { status: response.status, ...((await response.json()) as Omit<Answer, 'status'>) }
+    return { status: response.status, ...((await response.json()) as Omit<ServiceResponse, 'status'>) }
   }
 
   /** The passwords that users chose instead of their initial ones. */
@@ -99,11 +99,11 @@ export type TestRequest = (
   path: string,
   body?: Fields,
   told?: RequestHeaders,
-) => Promise<Answer>
+) => Promise<ServiceResponse>
 
 /** Returns the data of a successful response; otherwise throws its message. */
-export async function dataOf(answer: ReturnType<TestRequest>) {
-  const { message, data } = await answer
+export async function dataOf(response: ReturnType<TestRequest>) {
+  const { message, data } = await response
   if (message !== 'ok') throw new Error(message)
   return data
 }

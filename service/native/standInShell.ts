@@ -21,8 +21,8 @@ const ADDRESS = '/__native/'
 
 /** Runs in the browser: sends the plugin calls to this server. */
 const callServer = `async (plugin, operation, options) => {
-  const answer = await fetch('${ADDRESS}' + plugin + '/' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
-  const { data, error } = await answer.json()
+  const response = await fetch('${ADDRESS}' + plugin + '/' + operation, { method: 'POST', body: JSON.stringify(options ?? {}) })
+  const { data, error } = await response.json()
   if (error) throw new Error(error)
   return data
 }`
@@ -58,16 +58,16 @@ export function standInNativeShell(root: string, database: string) {
   const handlePlugins: Connect.NextHandleFunction = async (request, response, next) => {
     if (!request.url?.startsWith(ADDRESS)) return next()
     if (!isOwnPage(request)) return void response.writeHead(403).end()
-    const answer = { data: undefined as unknown, error: undefined as string | undefined }
+    const reply = { data: undefined as unknown, error: undefined as string | undefined }
     try {
       const [plugin = '', operation = ''] = request.url.slice(ADDRESS.length).split('/')
       const options = (await json(request)) as object
-      answer.data = signInPlugins[plugin]?.[operation]?.() ?? sqlite.call(operation, options)
+      reply.data = signInPlugins[plugin]?.[operation]?.() ?? sqlite.call(operation, options)
     } catch (failure) {
-      answer.error = (failure as Error).message
+      reply.error = (failure as Error).message
     }
     response.setHeader('Content-Type', 'application/json')
-    response.end(JSON.stringify(answer))
+    response.end(JSON.stringify(reply))
   }
   const script = `(${installNativeShell})(window, ${JSON.stringify(operationsOf(sqlite))}, ${callServer})`
   return { script, handlePlugins, close: sqlite.close }

@@ -79,7 +79,7 @@ const arrived = ({ user }: ApiRequest) => ({ user_id: user.id, created_at: until
 const unread = (request: ApiRequest) => ({ ...arrived(request), is_read: 0 as const })
 
 /** The person's response to an invitation, once given. */
-function answerIn({ db, user }: ApiRequest, { type, content }: NotificationFields) {
+function invitationAnswer({ db, user }: ApiRequest, { type, content }: NotificationFields) {
   if (type !== 'employment_invite') return {}
   const { invite_id } = JSON.parse(content) as { invite_id: number }
   const status = db.first('employment_invite', { id: invite_id, user_id: user.id })?.status
@@ -90,7 +90,7 @@ function readNotification(request: ApiRequest) {
   const row =
     request.db.first('notification', { ...arrived(request), id: request.id }) ?? refuse('消息不存在', 404)
   const read = row.is_read ? row : request.db.change('notification', row.id, { is_read: 1 })
-  return { ...read, ...answerIn(request, read) }
+  return { ...read, ...invitationAnswer(request, read) }
 }
 
 const tagsOf = (memo: MemoFields) =>

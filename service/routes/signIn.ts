@@ -66,9 +66,9 @@ export const repeatableSignIn =
     const known = earlier && earlier.created_at > minutesFromNow(-ARRIVAL_MINUTES)
     const account = known && db.get('account', earlier.user_id)
     if (account) return signInReply(request, account)
-    const answer = handler(request) as Partial<ReturnType<typeof signInReply>>
-    if (answer.user) db.insert('arrival', { write_digest: writeDigest, user_id: answer.user.id })
-    return answer
+    const reply = handler(request) as Partial<ReturnType<typeof signInReply>>
+    if (reply.user) db.insert('arrival', { write_digest: writeDigest, user_id: reply.user.id })
+    return reply
   }
 
 /** The user who referred this person, by a typed code or a link for which the phone number was verified. */

@@ -235,11 +235,11 @@ export function addSyncRoutes(api: Api) {
   api.get('/sync/snapshot', (request) => {
     const { factoryId, query } = request
     const { layer = '', table = '', after_id = '' } = query
-    const answer = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
+    const common = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
     const known = tableOf(table)
     if (!known)
       return {
-        ...answer,
+        ...common,
         rows: [],
         next_after_id: after_id,
         has_more: false,
@@ -256,7 +256,7 @@ export function addSyncRoutes(api: Api) {
       rows.push(row)
     }
     return {
-      ...answer,
+      ...common,
       rows,
       next_after_id: String(rows.at(-1)?.id ?? after_id),
       has_more,

@@ -122,7 +122,7 @@ export function addFactoryRoutes(api: Api, secrets: Secrets) {
     addCashStatisticsRoutes,
     addReportRoutes,
   ]
-  for (const answer of families) answer(api)
+  for (const addRoutes of families) addRoutes(api)
   api.get('/factory/reports/cash-flow-forecast', notAvailable('现金流预测'))
   api.post('/vision/work-report-hint', notAvailable('拍照识别报工'))
 }

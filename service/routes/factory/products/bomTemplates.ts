@@ -1,9 +1,9 @@
 import Decimal from 'decimal.js'
 import type {
-  BomTemplate as BomTemplateAnswer,
+  BomTemplate as BomTemplateResponse,
   BomTemplateFields,
   NewProductionBatch,
-  ProductionBatch as BatchAnswer,
+  ProductionBatch as BatchResponse,
 } from '../../../../src/core/model/products/recipes'
 import type { Api, ApiRequest } from '../../../api'
 import { today } from '../../../clock'
@@ -19,7 +19,7 @@ import { costOf, itemOf, moveStock, type Material } from '../stock/stock'
 declare module '../../../database' {
   interface Kinds {
     bom_template: StoredForm<BomTemplateFields, BomTemplate>
-    production_batch: StoredForm<NewProductionBatch & BatchAnswer, ProductionBatch>
+    production_batch: StoredForm<NewProductionBatch & BatchResponse, ProductionBatch>
   }
 }
 
@@ -37,9 +37,9 @@ type TemplateLine = StoredForm<
 /** Inputs and outputs of one production batch. Independent of the product's own recipe. */
 export type BomTemplate = {
   name: string
-  type: BomTemplateAnswer['type']
-  bom_mode: BomTemplateAnswer['bom_mode']
-  status: BomTemplateAnswer['status']
+  type: BomTemplateResponse['type']
+  bom_mode: BomTemplateResponse['bom_mode']
+  status: BomTemplateResponse['status']
   description: string | null
   material_id: number | null
   material_quantity: number
@@ -101,7 +101,7 @@ function templateView(request: ApiRequest) {
       material_name: items.get(template.material_id ?? 0)?.name ?? null,
       product_name: lines.map(({ product_name }) => product_name).join('、'),
       items: lines,
-    } satisfies AllFields<BomTemplateFields & Omit<BomTemplateAnswer, 'items'>>
+    } satisfies AllFields<BomTemplateFields & Omit<BomTemplateResponse, 'items'>>
   }
 }
 

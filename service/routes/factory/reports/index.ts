@@ -44,8 +44,8 @@ const REPORTS: { [Name in keyof Reports]: (request: ApiRequest) => AllFields<Rep
 
 /** Endpoints for the factory's reports, calculated from its money, wages, output and stock. */
 export function addReportRoutes(api: Api) {
-  for (const [address, answer] of Object.entries(REPORTS))
-    api.get(`/reports-v2/${address}`, factoryWideReport(answer))
+  for (const [address, handler] of Object.entries(REPORTS))
+    api.get(`/reports-v2/${address}`, factoryWideReport(handler))
   api.get('/reports-v2/production/metrics', factoryWideReport(productionMetrics))
   api.get('/reports/result-sources', factoryWideReport(resultSources))
 

@@ -7,9 +7,9 @@ import { managedTeams } from '../base/managedPeople'
 
 /** Wraps the handlers of factory-wide reports: refuses managers of some teams only. */
 export const factoryWideReport =
-  (answer: Handler): Handler =>
+  (handler: Handler): Handler =>
   (request) =>
-    managedTeams(request) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : answer(request)
+    managedTeams(request) ? refuse('您只负责部分班组，不能查看全厂报表', 403) : handler(request)
 
 /** Both days are included. */
 export interface Period {
