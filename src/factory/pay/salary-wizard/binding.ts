@@ -1,8 +1,8 @@
 import type { TierPeople } from '@/core/model/pay/wages'
 
 /**
- * All people of each tier: the current ones with the changes made here. A tier that loses its last person is
- * included with an empty list. The order is fixed, so that equal choices give equal requests.
+ * The people of every tier after the changes made here, also of unchanged tiers. A tier that loses its last
+ * person has an empty list. The order is fixed, so that equal choices give equal requests.
  */
 export function peopleByTier(
   bound: ReadonlyMap<number, number>,

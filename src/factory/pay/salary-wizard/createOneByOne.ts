@@ -1,8 +1,8 @@
 import type { WriteOptions } from '@/core/http/client'
 
 /**
- * Creates items one after another, each with its own idempotency key. If some fail, the others are still
- * created, and the first error is thrown at the end.
+ * Sends one request after another, one for each item, each with its own idempotency key. If some fail, the
+ * others are still sent, and the first error is thrown at the end.
  */
 export async function createOneByOne<Item>(
   items: readonly Item[],

@@ -28,8 +28,8 @@ export const wrongInWages = (fields: TypedWages) =>
   each((field) => !(readTyped(fields[field]) >= 0) && `请填写有效的${TIME_WAGES[field].name}`)
 
 /**
- * Converts the fields to the service's format, in which `salary_type` tells which wage is valid; `piece` if
- * all are empty.
+ * Converts the fields to the service's format: empty ones are 0, and `salary_type` tells which wage is valid
+ * (`piece` if all are empty).
  */
 export function wagesFromFields(fields: TypedWages) {
   const typed = WAGE_FIELDS.find((field) => readTyped(fields[field]))
@@ -43,7 +43,10 @@ const HOW: Record<Wage, (money: string) => string> = {
   hourly_rate: (money) => `每小时 ${money}，按上下班打卡的时间算`,
 }
 
-/** Explains what will be paid, before it is saved. `punches`: whether employees clock in and out. */
+/**
+ * Explains how the person is paid, or will be after saving, by time or by the piece. `punches`: whether
+ * employees clock in and out.
+ */
 export function wageNote(
   agreed: Agreed & { joined_at?: string | null },
   fields: TypedWages,
