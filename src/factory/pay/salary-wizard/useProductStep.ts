@@ -8,7 +8,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
-import { createOneByOne } from './createOneByOne'
+import { saveOneByOne } from './saveOneByOne'
 
 const TEMPLATES = {
   assembly: {
@@ -93,7 +93,7 @@ export function useProductStep() {
       body: () => TEMPLATES[kind],
       key,
       send: ({ names, ...rest }, options) =>
-        createOneByOne(names, options, async (name, options) => {
+        saveOneByOne(names, options, async (name, options) => {
           const known = products.data?.find((product) => product.name === name)
           const product = { name, ...rest, unit: '个', unit_price: 0 }
           addAndSelect(known ?? (await factoryApi.addProduct(product, options)))

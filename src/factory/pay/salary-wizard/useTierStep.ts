@@ -8,7 +8,7 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useLatest } from '@/ui/lists/useLatest'
-import { createOneByOne } from './createOneByOne'
+import { saveOneByOne } from './saveOneByOne'
 
 const PRESET_TIERS = [
   { tier_name: '学徒', daily_wage: 150, piece_rate: 0.8 },
@@ -72,7 +72,7 @@ export function useTierStep() {
       body: () => PRESET_TIERS,
       key,
       send: (presets, options) =>
-        createOneByOne(presets, options, async (preset, options) => {
+        saveOneByOne(presets, options, async (preset, options) => {
           const known = tiers.data?.find(({ tier_name }) => tier_name === preset.tier_name)
           addAndSelect(
             known ?? (await salaryRateApi.createTier({ factory_id: factory_id(), ...preset }, options)),
