@@ -1,6 +1,6 @@
 import { MAX_TEXT_LENGTHS, type TextKind } from '../src/core/format/textLengths'
 import { wholeFen } from '../src/core/format/typedNumber'
-import { removeInvisible } from '../src/core/format/unseen'
+import { removeControlCharacters } from '../src/core/format/unseen'
 import { addDays, minutesFromNow, today } from './clock'
 import type { Fields } from './database'
 import { refuse } from './refusal'
@@ -18,7 +18,7 @@ export const plainText = (value: unknown) =>
  * long.
  */
 export function text(value: unknown, kind: TextKind = 'text') {
-  const [typed, longest] = [removeInvisible(plainText(value)), MAX_TEXT_LENGTHS[kind]]
+  const [typed, longest] = [removeControlCharacters(plainText(value)), MAX_TEXT_LENGTHS[kind]]
   return typed.length > longest ? refuse(`内容太长：最多 ${longest} 字，现在 ${typed.length} 字`) : typed
 }
 

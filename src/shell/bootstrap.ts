@@ -18,7 +18,7 @@ import { CONSENT_EVENT, hasPrivacyConsent } from './start/consent'
 import { openFactoryAfterJoining } from './start/joining'
 import { takeOverMpSession } from './start/mpSession'
 import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFlush'
-import { pendingWrites } from './routing/routes'
+import { loadPendingWritesPage } from './routing/routes'
 
 /** Runs one step of the start. A failure is logged and doesn't stop the others. */
 async function attempt(step: () => unknown, complaint: string) {
@@ -33,7 +33,7 @@ async function sendWaitingWrites(router: Router) {
   installOnlineOutboxFlush()
   await flushOutboxAtStartup()
   await router.isReady()
-  if (useUserStore().token) await loadAhead(pendingWrites)
+  if (useUserStore().token) await loadAhead(loadPendingWritesPage)
 }
 
 async function setUpWebApp() {

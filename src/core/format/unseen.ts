@@ -5,4 +5,4 @@
 const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
 /** Removes control characters, which can't be drawn in pictures and PDFs. Keeps tabs and line breaks. */
-export const removeInvisible = (text: string) => text.replace(INVISIBLE, '')
+export const removeControlCharacters = (text: string) => text.replace(INVISIBLE, '')

@@ -20,13 +20,13 @@ const help = screensOf(() => import('@/help/screens'))
 const operators = screensOf(() => import('@/console/screens'))
 
 /** The list of unsent writes. Users open it when there is no connection, so it is loaded in advance. */
-export const pendingWrites = () => import('../outbox-pending/OutboxPending.vue')
+export const loadPendingWritesPage = () => import('../outbox-pending/OutboxPending.vue')
 
 /** The factory's menu as a page. */
 const allFunctions = () => import('@/factory/shell/menu/AllFunctions.vue')
 
 /** Frame of signed-in pages that belong to neither layout. */
-export const standaloneFrame = () => import('../frame/StandaloneAppShell.vue')
+export const loadStandaloneFrame = () => import('../frame/StandaloneAppShell.vue')
 
 const bossOnly: RouteMeta = { factoryRole: ['boss'] }
 
@@ -53,7 +53,7 @@ const personalScreens = [
   hub('reports', 'IndependentReports', '月报表'),
   hub('annual-report', 'IndependentAnnualReport', '我的年度报表'),
   hub('bill', 'BillPage', '账本'),
-  screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', pendingWrites),
+  screen('outbox-pending', 'IndependentOutboxPending', '未入账单据', loadPendingWritesPage),
 ]
 
 const factoryScreens = [
@@ -169,7 +169,7 @@ const factoryScreens = [
   office('audit-logs', 'AuditLogs', '审计中心', bossOnly),
   books('reconcile', 'Reconcile', '核验中心', bossOnly),
   pay('salary-wizard', 'SalaryWizard', '工资设置向导', bossOnly),
-  screen('outbox-pending', 'OutboxPending', '未入账单据', pendingWrites, { showBack: true }),
+  screen('outbox-pending', 'OutboxPending', '未入账单据', loadPendingWritesPage, { showBack: true }),
   pay('borrowing', 'BossBorrowing', '借支管理', { factoryRole: ['boss'], showBack: true }),
   people('leave', 'BossLeave', '请假审批', {
     factoryRole: ['boss'],
@@ -297,7 +297,7 @@ export const appRoutes: RouteRecordRaw[] = [
     meta: { role: 'factory', transition: 'slide-right' },
     children: factoryScreens.map(withRights),
   },
-  ...standaloneScreens.map((row) => (row.meta.public ? row : framed(row, standaloneFrame))),
+  ...standaloneScreens.map((row) => (row.meta.public ? row : framed(row, loadStandaloneFrame))),
   ...Object.entries(movedAddresses).map(([path, redirect]) => ({ path, redirect })),
   { path: '/admin/errors', name: 'AdminErrors', redirect: '/admin?tab=errors' },
   { path: '/:elsewhere(.*)*', redirect: '/home' },

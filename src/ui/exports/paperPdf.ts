@@ -1,4 +1,4 @@
-import { removeInvisible } from '@/core/format/unseen'
+import { removeControlCharacters } from '@/core/format/unseen'
 import { saveBlobFile } from '@/platform/device/files'
 import { pdfPages } from './pdfPages'
 
@@ -52,7 +52,7 @@ async function drawn(paper: HTMLElement, styles: string, { top, bottom }: { top:
   copy.prepend(style)
   Object.assign(copy.style, { position: 'static', marginTop: `-${top}px` })
   const { width } = ROOM
-  const content = removeInvisible(new XMLSerializer().serializeToString(copy))
+  const content = removeControlCharacters(new XMLSerializer().serializeToString(copy))
   const address = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${bottom - top}">
       <foreignObject width="100%" height="100%">${content}</foreignObject></svg>`,
