@@ -21,6 +21,7 @@ installStaleChunkGuard()
 initThemeMode()
 
 const app = createApp(App)
+/** Checks whether the user's factory or position has changed. Its code is loaded on first use. */
 const doubt = () =>
   void import('@/shell/routing/membership').then(
     ({ reviewMembership }) => reviewMembership(appRouter),

@@ -4,5 +4,5 @@
  */
 const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
-/** Removes control characters, which can't be drawn in pictures and PDFs. Keeps tabs and line breaks. */
+/** Removes control characters, except for tabs and line breaks, from typed text and the content of PDFs. */
 export const removeControlCharacters = (text: string) => text.replace(INVISIBLE, '')

@@ -143,6 +143,7 @@ export const useUserStore = defineStore(() => {
     if (context === 'factory') void startNativeSync()
   }
 
+  /** Stores the user's factory and switches to factory mode. The rights in another factory are forgotten. */
   function setFactoryInfo(info: FactoryInfo | null) {
     if (String(info?.id) !== String(factoryInfo.value?.id)) storeRights()
     storeFactory(info)
@@ -187,6 +188,7 @@ export const useUserStore = defineStore(() => {
     storeUser({ ...userInfo.value, factory_role: role })
   }
 
+  /** Removes the session from this device. Neither informs the service nor opens another page. */
   function logout() {
     leaveFactory()
     for (const key of ['userInfo', 'context', 'token']) keep(key)

@@ -85,6 +85,7 @@ export const payApi = {
     http.put(path`/factory/salaries/${id}`, body, options),
   updateWages: (id: Id, body: AgreedPay, options?: WriteOptions) =>
     http.put(path`/factory/wages/${id}`, body, options),
+  /** Closes a month for one person until `unsealPerson`. Pay added later goes into the next open month. */
   sealPerson: (userId: Id, month: string, reason?: string, options?: WriteOptions) =>
     http.post('/factory/person-seal', { user_id: userId, month, reason }, options),
   unsealPerson: (userId: Id, month: string, reason?: string, options?: WriteOptions) =>

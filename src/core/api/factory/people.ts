@@ -184,6 +184,7 @@ export const permissionApi = {
       body,
       options,
     ),
+  /** Gives all members of a team rights within this team, or takes them back. */
   coverGroup: (groupId: Id, enabled: boolean, options?: WriteOptions) =>
     http.put(path`/factory/roles/groups/${groupId}/scope-members`, { enabled }, options),
 }

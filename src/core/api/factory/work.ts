@@ -91,8 +91,10 @@ export const dispatchApi = {
     http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
   changePrice: (id: Id, body: OrderChange['price'], options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/price`, body, options),
+  /** Completes an order although part of its quantity is missing. */
   shortClose: (id: Id, body: OrderChange['end'], options?: WriteOptions) =>
     http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
+  /** Completes all open orders of the factory. */
   settleAll: (body: OrderChange['end'], options?: WriteOptions) =>
     http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
 }
@@ -166,11 +168,13 @@ export const workApi = {
     ),
   reworkRecord: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.post('records.rework', path`/factory/records/${id}/rework`, expectedSnapshotOf(snapshot), options),
+  /** Whether all workers may report output for past days, not only those with that right. */
   getBackfillSwitch: () => http.get<{ enabled: boolean }>('/factory/backfill-switch'),
   setBackfillSwitch: (enabled: boolean, options?: WriteOptions) =>
     http.put('/factory/backfill-switch', { enabled }, options),
   reworkPending: (query?: PageQuery) =>
     http.get<Rows<ProductionRecord>>('/factory/records/rework-pending', { params: query }),
+  /** Splits a record into a good and a defective one. */
   splitQuality: (id: Id, defectiveQuantity: number, options?: WriteOptions) =>
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
   recordsToday: () => http.get<OutputToday>('/factory/records/today', { params: { today: factoryToday() } }),
