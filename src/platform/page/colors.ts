@@ -70,7 +70,7 @@ interface ChartLibrary {
   defaults: { color: unknown; borderColor: unknown; font: { family?: string } }
 }
 
-/** Sets the charts' default colours and font to those of the page. */
+/** Sets the default colours and font of the chart library, if it is given, to those of the page. */
 export function applyChartDefaults(library?: ChartLibrary) {
   if (!library) return
   library.defaults.color = themeColor('textSecondary')
