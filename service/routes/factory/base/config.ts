@@ -88,7 +88,10 @@ export function changeAllowanceTerms(
   changeTerms(request.db, 'allowance_terms', { factory_id: request.factoryId, rule_id }, terms)
 }
 
-/** All terms of all enabled allowances, former ones included, each with the days on which it applies. */
+/**
+ * All terms of all enabled allowances, former ones included. Each applies from the day `from` until the day
+ * before `until`.
+ */
 export function allowanceTerms(books: Books) {
   const changed = groupBy(ownRows(books, 'allowance_terms'), ({ rule_id }) => rule_id)
   const others = ownRows(books, 'allowance').filter(({ id }) => !changed.has(id))

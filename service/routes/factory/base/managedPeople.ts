@@ -14,17 +14,23 @@ import { memberOf, membersOf } from './members'
 import { isBoss, ownRows } from './shared'
 import { belongsTo, withSubgroups } from './teams'
 
-/** The teams that a manager is limited to, with their subteams; undefined for the whole factory. */
+/**
+ * The teams that the user is limited to as a manager, with their subteams; undefined without a limit, so for
+ * ordinary members too.
+ */
 export function managedTeams(request: ApiRequest) {
   const scope = request.user.scope_group_ids ?? []
   return isBoss(request) || !scope.length ? undefined : withSubgroups(ownRows(request, 'group'), scope)
 }
 
-/** A set of people, or everyone if no ids are given. */
+/**
+ * A filter for these people, or for everyone without ids: `has` tests a user id, and `rows` returns a query
+ * condition.
+ */
 const peopleFilter = (ids?: number[]) => {
   const known = ids && new Set(ids)
   const has = (userId: number) => !known || known.has(userId)
-  /** A query condition for the rows of these people, or of the given one if he is among them. */
+  /** With a user id, the condition matches this person's rows only, and none if he isn't among the people. */
   function rows(userId?: number): { user_id?: number | Condition } {
     if (userId) return { user_id: has(userId) ? userId : oneOf([]) }
     return known ? { user_id: oneOf(known) } : {}
@@ -32,44 +38,50 @@ const peopleFilter = (ids?: number[]) => {
   return { has, rows }
 }
 
-/** A filter for the people whom the asker manages: himself and the members of his teams, or everyone. */
+/**
+ * A filter (`has`, `rows`) for the user and the members of the teams that he is limited to; for everyone
+ * without a limit.
+ */
 export const managedPeople = (request: ApiRequest) => membersOfTeams(request, managedTeams(request))
 
-/** A filter for the asker and the members of the given teams; without teams, for everyone. */
+/** A filter (`has`, `rows`) for the user and the members of the given teams; without teams, for everyone. */
 export function membersOfTeams(request: ApiRequest, teams?: Set<number>) {
   if (!teams) return peopleFilter()
   const members = membersOf(request).filter(({ group_id }) => teams.has(group_id ?? 0))
   return peopleFilter([request.user.id, ...members.map(({ id }) => id)])
 }
-/** The teams to which the asker's right is limited, with their subteams; undefined if it isn't limited. */
+/** The teams to which the user's right is limited, with their subteams; undefined if it isn't limited. */
 export function teamsWithin(request: ApiRequest, right: Right) {
   const teams = isBoss(request) ? undefined : teamsOfRight(request.db, request.user, right)
   return teams && withSubgroups(ownRows(request, 'group'), teams)
 }
-/** A filter for the people whose data the asker may read by this right. Without the right, only himself. */
+/**
+ * A filter (`has`, `rows`) for the people whose data the user may read by this right. Without the right, only
+ * himself.
+ */
 export function visiblePeople(request: ApiRequest, right: Right) {
   if (!request.may(right)) return peopleFilter([request.user.id])
   return membersOfTeams(request, teamsWithin(request, right) ?? managedTeams(request))
 }
-/** Refuses access to factory-wide data if the asker lacks the right or has it for some teams only. */
+/** Refuses access to factory-wide data if the user lacks the right or has it for some teams only. */
 export function needFactoryWideRight(request: ApiRequest, right: Right) {
   if (!request.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(request, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)
 }
-/** A filter for the people whose wages the asker may see, himself included. */
+/** A filter (`has`, `rows`) for the people whose wages the user may see, himself included. */
 export const peopleWithVisibleWages = (request: ApiRequest) => visiblePeople(request, READS_WAGES)
 
-/** Refuses access to people whom the asker doesn't manage. */
+/** Refuses access to people whom the user doesn't manage. */
 export function needManagedPerson(request: ApiRequest, userId: number) {
   if (!managedPeople(request).has(userId)) refuse('该员工不在您的管理范围内', 403)
 }
-/** Refuses access to wages that the asker may not see. */
+/** Refuses access to wages that the user may not see. */
 export function needVisibleWages(request: ApiRequest, userId: number) {
   if (!peopleWithVisibleWages(request).has(userId)) refuse('没有权限查看他人工资', 403)
 }
 
 /**
- * Refuses teams outside the asker's scope: those to which the given right is limited, or else those that he
+ * Refuses teams outside the user's scope: those to which the given right is limited, or else those that he
  * manages.
  */
 export function needManagedTeam(request: ApiRequest, groupId: unknown, right?: Right) {
@@ -78,7 +90,7 @@ export function needManagedTeam(request: ApiRequest, groupId: unknown, right?: R
 }
 
 /**
- * Returns a team if the asker may see it, or else refuses: its members, its leader, managers and the boss
+ * Returns a team if the user may see it, or else refuses: its members, its leader, managers and the boss
  * may.
  */
 export function visibleTeam(request: ApiRequest, id: unknown) {
@@ -89,14 +101,14 @@ export function visibleTeam(request: ApiRequest, id: unknown) {
   return group
 }
 
-/** Refuses decisions about the asker's own money and time. Only the boss may decide about himself. */
+/** Refuses decisions about the user's own money and time. Only the boss may decide about himself. */
 export function needSuperior(request: ApiRequest, userId: number, what: string) {
   if (userId === request.user.id && !isBoss(request)) refuse(`自己的${what}要由上级决定`, 403)
 }
 
 /**
- * Returns a member whom the asker may manage, because he belongs to one of the asker's teams. Only the boss
- * may manage a boss.
+ * Returns a member, or refuses if he is outside the teams that the user is limited to. Only the boss may
+ * manage a boss.
  */
 export function managedMember(request: ApiRequest, id: unknown) {
   const member = memberOf(request, id)
@@ -107,7 +119,7 @@ export function managedMember(request: ApiRequest, id: unknown) {
 }
 
 /**
- * Returns a member whose rights the asker may change. The boss may change all; others neither their own nor
+ * Returns a member whose rights the user may change. The boss may change all; others neither their own nor
  * those of a leader who has more rights than they have.
  */
 export function memberWithEditableRights(request: ApiRequest, id: unknown) {
@@ -122,7 +134,7 @@ export function memberWithEditableRights(request: ApiRequest, id: unknown) {
 const LEADER_RIGHTS = rights('member_mgmt payroll.approve role.manage permission.manage')
 
 /**
- * Refuses changes to a leader who has rights that the asker lacks. Members who lead nobody are exempt: an
+ * Refuses changes to a leader who has rights that the user lacks. Members who lead nobody are exempt: an
  * administrator may manage a warehouse keeper, although he lacks warehouse rights.
  */
 export function needNoFewerRights(request: ApiRequest, member: Account) {
@@ -130,7 +142,7 @@ export function needNoFewerRights(request: ApiRequest, member: Account) {
     refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
 }
 
-/** Returns a member whose rights the asker may read: the people whom he manages. */
+/** Returns a member, or refuses if the user doesn't manage him and so may not read his rights. */
 export function memberWithReadableRights(request: ApiRequest, id: unknown) {
   const member = memberOf(request, id)
   needManagedPerson(request, member.id)

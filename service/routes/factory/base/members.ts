@@ -36,7 +36,7 @@ export function tiersOn(request: Books, day = today()) {
   )
 }
 
-/** Returns a function that gives a person's pay terms in this factory on a given day. */
+/** Returns a function that gives a current or former member's pay terms in this factory on a given day. */
 export const memberTerms = ({ db, factoryId }: Books, person: Account) =>
   payTermsOf(
     db,
@@ -50,7 +50,7 @@ export const membersOf = (request: Books) => ownRows(request, 'account')
 export const memberOf = (request: ApiRequest, id: unknown) =>
   ownRow(request, 'account', id, '员工不存在或已离职')
 
-/** The bosses to notify of the asker's action: all but the asker. */
+/** The bosses to notify of the user's action, without the user himself. */
 export const bossesOf = (request: ApiRequest) =>
   membersOf(request).filter(({ id, factory_role }) => factory_role === 'boss' && id !== request.user.id)
 

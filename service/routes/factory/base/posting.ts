@@ -188,7 +188,10 @@ export function bookkeeper(books: Books) {
   }
 }
 
-/** Call this for each new document that moves money: writes its voucher and an audit entry for the boss. */
+/**
+ * Call this for each new document that moves money. Writes its voucher, if the factory has accounts, and an
+ * audit entry for the boss.
+ */
 export function bookDocument<K extends DocumentKind>(request: ApiRequest, kind: K, row: DocumentOf<K>) {
   bookkeeper(request)(kind, [row])
   const movements = (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row)

@@ -30,7 +30,7 @@ export function idLevel(id: number) {
 }
 
 /**
- * Returns a function that formats members for the asker. Wages, ratings and phone numbers that he may not see
+ * Returns a function that formats members for the user. Wages, ratings and phone numbers that he may not see
  * are left out.
  */
 export function rosterView(request: ApiRequest) {

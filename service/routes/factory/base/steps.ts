@@ -60,8 +60,8 @@ function parseDecision({ body }: ApiRequest): AllFields<Decision> {
 }
 
 /**
- * Adds the endpoint that approves or rejects a request, once, and notifies the applicant. Only the boss may
- * use it, unless a right covers its URL.
+ * Adds the endpoint `:id/approve`, which approves or rejects a request, by the `status` in the body, and
+ * notifies the applicant. Only the boss may use it, unless a right covers its URL.
  */
 export function decisions<K extends Kind>(
   api: Api,
