@@ -227,7 +227,7 @@ export function bookedCategory(
 function checkedEntry(request: ApiRequest, before?: Row<BossEntry>): Omit<BossEntry, 'idempotency_key'> {
   const sent = { ...before, ...request.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
-  /** If only a day is sent, the entry keeps its time. */
+  /** Supplies the time if only a day is sent. */
   const usual = before?.transaction_date ?? request.enteredAt
   return {
     type,

@@ -20,13 +20,16 @@ import type { Side } from '../trade/sides'
 import { PAID_OUT_ADVANCES } from '../base/money'
 import { ledgerOf } from './ledger'
 
-/** The accounts of each part of the statements, by the start of their codes. */
+// Patterns that match the account codes of each part of the statements.
 const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
+/** Matches the codes of income accounts. */
 export const INCOME_ACCOUNTS = /^6[0-3]/
+/** Matches the codes of accounts for the cost of goods sold, wages included. */
 export const COST_OF_SALES_ACCOUNTS = /^64/
+/** Matches the codes of accounts for other expenses of the period. */
 export const EXPENSE_ACCOUNTS = /^66/
 const CASH = /^10/
 const RUNNING_PROFIT = '4103'
