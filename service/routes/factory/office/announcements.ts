@@ -80,7 +80,7 @@ export function announcementView(request: ApiRequest) {
   }
 }
 
-/** The teams to which the asker may send announcements, as a tree. */
+/** The teams to which the user may send announcements, as a tree. */
 function sendTargets(request: ApiRequest) {
   const teams = managedTeams(request)
   const groups = ownRows(request, 'group').filter(({ id }) => !teams || teams.has(id))

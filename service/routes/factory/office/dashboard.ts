@@ -55,7 +55,7 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   }
 
   /**
-   * Undefined if the asker may see only some teams, because customers and suppliers belong to the whole
+   * Undefined if the user may see only some teams, because customers and suppliers belong to the whole
    * factory.
    */
   const overdue = (direction: 'receivable' | 'payable') =>

@@ -7,7 +7,7 @@ import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { isBoss, ownRows } from '../base/shared'
 
-/** Searches everything whose page the asker may open. */
+/** Searches everything whose page the user may open. */
 function search(request: ApiRequest) {
   const { q = '' } = request.query
   const word = q.trim()
