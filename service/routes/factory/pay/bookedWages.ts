@@ -5,7 +5,8 @@ import { isSettled } from './payMonths'
 
 /**
  * Call this when statements are settled or paid. Writes one voucher per month, so that the accounts don't
- * show individual wages. Only locked statements, which can be unlocked again, get a voucher each.
+ * show individual wages. A statement that is locked but not approved gets its own, because it can be
+ * unlocked.
  */
 export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements: Row<Kinds['salary']>[]) {
   const book = bookkeeper(books)

@@ -28,7 +28,10 @@ function dueFrom(facts: PayFacts, person: Account, { deduct_month }: Advance) {
   return last && monthOf(last.date) < deduct_month ? monthOf(last.date) : deduct_month
 }
 
-/** Advances to repay by this month, with the amount that settled months haven't deducted yet. */
+/**
+ * Advances to repay by this month: each with its first repaying month in `from`, and in `fen` the positive
+ * amount that settled months haven't deducted yet.
+ */
 export const advancesDue = (facts: PayFacts, person: Account, month: string) =>
   facts
     .advancesOf(person)

@@ -55,7 +55,7 @@ function differenceOf(request: ApiRequest, former: FormerPayCorrection) {
   return yuanOf(after - before)
 }
 
-/** Applies the current terms. Refuses if this raises the asker's own wages, unless he is the boss. */
+/** Applies the current terms. Refuses if this raises the user's own wages, unless he is the boss. */
 function replace(request: ApiRequest, former: FormerPayCorrection) {
   const own = () => (isBoss(request) ? 0 : wagesFen(request, former, request.user.id))
   const before = own()

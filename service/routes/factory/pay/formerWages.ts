@@ -46,7 +46,7 @@ function ofPerson(request: ApiRequest, person: Account): FormerPayCorrection[] {
   })
 }
 
-/** Days of open months that are paid by a former wage, for one person or for all whom the asker manages. */
+/** Days of open months that are paid by a former wage, for one person or for all whom the user manages. */
 export function formerWages(request: ApiRequest, { user_id }: FormerPayQuery) {
   const people = managedPeople(request)
   const asked = user_id

@@ -60,7 +60,7 @@ const peopleWithVisiblePay = (request: ApiRequest, month: string) => {
   return peopleToPay(request, month).filter(({ id }) => wages.has(id))
 }
 
-/** Expected wages of a month, for one person or for everyone whose wages the asker may see. */
+/** Expected wages of a month, for one person or for everyone whose wages the user may see. */
 function preview(request: ApiRequest): SalaryPreview {
   const userId = Number(request.query.user_id) || undefined
   if (userId) needVisibleWages(request, userId)
@@ -90,7 +90,7 @@ function preview(request: ApiRequest): SalaryPreview {
   }
 }
 
-/** The month's statements that the asker may manage. */
+/** The month's statements that the user may manage. */
 const statementsOf = (request: ApiRequest, month: string) =>
   ownRows(request, 'salary', { salary_month: month, ...managedPeople(request).rows() })
 

@@ -15,8 +15,8 @@ const DAYS_UNPRICED = 13
 function setupHealth(request: ApiRequest): AllFields<SalarySetupHealth> {
   const products = ownRows(request, 'product', { status: 'active' })
   const priced = new Set(ownRows(request, 'tier_price').map(({ product_id }) => product_id))
-  /** Products with unpaid output come first, even if they have a price for other tiers. */
   const recent = ownRows(request, 'output', { work_date: since(addDays(today(), -DAYS_UNPRICED)) })
+  /** These products are listed first, and even if some tiers have a price for them. */
   const unpaid = new Set(recent.filter(unpaidOutputFilter(request)).map(({ product_id }) => product_id))
   const hasTiers = ownRows(request, 'tier', { status: 'active' }).length > 0
   const tierOf = tiersOn(request)

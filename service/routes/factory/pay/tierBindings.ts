@@ -10,7 +10,7 @@ import { payUnpriced } from './reprice'
 
 export const ownTier = (request: ApiRequest, id: unknown) => ownRow(request, 'tier', id, '工资档位不存在')
 
-/** Refuses changes to the tier that pays the asker, unless he is the boss. */
+/** Refuses changes to the tier that pays the user, unless he is the boss. */
 export function needOthersTier(request: ApiRequest, tierId: number) {
   if (tiersOn(request).get(request.user.id) === tierId) needSuperior(request, request.user.id, '工资等级')
 }
@@ -28,8 +28,9 @@ export const peopleWithNewerTier = (request: ApiRequest) =>
   )
 
 /**
- * Assigns a person to a tier from the given day on, in place of any other tier. Also applies the tier's daily
- * wage, and pays output that had no price.
+ * Assigns a person to a tier from the given day on, in place of any other tier; by default from today, or
+ * from the day of joining if it's his first tier. Also applies the tier's daily wage, and pays output that
+ * had no price.
  */
 export function bindToTier(request: ApiRequest, userId: unknown, tierId: unknown, from?: unknown) {
   const member = managedMember(request, userId)
@@ -38,7 +39,7 @@ export function bindToTier(request: ApiRequest, userId: unknown, tierId: unknown
   if (!isSame) needSuperior(request, member.id, '工资等级')
   return putIntoTier(request, member, tierId, from)
 }
-/** Like `bindToTier`, but without checking the asker's permissions. */
+/** Like `bindToTier`, but without checking the user's permissions. */
 export function putIntoTier(request: ApiRequest, member: Account, tierId: unknown, from?: unknown) {
   const tier = ownTier(request, tierId)
   // A person's first tier applies from the day of joining, since his work had no price until then.

@@ -195,7 +195,7 @@ function changeWage(request: ApiRequest, id: unknown) {
   return rosterView(request)(changeMember(request, member.id, changedPayFields(request, member)))
 }
 
-/** Wraps handlers of addresses that contain a factory id: refuses any but the asker's factory. */
+/** Wraps handlers of addresses that contain a factory id: refuses any but the user's factory. */
 const forOwnFactory = (handler: Handler) => (request: ApiRequest) =>
   request.id === request.factoryId ? handler(request) : refuse('没有权限查看其他工厂', 403)
 
