@@ -205,7 +205,7 @@ const isAbsence = ({ status }: Attendance) => status === 'absent'
 
 /**
  * Deletes absences from the first to the last of these days, because the person worked, was on leave or had
- * left.
+ * left. Doesn't update his wages.
  */
 export function removeAbsences(request: ApiRequest, userId: number, days: string[]) {
   const [first = '', last = ''] = [days[0], days.at(-1)]

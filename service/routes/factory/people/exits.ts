@@ -17,7 +17,7 @@ import { endMembership, enterFactory } from './membership'
 
 /**
  * Former members who haven't been rehired, as rows of the staff list with their last team. Only those whom
- * the asker may see.
+ * the user may see.
  */
 export function formerMembers(request: ApiRequest) {
   if (!request.may('member.read')) return []

@@ -20,7 +20,7 @@ import { rosterView } from '../base/roster'
 import { auditChanges, byId, idsOf, ownRow, ownRows } from '../base/shared'
 
 /**
- * Returns the id of the team to which a person is to be moved, or null for none. The asker must manage the
+ * Returns the id of the team to which a person is to be moved, or null for none. The user must manage the
  * team and hold all rights that its role grants.
  */
 export function targetTeamId(request: ApiRequest, groupId: unknown, member: Account) {
@@ -81,7 +81,7 @@ function groupTree(request: ApiRequest) {
 }
 
 /**
- * Checks a new default role for a team. The asker must hold its rights, unless the team has the role already.
+ * Checks a new default role for a team. The user must hold its rights, unless the team has the role already.
  */
 function requestedRole(request: ApiRequest, id: unknown, before?: number | null) {
   // Replacing or removing a role takes its rights away, which requires holding them.
@@ -91,7 +91,7 @@ function requestedRole(request: ApiRequest, id: unknown, before?: number | null)
   const role = ownRow(request, 'role', id, '角色不存在')
   if (role.id !== before) {
     needGrantableRights(request, role.permissions)
-    // The role would let members see other teams, which the asker can't see himself.
+    // The role would let members see other teams, which the user can't see himself.
     if (managedTeams(request)) refuse('班组的角色请老板来设置', 403)
   }
   return role.id
@@ -122,7 +122,7 @@ const NEW_GROUP: Partial<Group> = {
 
 const requestedTeam = (request: ApiRequest) => ownRow(request, 'group', request.id, '班组不存在')
 
-/** The requested team, if the asker manages it. */
+/** The requested team, if the user manages it. */
 function managedGroup(request: ApiRequest) {
   const found = requestedTeam(request)
   needManagedTeam(request, found.id)
@@ -239,7 +239,7 @@ export function addGroupRoutes(api: Api) {
       if (before && parent_id && withSubgroups(ownRows(request, 'group'), [before.id]).has(parent_id))
         refuse('不能移到自己的下级组织')
       if (before) needManagedTeam(request, before.id)
-      // By moving a team below his own, the asker would get to manage it.
+      // By moving a team below his own, the user would get to manage it.
       if (parent_id !== before?.parent_id) needManagedTeam(request, parent_id)
       const { icon, icon_color, default_role_id: role, leader_id: leader } = fields
       return {

@@ -70,7 +70,7 @@ export function admitMember(
   return member
 }
 
-/** Adds the asker to the factory of an invitation code. */
+/** Adds the user to the factory of an invitation code. */
 function joinByCode(request: ApiRequest, secrets: Secrets): AllFields<JoinedFactory> {
   const { db, user } = request
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
@@ -110,7 +110,7 @@ export function invite(
   })
 }
 
-/** Accepts or rejects an invitation to the asker. Repeating the same decision changes nothing. */
+/** Accepts or rejects an invitation to the user. Repeating the same decision changes nothing. */
 function addInvitationRoutes(request: ApiRequest): AllFields<JoinedFactory> {
   const { db, user, id, body } = request
   const invite = db.first('employment_invite', { id, user_id: user.id })
@@ -141,7 +141,7 @@ export function insertFactory(db: Database, fields: Kinds['factory']) {
 }
 
 /**
- * Deletes the asker's factory, before his account is deleted. Refuses if it ever had other members, because
+ * Deletes the user's factory, before his account is deleted. Refuses if it ever had other members, because
  * their wages must stay readable.
  */
 export function closeFactory(request: ApiRequest) {

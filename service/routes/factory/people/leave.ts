@@ -58,8 +58,8 @@ function reportOvertime(request: ApiRequest) {
 }
 
 /**
- * People whose leave the asker may decide. For shop floor workers, a right from a position or role covers
- * only the teams that they lead, or else their own; a personal grant can cover more.
+ * People whose leave the user may decide. If he works on the shop floor himself, a right from his position or
+ * role covers only the teams that he leads, or else his own; a personal grant can cover more.
  */
 function peopleToDecideFor(request: ApiRequest) {
   const { id, group_id = 0, factory_role, permissions } = request.user
@@ -68,7 +68,7 @@ function peopleToDecideFor(request: ApiRequest) {
   const led = ownRows(request, 'group', { leader_id: id }).map((group) => group.id)
   return membersOfTeams(request, withSubgroups(ownRows(request, 'group'), led.length ? led : [group_id ?? 0]))
 }
-/** Leave requests that the asker may decide: those of others, and for the boss also his own. */
+/** Leave requests that the user may decide: those of others, and for the boss also his own. */
 function decidableLeave(request: ApiRequest) {
   const people = peopleToDecideFor(request)
   return ownRows(request, 'leave_request').filter(
@@ -76,7 +76,7 @@ function decidableLeave(request: ApiRequest) {
   )
 }
 
-/** Pending leave requests that the asker may decide. */
+/** Pending leave requests that the user may decide. */
 export function leaveToDecide(request: ApiRequest) {
   return request.may('leave.approve')
     ? decidableLeave(request).filter(({ status }) => status === 'pending')

@@ -82,8 +82,8 @@ function closeOpenMatters(request: ApiRequest, { id: user_id, nickname }: Accoun
 }
 
 /**
- * Ends a membership, but refuses this for the boss. The person's records stay; his team, rights and wage tier
- * don't.
+ * Ends a membership, but refuses this for the boss. The person's records stay; his team, rights, wage tier
+ * and contracts end. Notifies the bosses if requests or orders of his are still open.
  */
 export function endMembership(request: ApiRequest, member: Account, exit: Partial<Kinds['exit']> = {}) {
   const { db, factoryId } = request

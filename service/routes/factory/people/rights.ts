@@ -114,7 +114,7 @@ function snapshotOf(request: ApiRequest, member = request.user) {
 }
 
 /**
- * One entry per warehouse if the asker may read all stock, because the client looks for each warehouse here.
+ * One entry per warehouse if the user may read all stock, because the client looks for each warehouse here.
  */
 function warehouseRecords(request: ApiRequest, permissions: string[]): AllFields<CapabilityGrant>[] {
   const isLimited = request.user.permissions.some(
@@ -158,7 +158,7 @@ function addCapabilityRoutes(api: Api) {
 }
 
 /**
- * Checks that the asker may grant these rights, without storing them. If he manages only some teams, returns
+ * Checks that the user may grant these rights, without storing them. If he manages only some teams, returns
  * fields that limit the member to the same teams.
  */
 export function giveRights(

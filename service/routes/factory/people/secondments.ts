@@ -83,7 +83,7 @@ function secondmentView(request: ApiRequest) {
 }
 
 /**
- * Returns a function that formats a secondment, or returns undefined if the asker manages neither the person
+ * Returns a function that formats a secondment, or returns undefined if the user manages neither the person
  * nor one of the teams.
  */
 export function visibleSecondmentView(request: ApiRequest) {

@@ -99,14 +99,14 @@ const logStep = ({ db, factoryId, user }: ApiRequest, { id }: Row<Report>, step:
 
 const view = (report: Row<Report>): AllFields<WorkReport> => ({ ...report, reporter_user_id: report.user_id })
 
-/** Filter for the requested view: reports by the asker, open ones assigned to him, or all that he may see. */
+/** Filter for the requested view: reports by the user, open ones assigned to him, or all that he may see. */
 function viewFilter(request: ApiRequest): Where<'work_report'> {
   const { id } = request.user
   if (request.query.view === 'assigned') return { assignee_user_id: id, status: not('closed') }
   return request.query.view === 'scope' ? visiblePeople(request, 'report.read').rows() : { user_id: id }
 }
 
-/** The requested report, if the asker may see it. */
+/** The requested report, if the user may see it. */
 function visibleReport(request: ApiRequest) {
   const report = ownRow(request, 'work_report', request.id)
   const isSeen =
@@ -114,7 +114,7 @@ function visibleReport(request: ApiRequest) {
   return isSeen ? report : refuse('没有权限查看这份汇报', 403)
 }
 
-/** Reports that the asker has to handle: those assigned to him, and for the boss also unassigned ones. */
+/** Reports that the user has to handle: those assigned to him, and for the boss also unassigned ones. */
 export function reportsToHandle(request: ApiRequest) {
   const given = ownRows(request, 'work_report', { assignee_user_id: request.user.id, status: not('closed') })
   const open = isBoss(request) ? ownRows(request, 'work_report', { status: 'submitted' }) : []
