@@ -77,7 +77,7 @@ function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
 }
 
 /**
- * What each person earned and received in the year, highest first. Contains only people whose wages the asker
+ * What each person earned and received in the year, highest first. Contains only people whose wages the user
  * may see.
  */
 function incomeByPerson(request: ApiRequest, wages: Labour) {

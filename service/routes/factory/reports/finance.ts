@@ -36,8 +36,8 @@ const CATEGORIES: Record<Movement['document'], string> = {
 const CASH_FROM = Object.keys(CATEGORIES).filter((document) => document !== 'wages') as Movement['document'][]
 
 /**
- * Cash receipts and payments by document, newest first. Wages that the asker may not see are added up per
- * day.
+ * Cash receipts and payments by document, newest first; payments have a negative `fen`. Wages that the user
+ * may not see are added up per day.
  */
 export function cashFlow(request: ApiRequest, { start, end }: Period) {
   const wages = peopleWithVisibleWages(request)

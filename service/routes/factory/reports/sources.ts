@@ -14,7 +14,7 @@ import { wagesByPerson } from './wages'
 const MAX_SOURCES = 200
 const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
-/** Wages by person. Those that the asker may not see are added up in one row. */
+/** Wages by person. Those that the user may not see are added up in one row. */
 function wages(request: ApiRequest, month: string): Source[] {
   const known = peopleWithVisibleWages(request)
   const page = pageOf('wages', 0, month)

@@ -68,8 +68,8 @@ export const stockOfType = (type: 'product' | 'material') => (request: ApiReques
 const TAKEN = ['production_consume', 'material_out', 'adjustment_out']
 
 /**
- * Materials used by production, at their cost then. Excludes manual movements that belong to a document, such
- * as a cancelled purchase.
+ * Stock movements that took materials for production, with their cost at that time in `fen`. Excludes manual
+ * movements that belong to a document, such as a cancelled purchase.
  */
 export function materialsUsed(books: Books, { start, end }: Period) {
   const materials = byId(ownRows(books, 'material'))

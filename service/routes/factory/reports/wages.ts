@@ -119,7 +119,7 @@ export function salaryReport(request: ApiRequest) {
     total_revenue: teams ? undefined : yuanOf(revenue),
     salary_ratio: teams ? undefined : percentOf(cost, revenue),
     by_group: costByTeam(request, month, everybody, teams),
-    /** Only people whose wages the asker may see. */
+    /** Only people whose wages the user may see. */
     detail_list: people
       .filter(({ id }) => wages.has(id))
       .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
