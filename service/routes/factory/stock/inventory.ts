@@ -22,7 +22,7 @@ import {
 } from './stock'
 
 /**
- * Returns a function that adds names and units to a stock row, or returns undefined if the asker may not see
+ * Returns a function that adds names and units to a stock row, or returns undefined if the user may not see
  * its warehouse.
  */
 export function stockView(request: ApiRequest) {
@@ -66,8 +66,8 @@ function isMovedAway({ db, factoryId: factory_id }: ApiRequest, { material_id, w
 }
 
 /**
- * Active materials below their safety stock, per warehouse. Leaves out those whose whole stock was transferred
- * to another warehouse.
+ * Active materials below their safety stock, per warehouse. Leaves out those whose whole stock was
+ * transferred to another warehouse.
  */
 export function lowStock(request: ApiRequest) {
   const used = byId(ownRows(request, 'material', { status: 'active' }))

@@ -143,8 +143,8 @@ function warehouseOf(request: ApiRequest, kind: string) {
 }
 
 /**
- * Like `warehouseOf`, but creates a missing warehouse and notifies the bosses, so that goods can always be
- * stored.
+ * Returns an open warehouse for this kind of goods ("成品"), or else a general one. If there is none, creates
+ * it and notifies the bosses, so that goods can always be stored.
  */
 export function warehouseFor(request: ApiRequest, kind: string): Row<Warehouse> {
   const kept = warehouseOf(request, kind)
@@ -188,7 +188,7 @@ export function averageCost(
 export const heldAt = (request: ApiRequest, warehouse_id: number, material_id: number) =>
   ownRows(request, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
 
-/** Refuses with the stock of this warehouse and of others that the asker may see. */
+/** Refuses with the stock of this warehouse and of others that the user may see. */
 function refuseMissing(
   request: ApiRequest,
   { id, name }: Row<Warehouse>,
@@ -208,8 +208,9 @@ function refuseMissing(
 }
 
 /**
- * Moves stock: updates the quantity and logs the movement. All stock changes use this function. Refuses to go
- * below zero. Goods for a closed warehouse go to another one of its kind, which is created if necessary.
+ * Moves stock: updates the quantity, logs the movement and returns the changed stock row. All stock changes
+ * use this function. Refuses to go below zero. Goods for a closed warehouse go to another one of its kind,
+ * which is created if necessary.
  */
 export function moveStock(request: ApiRequest, move: StockMove) {
   const { db, factoryId, user } = request
@@ -285,7 +286,7 @@ export function movedBy(request: ApiRequest, refId: number, isMeant = (_line: St
 }
 
 /**
- * The ids of the warehouses to which the asker's right is limited: none without the right, undefined if it
+ * The ids of the warehouses to which the user's right is limited: none without the right, undefined if it
  * applies to all.
  */
 export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.read') {
@@ -298,7 +299,7 @@ export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.
   return isBoss(request) || !named.length ? undefined : new Set(named)
 }
 
-/** Returns the id of a warehouse whose stock the asker may see and change; refuses others. */
+/** Returns the id of a warehouse whose stock the user may see and change; refuses others. */
 export function workableWarehouse(
   request: ApiRequest,
   id = Number(request.body.warehouse_id),

@@ -24,7 +24,7 @@ import {
 } from './stock'
 import { stockRows } from './inventory'
 
-/** The warehouses that the asker may see, with a summary of their stock. */
+/** The warehouses that the user may see, with a summary of their stock. */
 function warehouseRows(request: ApiRequest) {
   const reach = request.may('warehouse.read') ? warehousesWithin(request) : undefined
   const stock = groupBy(
