@@ -36,7 +36,7 @@ const COMPANIES: CompanyLookupResult[] = [
   },
 ]
 
-/** Example companies whose name or credit code contains the requested keyword. */
+/** Example companies whose name or credit code contains the keyword. Refuses users without a factory. */
 export const findCompanies = (request: ApiRequest) =>
   request.factoryId &&
   COMPANIES.filter(({ name, creditCode }) => mentions(request.query.keyword, name, creditCode))

@@ -105,8 +105,8 @@ export function updateSettledAt(books: Books, side: Side, id: number) {
 }
 
 /**
- * Deletes a mistaken receipt or payment, so that the debt is open again. Refuses if some of the money was
- * paid back with a return.
+ * Deletes a mistaken receipt or payment, so that the debt is open again, but doesn't reverse its voucher.
+ * Refuses if some of the money was paid back with a return.
  */
 export function deletePayment(books: Books, side: Side, id: number) {
   const { paid } = SIDES[side]
@@ -182,7 +182,7 @@ const refundsOf = (books: Books, { id, payment_mode }: Row<Trade>) =>
         }))
     : []
 
-/** Endpoints for receivables or payables. `settle` ends the address for entering a payment. */
+/** Endpoints for receivables or payables. `settle` is the last part of the address for entering a payment. */
 export function addDebtRoutes(api: Api, side: Side, path: string, settle: string) {
   const { party, paid, owed } = SIDES[side]
   api.get(`${path}/statistics`, (request) => {

@@ -35,7 +35,7 @@ type NotedPayment = {
   paid_on: string
 }
 
-/** Formats a debt that was entered by hand, with its payments and status. */
+/** Formats a debt that was entered by hand, with the sum of its payments and its status. */
 export function notedItem(books: Books, debt: Row<NotedDebt>) {
   const { id, type, counterparty, description, total, due_date, remark, idempotency_key } = debt
   const paid = sum(ownRows(books, 'noted_payment', { debt_id: id }), ({ amount }) => fenOf(amount))

@@ -123,7 +123,7 @@ export const dueDate = (terms: Terms, day: string) =>
   terms.month_end_settlement ? lastDayOf(day.slice(0, 7)) : addDays(day, terms.payment_days)
 
 /**
- * Value of a quantity at the price of the trade. A refund is the difference of two such values, so that
- * several refunds add up exactly.
+ * Value of a quantity in yuan, at the price of the trade. A refund is the difference of two such values, so
+ * that several refunds add up exactly.
  */
 export const valueOf = ({ unit_price }: Trade, quantity: number) => timesPrice(quantity, unit_price)
