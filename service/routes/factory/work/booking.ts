@@ -24,7 +24,7 @@ const WORKER_DAYS_BACK = 3
 
 const FAULTY = ['defective', 'returned']
 const QUALITIES = ['good', ...FAULTY]
-/** Parses the quality of output, or refuses the request. */
+/** Parses the quality of output, or refuses the request if it's missing or unknown. */
 export const requestedQuality = (value: unknown) =>
   QUALITIES.includes(text(value)) ? text(value) : refuse('品质只能是好品、次品或退回品')
 

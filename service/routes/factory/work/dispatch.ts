@@ -81,7 +81,7 @@ function withAssigneeNames(request: ApiRequest, { list, total }: { list: Row<Ord
   return { list: list.map(named), total }
 }
 
-/** The asker's orders, and pending ones that are open to everyone. */
+/** The user's orders, and pending ones that are open to everyone. */
 function ownOrders(request: ApiRequest) {
   const ofMine = ownRows(request, 'dispatch_order', {
     assignee_id: request.user.id,
@@ -123,7 +123,7 @@ function createOrder(request: ApiRequest) {
 
 const requestedOrder = (request: ApiRequest) => ownRow(request, 'dispatch_order', request.id, '工单不存在')
 
-/** Returns the order if the asker may work on it and it is in one of these states. */
+/** Returns the order if the user may work on it and it is in one of these states. */
 function needOwnOrder(request: ApiRequest, order: Row<Order>, ...states: string[]) {
   if (order.assignee_id && order.assignee_id !== request.user.id) refuse('工单已由其他人接单', 403)
   return states.includes(order.status) ? order : refuse('工单状态已变化，请刷新后重试')
@@ -132,13 +132,13 @@ function needOwnOrder(request: ApiRequest, order: Row<Order>, ...states: string[
 const changeOrder = (request: ApiRequest, id: number, fields: Partial<Order>) =>
   request.db.change('dispatch_order', id, fields)
 
-/** The asker's replacement for an order that was no longer available. */
+/** The user's replacement for an order that was no longer available. */
 const replacementOrderOf = (request: ApiRequest, { id }: Row<Order>) =>
   ownRows(request, 'dispatch_order', { assignee_id: request.user.id, taken_with: id })[0]
 
 /**
- * Creates a replacement for an order that the asker accepted offline, but that a colleague has taken or the
- * boss has closed meanwhile. The asker may have worked on it for hours. The bosses are notified, and decide
+ * Creates a replacement for an order that the user accepted offline, but that a colleague has taken or the
+ * boss has closed meanwhile. The user may have worked on it for hours. The bosses are notified, and decide
  * about the surplus.
  */
 function createReplacementOrder(request: ApiRequest, order: Row<Order>, then: Row<Order>) {

@@ -32,11 +32,11 @@ declare module '../../../database' {
   }
 }
 
-/** People whose output the asker may see: only himself without the right to factory reports. */
+/** People whose output the user may see: only himself without the right to factory reports. */
 export const peopleWithVisibleOutput = (request: ApiRequest) => visiblePeople(request, 'factory.reports.view')
 
 /**
- * Returns a function that removes price and pay from a record unless the asker may see the worker's wages.
+ * Returns a function that removes price and pay from a record unless the user may see the worker's wages.
  */
 export function outputView(request: ApiRequest) {
   const wages = peopleWithVisibleWages(request)
@@ -57,7 +57,7 @@ function needOpenMonth(request: ApiRequest, { user_id, salary_month }: OutputRec
 }
 
 /**
- * Returns the requested record if the asker may correct it. Workers can't; they delete it and report again.
+ * Returns the requested record if the user may correct it. Workers can't; they delete it and report again.
  */
 function correctableRecord(request: ApiRequest) {
   const record = ownRow(request, 'output', request.id)
@@ -93,7 +93,7 @@ function changeOutput(request: ApiRequest, record: Row<OutputRecord>, changes: P
   return outputView(request)(changed)
 }
 
-/** Returns the requested record if the asker may judge its quality. */
+/** Returns the requested record if the user may judge its quality. */
 function judgeableRecord(request: ApiRequest) {
   const record = ownRow(request, 'output', request.id)
   needSuperior(request, record.user_id, '产品质量')
@@ -102,7 +102,7 @@ function judgeableRecord(request: ApiRequest) {
 }
 
 /**
- * Returns a function that formats a product for the asker, with the price that he is paid; 0 if he is paid by
+ * Returns a function that formats a product for the user, with the price that he is paid; 0 if he is paid by
  * time.
  */
 export function productAtWork(request: ApiRequest) {
