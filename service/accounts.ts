@@ -189,7 +189,6 @@ const digestOf = (token: string) => createHash('sha256').update(token).digest('h
 /** Creates a session and returns its token. The user's earlier session on the same device is deleted. */
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
-  // A new sign-in replaces the earlier session on the same device.
   const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
   if (device.device_id) for (const { id } of db.find('session', former)) db.remove('session', id)
   db.insert('session', {

@@ -14,7 +14,7 @@ import { checkSnapshot, conflict, Refusal, refuse } from './refusal'
  */
 export const DAYS_LATE = 31
 
-/** Fields of requests that have another name in the row that they change. */
+/** Fields of requests that are stored under another name. */
 const STORED_NAMES: Record<string, string> = {
   name: 'nickname',
   role: 'factory_role',
@@ -245,7 +245,7 @@ const OPERATOR_PATHS = /^\/(admin|logs|support-tickets)(\/|$)/
  * Unless it's declared with `open`, an endpoint requires a session, and one of the rights that the table of
  * rights (`core/model/people/rights.ts`) lists for its URL. `:id` matches digits only, so "/products/low" and
  * "/products/:id" don't conflict. Every write is one transaction, which includes storing its response for
- * repeated requests.
+ * repeated requests, so its handler must not be asynchronous.
  */
 export class Api {
   private readonly router = new Hono()

@@ -35,7 +35,7 @@ export function monthAfter(month: string, by = 1) {
   return monthOf(dayOf(new Date(year!, number! - 1 + by, 1)))
 }
 
-/** All "YYYY-MM" months from one date to another, both included. */
+/** All "YYYY-MM" months from one date to another, both included. The first is always returned. */
 export function monthsBetween(from: string, until: string) {
   const months = [monthOf(from)]
   while (months.at(-1)! < monthOf(until)) months.push(monthAfter(months.at(-1)!))

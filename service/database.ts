@@ -356,7 +356,8 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /**
-     * The row with the values that applied to work entries at that moment, even if it has been deleted since.
+     * The row with its `DECISIVE` fields as they were at that moment. A row deleted since is only found if
+     * its kind is among `KINDS_USED_AFTER_DELETION`.
      */
     asOf<K extends Kind>(kind: K, id: number, moment: number): Row<Kinds[K]> | undefined {
       const former = sql(
@@ -390,7 +391,8 @@ export function openDatabase(file: string | Buffer) {
 
     /** The changes in a factory's journal after the given sequence number, in order. */
     *changesAfter(factoryId: number, seq: number): Generator<Change> {
-      // The plus keeps SQLite from sorting all lines of the factory for the first few.
+      // With the plus, SQLite reads the journal in order. Otherwise, it would sort all lines of the factory
+      // for each batch.
       const part = sql(
         `SELECT seq, kind, row_id FROM journal WHERE +factory_id = ? AND seq > ? ORDER BY seq LIMIT ${BATCH_SIZE}`,
       ).all(factoryId, seq) as Change[]

@@ -14,11 +14,14 @@ import {
 } from './workBook'
 
 export type EarningKind =
+  /** Marked days: their share of the salary agreed for that month, or 0 if none was agreed. */
   | 'attendance'
   | 'piece'
   | 'dailyHourly'
   | 'overtime'
+  /** Marked days: their share of the monthly salary in the worker's pay terms. */
   | 'fixed'
+  /** A monthly salary that the worker entered as a record. */
   | 'monthlyReported'
   | 'bonus'
   /** Wages from a factory, also in the months in which the worker joined or left it. */

@@ -87,8 +87,8 @@ export const listOf = (value: unknown): Fields[] =>
   Array.isArray(value) ? value.filter((item) => item !== null && typeof item === 'object') : []
 
 /**
- * The date of a work entry; future dates are refused. In the last hour of a day the next date is accepted,
- * because a phone's clock may run a little fast.
+ * The date of a work entry; missing and future dates are refused. In the last hour of a day the next date is
+ * accepted, because a phone's clock may run a little fast.
  */
 export function workDay(value: unknown) {
   const day = plainText(value)

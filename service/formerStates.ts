@@ -2,8 +2,8 @@ import type { Kind, Kinds } from './kinds'
 
 /**
  * For each kind, the fields that decide whether work entries and punches are accepted, for whom and at which
- * price. An entry may be queued on a device while one of them changes. The values from when it was made then
- * count.
+ * price. If one of them changes while an entry is queued on a device, its value from when the entry was made
+ * counts.
  */
 export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & string)[] } = {
   account: ['factory_id', 'factory_role', 'group_id'],
@@ -35,7 +35,7 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   boss_account: ['status'],
 }
 
-/** Kinds to which queued entries may refer after the row was deleted. Of deleted accounts nothing is kept. */
+/** Kinds to which queued entries may refer after the row was deleted. Deleted accounts aren't among them. */
 export const KINDS_USED_AFTER_DELETION: Kind[] = ['group', 'work_product', 'book_category', 'boss_account']
 
 /** The former values of the `DECISIVE` fields that a change replaces; undefined if there are none. */

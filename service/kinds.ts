@@ -20,8 +20,7 @@ export type Kind = keyof Kinds
  * Requires all fields of a model type, also the optional ones and those of nested rows. Responses have this
  * type, so that a missing or misspelt field fails the types:
  *
- *     const show = (row: Row<Contract>): AllFields<LabourContract, 'signatures'> => ({ ...row, status:
- * stateOf(row) })
+ *     const show = (row: Row<Contract>): AllFields<LabourContract, 'signatures'> => ({ ...row })
  *
  * `Without` names fields that only other services send.
  */

@@ -27,7 +27,7 @@ const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 export const salaryType = (asked: unknown, otherwise: SalaryType) =>
   text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
 
-/** Reads a typed wage per day, month or hour, in yuan. Refuses values that aren't above 0. */
+/** Reads a typed wage per day, month or hour, in yuan. Refuses missing values and those not above 0. */
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
 /** How a person is paid: by the piece, day, month or hour, and the bonus for full attendance. */

@@ -124,7 +124,7 @@ export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : gran
 /** The rights that a team's members have within the team, if this is switched on for it. */
 export const TEAM_RIGHTS = (Object.keys(RIGHTS) as Right[]).filter((key) => RIGHTS[key].within === 'group')
 
-/** A right with those that it stands for or includes. */
+/** A right, the rights for which it is another name (`means`), and those that it includes (`implies`). */
 function withIncludedRights(key: string): string[] {
   const { means = [], implies = [] } = RIGHTS[key as Right] ?? {}
   return [key, ...means, ...implies]
@@ -224,7 +224,7 @@ function heldOf(db: Database, account: Account, key: string) {
     : grantsOf(db, account).filter((grant) => keyOf(grant) === key)
 }
 
-/** Replaces rights of roles by those of the catalogue for which they stand. */
+/** Replaces rights that are other names for rights of the catalogue (`means`) by the latter. */
 const expandRoleGrants = (grants: Grant[]) =>
   grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
 

@@ -72,6 +72,7 @@ export class Secrets {
     refuse(refusal)
   }
 
+  /** Refuses a wrong password or a missing account. Without an account, tries are counted for `who`. */
   checkPassword(account: Account | undefined, typed: unknown, who: string, refusal = '账号或密码不正确') {
     this.check(
       `password ${account?.id ?? who}`,

@@ -33,8 +33,10 @@ function copyDemonstration() {
 }
 
 /**
- * Creates a temporary service for tests. They send requests as a browser would: `request('POST', '/memos', {
- * content: '…' })`.
+ * Creates a temporary service for tests, by default with the demonstration data. Tests send requests as a
+ * browser would:
+ *
+ *     await request('POST', '/memos', { content: '…' })
  */
 export function createTestService(file: string | Buffer = copyDemonstration()) {
   const service = createService({ file })
@@ -177,7 +179,7 @@ const FOUNDER = '13911112222'
  *
  *     const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
  *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
- *     await ok(guard.ask('POST', '/attendance/punch-in'))
+ *     await dataOf(guard.ask('POST', '/attendance/punch-in'))
  */
 export function useTestFactory(begin: SetupHook, moment: string) {
   /** The database with the new factory. Later tests start with a copy of it. */
@@ -204,7 +206,7 @@ export async function acceptInvitation(who: TestRequest) {
   return who('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
 }
 
-/** Generates and approves the wages of a month, and returns the statements. */
+/** Generates and approves the wages of a month, and returns the statements as they were before approval. */
 export async function settleMonth(boss: TestRequest, month: string): Promise<Fields[]> {
   await boss('POST', '/factory/salaries/generate', { month })
   const { list } = (await boss('GET', `/factory/salaries?month=${month}&pageSize=100`)).data as {

@@ -153,7 +153,7 @@ export const settledViewOf = (record: WorkRecord) =>
 export const unitOf = ({ settlement_mode: mode, unit }: WorkRecord) =>
   mode === 'piece_weight' ? weighedIn(unit) : unit || '件'
 
-/** The work of an entry, by name, quantity and unit: "法兰钻孔 120件", "小时工 3小时". */
+/** The name, quantity and unit of an entry's work, such as 法兰钻孔, 120 and 件, or 小时工, 3 and 小时. */
 export function workDone(record: WorkRecord) {
   if (isPiece(record))
     return {

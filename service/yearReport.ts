@@ -32,7 +32,10 @@ export function computeParts<Parts extends Record<string, () => unknown>>(parts:
 /** A sheet of an annual report's workbook. */
 export const yearSheet = (name: string, headers: string[], rows: unknown[][]) => ({ name, headers, rows })
 
-/** The workbook of an annual report. Parts that failed have no sheet, and are named in `degraded`. */
+/**
+ * The content of an annual report's workbook, from which the client creates the file. `of` is a line that
+ * names the factory or person. Parts that failed have no sheet, and are named in `degraded`.
+ */
 export const yearWorkbook = (
   year: string,
   {

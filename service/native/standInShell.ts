@@ -11,7 +11,7 @@ import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 /** Whether the page runs as if inside the native shell, which NATIVE_SHELL=1 requests. */
 export const isInNativeShell = () => process.env.NATIVE_SHELL === '1'
 
-/** A separate build for Android, next to the browser's. No build contains any of this stand-in. */
+/** Vite's settings for a separate Android build. No build contains any of this stand-in. */
 export const forNativeShell: UserConfig = {
   define: { 'import.meta.env.VITE_BUILD_TARGET': '"android"' },
   build: { outDir: '.data/native-shell' },

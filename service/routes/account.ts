@@ -31,7 +31,7 @@ export function needUnusedPhone({ db, user }: ApiRequest, value: unknown) {
   return owner && owner.id !== user.id ? refuse('该手机号已绑定其他账号，请换一个手机号') : phone
 }
 
-/** Phone number, password and devices of the signed-in person. */
+/** Phone number, password and devices of an account, signing out, and deleting the account. */
 export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
   api.get('/independent/account-security', ({ db, user }): AllFields<AccountSecurity> => {
     const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)

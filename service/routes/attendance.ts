@@ -35,7 +35,8 @@ declare module '../database' {
 }
 
 /**
- * Whether this is the latest change for the day by time of entry. Older ones that arrive late are ignored.
+ * Whether this is the latest change for the day by time of entry. If so, that time is stored; if not, the
+ * change arrived late and must be ignored.
  */
 function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_date: string) {
   const word = { user_id: user.id, work_date }
@@ -46,7 +47,7 @@ function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_da
   return true
 }
 
-/** Marks a day off and adds a leave record with the reason. */
+/** Marks a day as leave or rest, depending on the type, and adds a leave record. Returns the mark. */
 export function addLeave(
   db: Database,
   { user_id, work_date, type: work_content, work_time, shift, reason = '' }: DayOff,

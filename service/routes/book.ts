@@ -33,7 +33,7 @@ interface BookEntryFields {
   note: string
   /** The travel group that shares the expense. */
   journey_id: number | null
-  /** By this key a device finds the entry if the response was lost. */
+  /** Lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 
@@ -136,7 +136,10 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
   ].filter(({ day }) => day.startsWith(period))
 }
 
-/** Totals of entries in yuan. `total` is work and side income; `balance` also subtracts expenses. */
+/**
+ * Totals of entries in yuan. `total` is all wages (`work`) and the income entered by hand (`side`); `balance`
+ * also subtracts expenses.
+ */
 export function figuresOf(items: BookItem[]) {
   const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)
   const factory = fen(({ source, type }) => source === 'factory' && type === 'income')

@@ -37,7 +37,7 @@ declare module '../database' {
 /** Money lent or borrowed. */
 type Borrowing = StoredForm<NewBorrowing> & {
   user_id: number
-  /** By this key a device finds the entry if the response was lost. */
+  /** Lets the device recognise an entry whose response was lost. */
   idempotency_key?: string
 }
 
@@ -154,7 +154,7 @@ function addWagePaidRoutes(api: Api) {
   })
 }
 
-/** The unpaid part of each loan. Loans in the other direction settle those with the same person. */
+/** The unpaid part of each loan in fen, by id. Money lent to a person offsets money borrowed from them. */
 function openFen(rows: Row<Borrowing>[]) {
   const open = new Map<number, number>()
   for (const between of groupBy(rows, ({ counterparty }) => counterparty).values()) {

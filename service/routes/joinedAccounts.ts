@@ -25,7 +25,7 @@ const MOVED: Kind[] = [
   'identity',
   'wecom_identity',
 ]
-/** There is only one row of these for a day or month: the newer one is kept. */
+/** Kinds with one row for each day or month, and the field that contains it. The newer row is kept. */
 const ONE_EACH = {
   work_day: 'work_date',
   day_word: 'work_date',
@@ -55,7 +55,10 @@ function moveEntries(db: Database, from: number, to: number) {
   }
 }
 
-/** Moves the agreed pay for marked days. The newer account's terms apply from the day it was created. */
+/**
+ * Moves the pay terms for the person's own work. They apply from the day on which the account `from` was
+ * created, or always if the other account has none.
+ */
 function moveOwnPay(db: Database, from: Account, to: Account) {
   const [here, there] = [from, to].map((account) => {
     const whose = { user_id: account.id, factory_id: null }

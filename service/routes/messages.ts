@@ -59,7 +59,7 @@ export function sendMessage(
   for (const { id } of people) db.insert('notification', { user_id: id, ...fields })
 }
 
-/** An announcement to all users, which appears at once until it is read, here or in the message centre. */
+/** The type of announcements by the operator. Clients show them on opening until they are read. */
 const NOTICE = 'platform_notice'
 
 /** Sends an announcement to these users, who see it from the given time on. */

@@ -44,7 +44,7 @@ interface WorkPaymentFields {
   allocations: Allocation[]
   voided: boolean
   void_reason: string | null
-  /** By this key a device finds the payment if the response was lost. */
+  /** Lets the device recognise a payment whose response was lost. */
   idempotency_key?: string
 }
 

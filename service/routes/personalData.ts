@@ -53,7 +53,7 @@ const FACTORY_KINDS: Kind[] = [
   'reward',
 ]
 
-/** Deletes an account and all personal data. */
+/** Deletes an account and its personal data. Records of wages and money are kept, without a name. */
 export function forgetPerson(db: Database, userId: number) {
   leaveFamilies(db, userId)
   for (const kind of FORGOTTEN_KINDS)

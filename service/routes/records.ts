@@ -57,7 +57,7 @@ function agreedRates(request: ApiRequest): AgreedRates & { placeId: number | nul
   const own = { user_id: user.id }
   const place = requestedPlace(request)
   const present = ownPayTerms(user)
-  // If no pay was agreed by then, the first later rate applies.
+  // If no rate was agreed at that time, the current one applies.
   const then = payTermsOf(db, { ...own, factory_id: null }, present)(text(body.work_date))
   const product = body.product_id
     ? (productThen(request, number(body.product_id)) ?? refuse('产品不存在或已删除'))

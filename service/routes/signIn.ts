@@ -154,7 +154,7 @@ function register(request: ApiRequest, secrets: Secrets) {
   )
 }
 
-/** All ways to sign in or register. They ignore the session that a request may contain. */
+/** Registration and sign-in, except through WeChat or Apple, and the state of the current session. */
 export function addSignInRoutes(api: Api, secrets: Secrets) {
   const open = { open: true }
 

@@ -162,7 +162,7 @@ const deliveriesOf = ({ db, user }: ApiRequest) =>
 const ownDelivery = ({ db, user, id }: ApiRequest) =>
   db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
-/** A valid invitation code with its factory. Repeated wrong codes are slowed down. */
+/** A valid invitation code with its factory. After ten wrong codes, all are refused for ten minutes. */
 function openInvite({ db, user }: ApiRequest, secrets: Secrets, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
   const holds = invite && invite.expires_at >= now()

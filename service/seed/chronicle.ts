@@ -22,10 +22,12 @@ export function chronicle(db: Database, factoryId: number) {
     days,
     first,
     past,
+    /** The timestamp of a day at this number of minutes after midnight. */
     at: (day: string, minutes: number) =>
       `${day} ${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}:00`,
     /** The planned time, or now if that is later today: the first screens always need some work of today. */
     byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
+    /** Adds a row to the factory, by default created on the first day. */
     keep: <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]> =>
       db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),
   }

@@ -27,7 +27,7 @@ const SCHOOL_ENDED = () => addDays(today(), -40)
 /** A work record as a client would send it. */
 export type Entry = Partial<Record<keyof WorkRecordFields, unknown>>
 
-/** The worker's products and places, and a function that adds a record on any day. */
+/** Creates the worker's products and places. Returns the places' ids and `work`, which adds a record. */
 export function openDiary(db: Database, worker: Account) {
   const own = { user_id: worker.id }
   const products = PRODUCTS.map((product) => ({

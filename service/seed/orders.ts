@@ -8,7 +8,7 @@ import type { Chronicle } from './chronicle'
 import type { SeededProduct } from './goods'
 import type { Worker } from './people'
 
-/** Work orders in every state. What was done for them is output that was also reported and paid. */
+/** Shift handovers, and work orders in every state. The work for them is part of the given output. */
 export function seedOrders(
   { db, keep, days, at, past }: Chronicle,
   workers: Worker[],

@@ -78,7 +78,7 @@ const HOURS = { urgent: 4, high: 24, normal: 72 }
 /** The lower the rating, the higher the priority. */
 const priorityOf = (stars: number) => (stars === 1 ? 'urgent' : stars === 2 ? 'high' : 'normal')
 
-/** Creates a ticket. Contact details are part of the description, because the console shows no others. */
+/** Creates a ticket. Contact details are added to its text, because the console has no fields for them. */
 export function openTicket(
   { db, account, body }: Pick<ApiRequest, 'db' | 'account' | 'body'>,
   content: string,
