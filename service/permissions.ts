@@ -248,7 +248,7 @@ export function needGrantableRights(
  * A right over others that the person has, and that the user lacks or has only for a part; undefined if there
  * is none. Don't call it for a boss, who has no grants.
  */
-export function rightLackedByAsker({ db, user }: { db: Database; user: Account }, person: Account) {
+export function rightLackedByUser({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)
   return permissionsOf(db, person)
     .flatMap(meaningsOf)

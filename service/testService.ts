@@ -100,7 +100,7 @@ export type TestRequest = (
   method: string,
   path: string,
   body?: Fields,
-  told?: RequestHeaders,
+  headers?: RequestHeaders,
 ) => Promise<ServiceResponse>
 
 /** Returns the data of a successful response; otherwise throws its message. */

@@ -1,14 +1,7 @@
 import type { Account } from '../../../accounts'
 import type { ApiRequest } from '../../../api'
 import { type Condition, oneOf } from '../../../conditions'
-import {
-  rightLackedByAsker,
-  mayDo,
-  READS_WAGES,
-  type Right,
-  rights,
-  teamsOfRight,
-} from '../../../permissions'
+import { rightLackedByUser, mayDo, READS_WAGES, type Right, rights, teamsOfRight } from '../../../permissions'
 import { refuse } from '../../../refusal'
 import { memberOf, membersOf } from './members'
 import { isBoss, ownRows } from './shared'
@@ -138,7 +131,7 @@ const LEADER_RIGHTS = rights('member_mgmt payroll.approve role.manage permission
  * administrator may manage a warehouse keeper, although he lacks warehouse rights.
  */
 export function needNoFewerRights(request: ApiRequest, member: Account) {
-  if (!isBoss(request) && mayDo(request.db, member, ...LEADER_RIGHTS) && rightLackedByAsker(request, member))
+  if (!isBoss(request) && mayDo(request.db, member, ...LEADER_RIGHTS) && rightLackedByUser(request, member))
     refuse(`${member.nickname}的权限比您多，请老板来决定`, 403)
 }
 
