@@ -1,6 +1,9 @@
 const [WIDTH, HEIGHT] = [640, 480]
 
-/** One frame of uncompressed video for a simulated camera. Shades range from black (0) to white (255). */
+/**
+ * One frame of uncompressed video for a simulated camera. `shadeAt` gets the pixel's position relative to the
+ * centre, and returns a shade from black (0) to white (255).
+ */
 export function filmOf(shadeAt: (x: number, y: number) => number): Buffer {
   const picture = Buffer.alloc(WIDTH * HEIGHT)
   for (let y = 0; y < HEIGHT; y++)
@@ -10,7 +13,7 @@ export function filmOf(shadeAt: (x: number, y: number) => number): Buffer {
   return Buffer.concat([Buffer.from(header), picture, noColour])
 }
 
-/** Browser switches that replace the camera with a film. */
+/** Browser switches that replace the camera with the video in this file. */
 export const cameraShowing = (film: string) => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-video-capture=${film}`,

@@ -58,7 +58,7 @@ const startBuilt = (port: number, { outDir = 'dist', onTheWay }: Setup, service:
     ],
   })
 
-/** Starts the application. `service` returns the one for the current journey. */
+/** Starts the application. `service` returns the current journey's service; with `native`, it isn't used. */
 export async function startApp(setup: Setup, service: () => Service) {
   const port = await freePort()
   const server = await (setup.native ? startNative(port) : startBuilt(port, setup, service))
@@ -66,8 +66,8 @@ export async function startApp(setup: Setup, service: () => Service) {
 }
 
 /**
- * Restarts the clock, because creating the demonstration takes seconds, which would be in the future for
- * later files.
+ * Creates the demonstration data with the clock stopped at the start time of the test files. Data created
+ * some seconds later would be in the future for the next file, whose clock starts again.
  */
 const makeDemonstration = (): Buffer =>
   atBeginning(() => {
@@ -84,7 +84,7 @@ export function startService() {
   return createService({ file: demonstration })
 }
 
-/** Options for a browser with windows, which installing a page and using a camera require. */
+/** Launch options, by default for a browser with windows, which can install pages and use a camera. */
 export const launchOptions = (args: string[] = [], browser = findBrowser()) => ({
   ...browserToLaunch(browser),
   args: ['--disable-background-networking', '--disable-component-update', '--no-first-run', ...args],

@@ -14,7 +14,7 @@ import { launchOptions, restoreSettings, type Setup, sharedBrowser, startApp, st
 /** The password of all demonstration accounts. */
 export const PASSWORD = demoPassword()
 
-/** The phone numbers of the demonstration accounts, by role. */
+/** The phone numbers of the demonstration accounts, by role. `worker` works independently. */
 export const people = {
   worker: '13800000001',
   boss: '13800000002',
@@ -41,19 +41,22 @@ export const loseResponse = (page: Page, address: string) =>
     { times: 1 },
   )
 
-/** Matches writes to an address, also queued ones with the time of entry, but no other parameters. */
+/**
+ * Matches writes to an address, in which `*` stands for one part. Queued writes, which contain the time of
+ * entry, match too; those with other parameters don't.
+ */
 export const writeUrlPattern = (address: string) =>
   new RegExp(`/api${address.replace(/\*/g, '[^/]+')}(\\?entered_at=[^/]*)?$`)
 
-/** Signs out, on the own page or on the page that asks for a phone number. */
+/** Signs out, on the user's page (我的) or where a phone number or new password is demanded. */
 export async function signOut(page: Page) {
   await button(page, /^退出登录/).click()
   await page.getByRole('dialog', { name: '确认退出' }).getByRole('button', { name: '确定' }).click()
 }
 
 /**
- * Reports a restored connection a moment later, because that may open another page. If one is already
- * loading, the event isn't needed.
+ * Tells the page that the connection is restored, a moment later because this may open another page. If one
+ * is already loading, the event isn't needed.
  */
 export const backOnline = (page: Page) =>
   page
@@ -94,7 +97,7 @@ export async function waitForToast(page: Page, text: string) {
   texts.splice(0, texts.findIndex((words) => words.includes(text)) + 1)
 }
 
-/** Texts that were shown since, and that no journey has waited for. */
+/** Texts of toasts and the sync bar that were shown after the last one that `waitForToast` found. */
 export const unreadToasts = (page: Page) => toastTexts.get(page) ?? []
 
 /** Waits until a closed sheet has left the browser's history. Opening a page before that would be undone. */
@@ -106,7 +109,7 @@ export const KEPT_OFFLINE_TEXT = '已离线保存，网络恢复后自动上传'
 /** Shown instead after an error or a rate limit of the service. */
 export const SERVICE_BUSY_TEXT = '服务繁忙，稍后自动上传'
 
-/** Enters overtime, which is queued until the service accepts it. */
+/** Enters 88.80 yuan of overtime on the home page, which is queued until the service accepts it. */
 export async function enterOvertime(page: Page) {
   await button(page, '记 工').click()
   await page.getByRole('tab', { name: '切换到月薪模式' }).click()
@@ -151,7 +154,10 @@ export function useApp(setup: Setup = {}) {
       return ((await answer.json()) as { data: { token: string; user: Record<string, unknown> } }).data
     },
 
-    /** Sends a request to the service as this person: a read or, with `change`, a write. */
+    /**
+     * Sends a request to the service as this person: a read or, with `change`, a write. Returns the data,
+     * which is null if the service refused.
+     */
     async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
       // Signing in is slow, so it is done once for each person.
       const { token } = await (asking[phone] ??= app.signIn(phone))
@@ -173,6 +179,7 @@ export function useApp(setup: Setup = {}) {
       return async () => (await all()) - before
     },
 
+    /** Opens a page in a window with its own storage, signed in as `as` if given. */
     async open(path: string, visit: Visit = {}): Promise<Page> {
       const { as, width = 390, consent = true, context, installable, before } = visit
       const session = as ? await app.signIn(as) : undefined

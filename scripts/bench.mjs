@@ -1,6 +1,6 @@
-// Compares the application's speed with the least that the same work needs: sending the outbox, reading the
-// local copy of a factory's data, and opening the home page on a weak connection, for a worker and for a boss
-// with two years of data.
+// Compares the application's times with the shortest possible ones for the same work: sending the outbox,
+// reading the local copy of a factory's data, and opening the home page on a weak connection, for a worker
+// and for a boss with two years of data. Also checks that the service doesn't get slower as data grows.
 import { browserToLaunch, findWindowlessBrowser, installBrowser, installPackages } from './ready.mjs'
 
 installPackages()
@@ -69,7 +69,7 @@ held.push(
 )
 await browser.close()
 
-/** How much slower older data may make a response, whose time should depend on what it shows. */
+/** How many times as long a response may take with two years of data as with a tenth of them. */
 const HISTORY_LIMIT = 1.5
 /** Maximum size of a list in kB: about a second on a weak connection. */
 const LIST_LIMIT = 50

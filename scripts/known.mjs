@@ -1,4 +1,4 @@
-// Finds functions and styles that the oldest supported browsers (oldest.mjs) don't know.
+// Finds functions and styles that the oldest supported browsers (oldestBrowsers.mjs) don't know.
 //   node scripts/known.mjs        checks the sources, which the build transpiles, and files served unchanged
 //   node scripts/known.mjs dist   checks the build with its libraries
 // Newer ones may be used after a check, inside `@supports`, or after an older value of the same style.
@@ -170,8 +170,8 @@ function faultsInStyle(text, isBuilt) {
 }
 
 /**
- * Returns the styles and the script of a file, each with the rest blanked out, so that line numbers stay the
- * same.
+ * Returns the styles and the script of a file, each with the function that checks it. The rest of the file is
+ * blanked out in them, so that line numbers stay the same.
  */
 function partsOf(path, text) {
   if (path.endsWith('.css')) return [[faultsInStyle, text]]
