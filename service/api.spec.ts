@@ -112,7 +112,7 @@ it('lets a boss reset the password of an account that he created, until the work
   const member = await service.as('13911116666', reset.password)
   expect((await member('GET', '/notifications')).data.list[0].title).toBe('登录密码已重置')
 
-  // Who has left and comes back has meanwhile used the account as his own.
+  // After the worker has left, the account is his own, even if he comes back.
   await boss('DELETE', `/factory/staff/${opened.id}`)
   await boss('PUT', `/exits/${opened.id}/reemploy`)
   await acceptInvitation(member)

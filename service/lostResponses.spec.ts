@@ -42,7 +42,7 @@ const { data: loan } = await boss('POST', '/factory/tool-loans', { ...tool, borr
 const start = base.copy()
 afterAll(base.close)
 
-/** Requests whose response isn't needed for going on, by the kind of row that each one creates. */
+/** Requests that create a row, by its kind. Nothing else in the test needs their responses. */
 const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise<unknown>> = {
   noted_payment: (quantity, options) =>
     accountPeriodApi.markPaid(String(noted.id).replace('manual:', ''), { amount: String(quantity) }, options),
@@ -91,7 +91,7 @@ const entry = fc.record({
   quantity: fc.constantFrom(1, 2),
   /** What happens to each attempt: the request is lost ("unsent"), or its response ("unheard"). */
   faults: fc.array(fc.constantFrom('none', 'unsent', 'unheard'), { maxLength: 3 }),
-  /** Without a response, the user submits the form again, or (`leaves`) first opens it anew. */
+  /** Whether the user closes and reopens the form before submitting it again after a lost response. */
   leaves: fc.boolean(),
 })
 
