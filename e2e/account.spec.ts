@@ -62,6 +62,21 @@ it('creates an account and the first piecework record for a worker invited by a 
   await page.getByText('¥20.00').first().waitFor()
 })
 
+it('suggests a similar name for a taken one, and refuses the taken one before sending the form', async () => {
+  const page = await app.open('/register')
+  const json = { code: 0, data: { available: 0 } }
+  await page.route('**/check-username?*', (route) => route.fulfill({ json }), { times: 1 })
+  await field(page, '显示名').fill('小钱')
+  await page.getByText('已被使用', { exact: true }).waitFor()
+  await button(page, '用「小钱2」').waitFor()
+  await field(page, '手机号').fill('13911112222')
+  await field(page, '验证码').fill(demoSmsCode())
+  await field(page, '密码').fill(NEW_PASSWORD)
+  await page.getByLabel(/我已阅读并同意/).check()
+  await button(page, '创建账号').click()
+  await waitForToast(page, '该显示名已被使用，请换一个')
+})
+
 it('asks a person who already has an account to sign in', async () => {
   const page = await app.open('/register?role=boss')
   await field(page, '姓名').fill('周建国')

@@ -4,7 +4,7 @@ import { factoryApi } from '@/core/api/factory'
 import { accountApi } from '@/core/api/account'
 import type { WriteOptions } from '@/core/http/client'
 import { isRejection } from '@/core/http/errors'
-import type { UserInfo } from '@/core/model/user'
+import type { Flag, UserInfo } from '@/core/model/user'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
@@ -63,9 +63,17 @@ async function findFreeName(name: string): Promise<string | undefined> {
   }
 }
 
+interface NameAvailability {
+  available?: Flag
+  /** A similar name that is available. */
+  near?: string
+}
+/** Whether the service says that the name is taken. A response without the flag doesn't. */
+const isTaken = (name?: NameAvailability) => name?.available != null && !name.available
+
 /** Checks whether a name is available when the user pauses typing, and finds a similar one if it isn't. */
 function useNameCheck(name: () => string) {
-  const availability = ref<{ available?: boolean; near?: string }>()
+  const availability = ref<NameAvailability>()
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(name, (typed) => {
     clearTimeout(timer)
@@ -77,7 +85,7 @@ function useNameCheck(name: () => string) {
     // The response is for a name that has changed since.
     if (typed !== name()) return
     availability.value = answer ?? undefined
-    if (answer?.available !== false) return
+    if (!isTaken(availability.value)) return
     const near = await findFreeName(typed)
     if (near && typed === name()) availability.value = { available: false, near }
   }
@@ -132,7 +140,7 @@ export function useRegister() {
   watch(friend, (code) => code && (entry.referralCode = code), { immediate: true })
 
   const availability = useNameCheck(() => entry.username)
-  const isNameTaken = computed(() => mode.value === 'personal' && availability.value?.available === false)
+  const isNameTaken = computed(() => mode.value === 'personal' && isTaken(availability.value))
   function wrong() {
     const faults = registrationFaults(mode.value, entry)
     return { ...faults, username: faults.username || (isNameTaken.value && NAME_TAKEN) }

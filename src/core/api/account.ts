@@ -1,7 +1,7 @@
 import type { AppleCredential } from '@/platform/hosts/appleLogin'
 import { httpClient as http, type WriteOptions } from '../http/client'
 import type { AccountSecurity } from '../model/independent'
-import type { NewAccount, SignInReply, UserInfo } from '../model/user'
+import type { Flag, NewAccount, SignInReply, UserInfo } from '../model/user'
 
 export type SmsPurpose =
   | 'login'
@@ -66,7 +66,7 @@ export const accountApi = {
   checkInvitation: (code: string) =>
     http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code } }),
   checkUsername: (username: string) =>
-    http.get<{ available?: boolean }>('/independent/check-username', { params: { username } }),
+    http.get<{ available?: Flag }>('/independent/check-username', { params: { username } }),
   getAuthStatus: () => http.get<{ signed_in?: boolean; user?: UserInfo | null }>('/independent/auth-status'),
   getAuthCapabilities: () => http.get<{ sms_mode?: string }>('/independent/auth-capabilities'),
   loginByWechat: (body: { code: string }) => http.post<SignInReply>('/independent/login-by-wechat', body),
