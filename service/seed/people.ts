@@ -1,5 +1,5 @@
 import { type Account, NEW_ACCOUNT } from '../accounts'
-import { presetRoles } from '../routes/factory/people/roles'
+import { insertPresetRoles } from '../routes/factory/people/roles'
 import type { Chronicle } from './chronicle'
 
 const TEAMS = [
@@ -105,7 +105,7 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
 
 /** Creates the preset roles, and gives one of the packers the inspector's. */
 export function seedRoles({ db, factoryId }: Chronicle, workers: Worker[]) {
-  presetRoles(db, factoryId)
+  insertPresetRoles(db, factoryId)
   const checks = db.first('role', { factory_id: factoryId, name: '质检员' })!
   db.change('account', workers.find(({ nickname }) => nickname === '梁秋菊')!.id, {
     custom_role_id: checks.id,

@@ -13,7 +13,7 @@ import { memberOf, membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
 import { putIntoTier } from '../pay/tierBindings'
 import { endMembership, enterFactory } from './membership'
-import { presetRoles } from './roles'
+import { insertPresetRoles } from './roles'
 
 declare module '../../../database' {
   interface Kinds {
@@ -111,7 +111,7 @@ export function invite(
 }
 
 /** Accepts or rejects an invitation to the user. Repeating the same decision changes nothing. */
-function addInvitationRoutes(request: ApiRequest): AllFields<JoinedFactory> {
+function respondToInvitation(request: ApiRequest): AllFields<JoinedFactory> {
   const { db, user, id, body } = request
   const invite = db.first('employment_invite', { id, user_id: user.id })
   if (!invite) return refuse('邀请不存在或已撤回', 404)
@@ -136,7 +136,7 @@ function addInvitationRoutes(request: ApiRequest): AllFields<JoinedFactory> {
 /** Creates a factory with the preset roles. */
 export function insertFactory(db: Database, fields: Kinds['factory']) {
   const factory = db.insert('factory', fields)
-  presetRoles(db, factory.id)
+  insertPresetRoles(db, factory.id)
   return factory
 }
 
@@ -188,7 +188,7 @@ export function addMembershipRoutes(api: Api, secrets: Secrets) {
     { open: true },
   )
   api.post('/factory/invite-codes/redeem', (request) => joinByCode(request, secrets))
-  api.post('/factory/staff/employment-invites/:id/respond', addInvitationRoutes)
+  api.post('/factory/staff/employment-invites/:id/respond', respondToInvitation)
   api.post('/factory/leave', (request) => {
     endMembership(request, memberOf(request, request.user.id))
     return { left: true }

@@ -151,7 +151,7 @@ function addCapabilityRoutes(api: Api) {
     const member = memberWithEditableRights(request, request.id)
     checkSnapshot({ records: recordsOf(member.permissions) }, request.body.expected_snapshot)
     const permissions = requestedGrants(request, request.body.permissions, member.permissions)
-    const reach = giveRights(request, member, permissions, member.permissions)
+    const reach = checkGrants(request, member, permissions, member.permissions)
     audit(request, '权限', `修改${member.nickname}的权限`)
     return snapshotOf(request, changeAccount(request.db, member.id, { permissions, ...reach }))
   })
@@ -161,7 +161,7 @@ function addCapabilityRoutes(api: Api) {
  * Checks that the user may grant these rights, without storing them. If he manages only some teams, returns
  * fields that limit the member to the same teams.
  */
-export function giveRights(
+export function checkGrants(
   request: ApiRequest,
   member: Account,
   grants: Grant[],
@@ -226,7 +226,7 @@ function addPackRoutes(api: Api) {
       refuse('工资发放类能力不得单独授予')
     const withheld = requestedGrants(request, request.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
-    const reach = giveRights(request, member, [...permissions, ...restored], member.permissions)
+    const reach = checkGrants(request, member, [...permissions, ...restored], member.permissions)
     changeAccount(request.db, member.id, { permissions, withheld, ...reach })
     audit(request, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }

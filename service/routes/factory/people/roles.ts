@@ -21,7 +21,7 @@ import {
   managedTeams,
 } from '../base/managedPeople'
 import { idsOf, needBoss, ownRow, ownRows } from '../base/shared'
-import { giveRights, KNOWN_RIGHTS } from './rights'
+import { checkGrants, KNOWN_RIGHTS } from './rights'
 
 declare module '../../../database' {
   interface Kinds {
@@ -62,7 +62,7 @@ const PRESETS: [name: string, description: string, permissions: Right[]][] = [
   ],
 ]
 /** Creates the preset roles of a new factory. */
-export function presetRoles(db: Database, factory_id: number) {
+export function insertPresetRoles(db: Database, factory_id: number) {
   for (const [name, description, permissions] of PRESETS)
     db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })
 }
@@ -105,7 +105,7 @@ function addHolderRoutes(api: Api) {
     // Without a role of his own, he gets that of his team.
     const ofTeam = request.db.get('group', member.group_id ?? 0)?.default_role_id
     const next = role ?? request.db.get('role', ofTeam ?? 0)
-    const reach = next && giveRights(request, member, next.permissions, grantsOf(request.db, member))
+    const reach = next && checkGrants(request, member, next.permissions, grantsOf(request.db, member))
     changeAccount(request.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
     return { user_id: member.id, role_id: role?.id ?? null }
   })

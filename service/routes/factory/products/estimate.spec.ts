@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { estimate, reverse, typedRecipe } from './estimate'
+import { estimate, estimateInputs, typedRecipe } from './estimate'
 
 const row = (name: string, quantity: string, unit = '吨') => ({ name, quantity, unit })
 const log = {
@@ -21,7 +21,7 @@ it('estimates the outputs of an input, and the inputs for an output', () => {
     ],
     reverse_hint: { main_ratio: 0.6667 },
   })
-  expect(reverse(recipe, 6.494)).toMatchObject({ need_total_input: 9.74, need_unit: '吨' })
+  expect(estimateInputs(recipe, 6.494)).toMatchObject({ need_total_input: 9.74, need_unit: '吨' })
 })
 
 it('accepts percentages of a base output only if they add up to 100', () => {
@@ -32,7 +32,7 @@ it('accepts percentages of a base output only if they add up to 100', () => {
     base_output_quantity: '2',
     base_output_unit: '吨',
   })
-  const { breakdown } = reverse(typedRecipe(parts('33.3', '66.7')), 4)
+  const { breakdown } = estimateInputs(typedRecipe(parts('33.3', '66.7')), 4)
   expect(breakdown.map(({ need_quantity }) => need_quantity)).toEqual([1.332, 2.668])
   expect(() => typedRecipe(parts('33.3', '66.6'))).toThrow('99.9%')
   expect(() => typedRecipe({ ...parts('100'), byproducts: [row('边角', '1')] })).toThrow('数量模式')

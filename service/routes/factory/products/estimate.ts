@@ -66,7 +66,7 @@ export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): 
 }
 
 /** The inputs needed for the given quantity of the main output. */
-export function reverse(recipe: Recipe, wanted: number, wantedUnit?: string): RecipeReverseResult {
+export function estimateInputs(recipe: Recipe, wanted: number, wantedUnit?: string): RecipeReverseResult {
   const main = mainOf(recipe)
   const unit = wantedUnit || main[0]?.unit || ''
   const total = totalIn(unit, main)
@@ -138,6 +138,6 @@ export function addEstimateRoutes(api: Api) {
   api.post('/factory/recipe-reverse', (request) => {
     const recipe = requestedRecipe(request)
     const { want_quantity, want_unit } = request.body
-    return reverse(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
+    return estimateInputs(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
   })
 }
