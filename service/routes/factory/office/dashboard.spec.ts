@@ -129,7 +129,7 @@ it('shows an announcement only to the selected teams, and who has read it', asyn
   expect(members.filter(({ has_reported }: Fields) => has_reported)).toHaveLength(counts.reported_count)
 })
 
-it('finds only what the asker may open', async () => {
+it('finds only what the user may open', async () => {
   const types = async (who: keyof typeof as, word: string) => {
     const { results } = await get(who, `/factory/search?q=${encodeURIComponent(word)}`)
     return [...new Set(results.map(({ type }: Fields) => type))]

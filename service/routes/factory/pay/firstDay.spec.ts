@@ -149,7 +149,7 @@ it('pays a first wage from the day of joining', async () => {
   expect((await report('2028-01'))['小周']).toBe(3000)
 })
 
-it('refuses changes to general terms that raise the asker’s own wages', async () => {
+it('refuses changes to general terms that raise the user’s own wages', async () => {
   const own: TestRequest = admin!.ask
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })

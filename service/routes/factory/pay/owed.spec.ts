@@ -21,8 +21,8 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   await work('2027-03-02')
   const { id } = await lend(250, '2027-03')
   /** The remaining amount and its month, as the boss and the worker see them. */
-  const told = async (asker = [boss, packer.ask]) => {
-    const lists = await Promise.all(asker.map((ask) => dataOf(ask('GET', ADVANCES))))
+  const told = async (users = [boss, packer.ask]) => {
+    const lists = await Promise.all(users.map((ask) => dataOf(ask('GET', ADVANCES))))
     const rows = lists.map(({ list }) => list.find((row: Fields) => row.id === id))
     return rows.map(({ left_amount, deduct_month }) => [left_amount, deduct_month])
   }
