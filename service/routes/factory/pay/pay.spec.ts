@@ -141,7 +141,7 @@ it('pays a former worker, and restores his terms when he is rehired', async () =
   const row = async () =>
     (await get('boss', `/salary/report?month=${thisMonth}`)).list.find((each: Fields) => each.user_id === id)
   expect(await row()).toMatchObject({ name: '小顾', salary_type: 'fixed', piece_amount: 205.5 })
-  // He has a sign-in of his own, so he is asked before he is a member again.
+  // He has a password of his own, so he has to accept an invitation before he is a member again.
   expect((await as.boss('PUT', `/exits/${id}/reemploy`)).data).toEqual({ id, invited: true })
   expect((await packer('GET', '/factory/records')).status).toBe(403)
   const { list: past } = (await packer('GET', '/salary/past')).data
