@@ -56,7 +56,10 @@ export function visiblePeople(request: ApiRequest, right: Right) {
   if (!request.may(right)) return peopleFilter([request.user.id])
   return membersOfTeams(request, teamsWithin(request, right) ?? managedTeams(request))
 }
-/** Refuses access to factory-wide data if the user lacks the right or has it for some teams only. */
+/**
+ * Refuses access to factory-wide data if the user lacks the right or has it for some teams only. Being
+ * limited to some teams as a manager doesn't matter here.
+ */
 export function needFactoryWideRight(request: ApiRequest, right: Right) {
   if (!request.may(right)) refuse('没有权限查看全厂数据', 403)
   if (teamsWithin(request, right)) refuse('您的权限只限部分班组，不能查看全厂数据', 403)

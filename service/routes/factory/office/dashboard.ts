@@ -55,8 +55,8 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   }
 
   /**
-   * Undefined if the user may see only some teams, because customers and suppliers belong to the whole
-   * factory.
+   * Undefined if the user has the right to reports for some teams only, because customers and suppliers
+   * belong to the whole factory.
    */
   const overdue = (direction: 'receivable' | 'payable') =>
     teamsWithin(request, READS) ? undefined : yuanOf(openBy(request, direction).overdue)

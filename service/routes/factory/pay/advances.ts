@@ -36,7 +36,7 @@ const isOutOfReach = ({ amount, left_amount, deduct_month }: AdvanceShown) =>
 /**
  * Returns a function that adds to an advance the amount still to be repaid and the month whose wages repay
  * it. The month is null if no wages are left: a former member's last ones are those of the month after his
- * exit was recorded. In a pending advance, only the null is set, as a warning before approval.
+ * exit was recorded. To a pending advance it adds only this null, as a warning before approval.
  */
 export function advanceView(books: Books) {
   let everybody: ReturnType<typeof payLines> | undefined
