@@ -20,7 +20,7 @@ export function addPolicy(html: string, wechatScript = '') {
   return html.replace(/<meta charset="utf-8" ?\/?>/, `$&${tag}`)
 }
 
-/** Adds a Content-Security-Policy to each page of a web build. Native shells add scripts, so they get none. */
+/** Adds a Content-Security-Policy to each page of a web build. Native shells add scripts, so get none. */
 export function securityPolicy(): Plugin {
   let config: ResolvedConfig
   return {

@@ -29,8 +29,8 @@ import { Secrets } from './secrets'
 import { seed } from './seed/seed'
 
 /**
- * Creates the service on a database file, or on a copy of a database. A new file gets the demonstration data;
- * ":memory:" creates a database that ends with the process.
+ * Creates the service on a database file, or on the data that another service's `copy` returned. A new file
+ * gets the demonstration data; ":memory:" creates a database that ends with the process.
  */
 export function createService({ file }: { file: string | Buffer }) {
   const db = openDatabase(file)

@@ -30,7 +30,7 @@ export const salaryType = (asked: unknown, otherwise: SalaryType) =>
 /** Reads a typed wage per day, month or hour, in yuan. Refuses missing values and those not above 0. */
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
 
-/** How a person is paid: by the piece, day, month or hour, and the bonus for full attendance. */
+/** How a person is paid: by the piece, day, month or hour, and the bonus for full attendance; in yuan. */
 export interface PayTerms {
   salary_type: SalaryType
   daily_salary: number | null

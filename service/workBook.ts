@@ -60,6 +60,7 @@ export interface WorkRecordFields extends PayBasis {
   shift: string | null
   place_id: number | null
   temporary_location: string | null
+  /** 1 if the worker was paid on the day of work, without a payment record. `paid_cents` stays 0 then. */
   paid_on_workday: 0 | 1
   /** Negative for a penalty. */
   amount_cents: number
@@ -75,7 +76,7 @@ export interface WorkRecordFields extends PayBasis {
 }
 export type WorkRecord = Row<WorkRecordFields>
 
-/** A product of an independent worker, with the agreed price. */
+/** A product of an independent worker, with the agreed price in yuan. */
 export type WorkProduct = {
   user_id: number
   product_name: string
@@ -114,6 +115,7 @@ export interface BonusFields {
   bonus_type: 'monthly' | 'yearly'
   year: number
   month: number
+  /** In yuan. */
   amount: number
   note: string | null
   /** Lets the device recognise an entry whose response was lost. */

@@ -43,7 +43,7 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
   db.insert('identity', { maker, subject, user_id: userId })
 }
 
-/** Sign-in through WeChat or Apple. The first time, a phone number leads to the account. */
+/** Sign-in through WeChat or Apple, which the user first links to an account by phone number. */
 export function addProviderSignInRoutes(api: Api, secrets: Secrets) {
   const open = { open: true }
   const offered =

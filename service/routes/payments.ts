@@ -50,7 +50,7 @@ interface WorkPaymentFields {
 
 type Payment = AllFields<IndependentPayment, 'idempotency_key' | 'place_name'>
 
-/** A month's unpaid records, oldest first; with a place id only those of the place (0: of none). */
+/** A month's unpaid records, oldest first: all, or those of a place. Id 0 selects records without a place. */
 function openRecords({ db, user }: ApiRequest, month: string, placeId?: unknown) {
   const place = placeId == null || placeId === '' ? undefined : number(placeId)
   return recordsOf(db, user.id, month)

@@ -180,7 +180,7 @@ function firstDayOf(request: ApiRequest, table: Table, asked = '') {
     : ''
 }
 
-/** The rows that the user's device may store, from a row id on. They are read only as needed. */
+/** The rows that the user's device may store, after the given row id. They are read only as needed. */
 function* rowsOf(request: ApiRequest, table: Table, afterId = 0, firstDay = '') {
   const { kind, view, history } = table
   const show = view(request)

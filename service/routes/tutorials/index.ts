@@ -167,7 +167,7 @@ export function addTutorialRoutes(api: Api) {
   })
   api.post('/tutorial/sessions/:id/steps/:step/complete', complete)
 
-  // Shown in the last steps.
+  // The reports that the last steps show.
   api.get('/factory/reports/summary', factoryWideReport(overview))
   api.get(
     '/factory/reports/salary',
