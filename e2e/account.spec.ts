@@ -73,7 +73,8 @@ it('suggests a similar name for a taken one, and refuses the taken one before se
   await field(page, '验证码').fill(demoSmsCode())
   await field(page, '密码').fill(NEW_PASSWORD)
   await page.getByLabel(/我已阅读并同意/).check()
-  await button(page, '创建账号').click()
+  // The button appears disabled, so a real click would wait.
+  await button(page, '创建账号').dispatchEvent('click')
   await waitForToast(page, '该显示名已被使用，请换一个')
 })
 
