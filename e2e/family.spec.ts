@@ -49,6 +49,10 @@ it('lets two people create a family group, and shows each what the other shares'
   expect(await row(hers, '郑敏').textContent()).toContain(earned)
   await row(hers, '郑敏').click()
   await hers.getByText('该成员仅开放汇总，明细未放开').waitFor()
+  // In HarmonyOS, a failing share panel throws an error. The reminder is copied all the same.
+  await hers.evaluate(() => Object.assign(window, { KvrHarmonyBridge: { shareText: () => ({ ok: false }) } }))
+  await button(hers, '提醒TA开放明细').click()
+  await waitForToast(hers, '提醒的话已复制')
 
   await his.getByLabel('明细互看').click()
   await his.getByText('工资可见 · 支出可见 · 明细互看').waitFor()
