@@ -45,7 +45,7 @@ import type { Advance, AdvanceStats, NewAdvance } from '../../model/pay/advances
 
 interface SalaryQuery extends PageQuery {
   month?: string
-  /** Always load from the service, never from the copy on this device. */
+  /** Load from the service; the copy on this device is used only if there is no response. */
   forceApi?: boolean
 }
 
@@ -66,8 +66,8 @@ export const payApi = {
     return query.forceApi ? ask() : mirror.salaries(query, ask)
   },
   /**
-   * Loads all pages of a month's salary statements from the service, because approving and paying must not
-   * miss a row.
+   * Loads all pages of a month's salary statements, because approving must not miss a row. Without a response
+   * they may be an old copy. That does no harm: the service approves its own current amounts.
    */
   allSalaries: (query: SalaryQuery) =>
     readAllPages((page) => payApi.salaries({ ...query, ...page, forceApi: true })),
