@@ -41,8 +41,8 @@ it("never saves a month's agreement for another month", async () => {
   await agree(page, '7000', '26')
   await page.getByText('¥7,000.00元 · 满勤 26 天').waitFor()
 
-  let answer = () => {}
-  const held = new Promise<void>((resolve) => (answer = resolve))
+  let respond = () => {}
+  const held = new Promise<void>((resolve) => (respond = resolve))
   await page.route(`**/attendance/logs?month=${before}`, async (route) => {
     await held
     await route.continue()
@@ -53,7 +53,7 @@ it("never saves a month's agreement for another month", async () => {
   await button(page, '上个月').click()
   await page.getByText(monthText(earlier)).waitFor()
   await page.getByText('本月未开启打卡月结').waitFor()
-  answer()
+  respond()
   await late
   await agree(page, '6000', '26')
   await page.getByText('¥6,000.00元 · 满勤 26 天').waitFor()

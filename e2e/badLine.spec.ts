@@ -118,7 +118,7 @@ it('discards figures that arrive after signing out', async () => {
   await signOut(page)
   await page.getByLabel('工号 / 手机号').waitFor()
   expect(late).not.toHaveLength(0)
-  await Promise.all(late.map((answer) => answer()))
+  await Promise.all(late.map((respond) => respond()))
 
   // Once this file is cached, so are all earlier ones.
   const isStored = () =>

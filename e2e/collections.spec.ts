@@ -110,8 +110,8 @@ it("never shows a month that loads late under another month's name", async () =>
   const page = await app.open('/payments', { as: people.worker })
   await showsUnpaid(page, ofNow.unpaid_cents)
 
-  let answer = () => {}
-  const held = new Promise<void>((resolve) => (answer = resolve))
+  let respond = () => {}
+  const held = new Promise<void>((resolve) => (respond = resolve))
   await page.route(`**/payments/summary?month=${before}`, async (route) => {
     await held
     await route.continue()
@@ -122,7 +122,7 @@ it("never shows a month that loads late under another month's name", async () =>
   await button(page, '下个月').click()
   await showsUnpaid(page, ofNow.unpaid_cents)
   const late = page.waitForResponse(`**/payments/summary?month=${before}`)
-  answer()
+  respond()
   await late
   await showsUnpaid(page, ofNow.unpaid_cents)
 

@@ -12,7 +12,7 @@ it('rejects a switch that another window has changed, and shows its current stat
   const before = await monthly.isChecked()
   expect(await elsewhere.isChecked()).toBe(before)
 
-  const saved = other.waitForResponse((answer) => answer.request().method() === 'PUT')
+  const saved = other.waitForResponse((response) => response.request().method() === 'PUT')
   await elsewhere.click()
   expect((await saved).ok()).toBe(true)
   await page.getByRole('switch', { name: '借支管理' }).click()

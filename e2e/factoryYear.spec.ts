@@ -14,10 +14,10 @@ it("includes today's sale in the year, reloads a failed part alone, and exports 
   await app.ask(people.boss, '/factory/sales', { product_name: '旧货架', quantity: 3, unit_price: 33.335 })
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   await page.route('**/reports-v2/annual?*', async (route) => {
-    const answer = await route.fetch()
-    const body = (await answer.json()) as { data: { domains: Partial<Year['domains']> } }
+    const response = await route.fetch()
+    const body = (await response.json()) as { data: { domains: Partial<Year['domains']> } }
     if (route.request().url().endsWith('domain=all')) delete body.data.domains.trade
-    await route.fulfill({ response: answer, json: body })
+    await route.fulfill({ response, json: body })
   })
   await page.getByRole('link', { name: '年度报表' }).click()
   const sum = yuanText(income + 100.01)

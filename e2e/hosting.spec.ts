@@ -15,10 +15,10 @@ const app = useApp()
 const ask = (path: string) =>
   new Promise<{ status?: number; text: string }>((resolve, reject) => {
     const { hostname, port } = new URL(app.url)
-    const request = get({ hostname, port, path }, (answer) => {
+    const request = get({ hostname, port, path }, (response) => {
       let text = ''
-      answer.on('data', (part) => (text += String(part)))
-      answer.on('end', () => resolve({ status: answer.statusCode, text }))
+      response.on('data', (part) => (text += String(part)))
+      response.on('end', () => resolve({ status: response.statusCode, text }))
     })
     request.on('error', reject)
   })
@@ -39,9 +39,9 @@ it('runs the built page and its service at the time set by CLOCK', async () => {
   try {
     await once(server.stdout, 'data')
     const page = await (await sharedBrowser()).newPage()
-    const answer = await page.goto(`http://localhost:${port}/api/health`)
+    const response = await page.goto(`http://localhost:${port}/api/health`)
     await page.goto(`http://localhost:${port}/login`)
-    const times = [Number(answer?.headers()['x-service-time']), await page.evaluate(() => Date.now())]
+    const times = [Number(response?.headers()['x-service-time']), await page.evaluate(() => Date.now())]
     const begun = Date.parse(settings.CLOCK)
     for (const time of times) expect(Math.floor((time - begun) / 600_000)).toBe(0)
   } finally {

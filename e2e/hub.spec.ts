@@ -83,12 +83,12 @@ it('signs out a user who deletes the account, and rejects a new sign-in', async 
   await button(page, '确认注销').click()
   await page.waitForURL('**/login')
   await waitForToast(page, '账号已注销')
-  const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
+  const response = await fetch(`${app.url}/api/independent/login-by-id`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ id: people.factoryWorker, password: PASSWORD }),
   })
-  expect(answer.ok).toBe(false)
+  expect(response.ok).toBe(false)
 })
 
 it('tells a member of a factory who follows an invitation which factory he belongs to', async () => {

@@ -252,7 +252,7 @@ it('shows the next user of the phone nothing from the previous one', async () =>
     const texts = [document.body.innerText, JSON.stringify({ ...localStorage, ...sessionStorage })]
     for (const cache of await caches.keys()) {
       const store = await caches.open(cache)
-      for (const answer of await store.matchAll()) texts.push(await answer.text())
+      for (const response of await store.matchAll()) texts.push(await response.text())
     }
     return texts.join('\n')
   })

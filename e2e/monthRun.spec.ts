@@ -192,15 +192,15 @@ it('prevents payment from a phone with unsent entries', async () => {
 })
 
 it.each([390, 1280])('shows 300 people after one second of processor time, at %i px', async (width) => {
-  const answer = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
+  const response = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
   const list = Array.from({ length: 300 }, (_, place) => ({
-    ...answer.list[place % answer.list.length]!,
+    ...response.list[place % response.list.length]!,
     user_id: place + 1,
     name: `员工${place + 1}`,
   }))
   const page = await open(people.boss, width)
   await page.route('**/api/salary/report?*', (route) =>
-    route.fulfill({ json: { code: 0, data: { ...answer, list } } }),
+    route.fulfill({ json: { code: 0, data: { ...response, list } } }),
   )
   // Processor time, which doesn't grow on a busy machine.
   const measure = await page.context().newCDPSession(page)

@@ -7,8 +7,12 @@ const app = useApp()
 async function post(phone: string, path: string, body: object) {
   const { token } = await app.signIn(phone)
   const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-  const answer = await fetch(`${app.url}/api${path}`, { method: 'POST', headers, body: JSON.stringify(body) })
-  return ((await answer.json()) as { data: { id: number } }).data
+  const response = await fetch(`${app.url}/api${path}`, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify(body),
+  })
+  return ((await response.json()) as { data: { id: number } }).data
 }
 
 const notice = (page: Page) => page.getByRole('dialog', { name: '平台公告' })
@@ -77,15 +81,15 @@ it('shows an announcement once, and keeps it as read', async () => {
 
 it('shows an announcement only after an open form is closed', async () => {
   await post(people.operator, '/admin/notifications/broadcast', { title: '今晚维护', content: '十点起。' })
-  let isAnswered: Promise<unknown> | undefined
+  let hasResponse: Promise<unknown> | undefined
   const page = await app.open('/home?record=1', {
     as: people.worker,
     before: (page) =>
-      void (isAnswered = page.waitForResponse('**/api/platform-notices/unread*').then(() => true)),
+      void (hasResponse = page.waitForResponse('**/api/platform-notices/unread*').then(() => true)),
   })
   const form = page.getByRole('dialog', { name: '记录产量' })
   await form.waitFor()
-  await isAnswered
+  await hasResponse
   await page.waitForLoadState('networkidle')
   expect(await notice(page).count()).toBe(0)
   await form.getByRole('textbox', { name: '数量' }).fill('12')

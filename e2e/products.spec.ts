@@ -72,7 +72,7 @@ it('lets users without access to stock and wages add products, if they may', asy
     app.open('/factory/products', {
       as,
       before: (page) =>
-        page.on('response', (answer) => answer.status() === 403 && refused.push(answer.url())),
+        page.on('response', (response) => response.status() === 403 && refused.push(response.url())),
     })
   const page = await open(people.admin)
   await button(page, '新增产品').click()

@@ -107,7 +107,7 @@ it('never shows a month that loads late as another month', async () => {
   await page.getByRole('button', { name: '下个月' }).click()
   const shown = page.getByRole('article').first()
   await shown.waitFor()
-  const answered = page.waitForResponse((answer) => answer.url().includes(`month=${lastMonth}`))
+  const answered = page.waitForResponse((response) => response.url().includes(`month=${lastMonth}`))
   answerLast()
   await answered
   expect(await shown.textContent()).toContain(thisMonth)

@@ -214,11 +214,11 @@ it.each([
   ['a fault of the service', { status: 503, json: { code: 503, message: '服务维护中' } }, SERVICE_BUSY_TEXT],
 ])(
   'queues an entry after %s, and sends it after a later response, without a restart',
-  async (_, answer, text) => {
+  async (_, response, text) => {
     const booked = await app.countEntries()
     const page = await app.open('/home', { as: people.worker })
     await page.clock.install()
-    await page.route(RECORDS, (route) => route.fulfill(answer), { times: 1 })
+    await page.route(RECORDS, (route) => route.fulfill(response), { times: 1 })
     await (await enter(page, 'piece')).click()
     await waitForToast(page, text)
     expect(await booked()).toBe(0)
@@ -257,8 +257,8 @@ it('lists queued entries offline, described as they were entered', async () => {
 it('marks figures without the latest entry as old when the signal is weak', async () => {
   const page = await app.open('/home', { as: people.worker })
   const book = await enter(page, 'piece')
-  let answer = () => {}
-  const held = new Promise<void>((resolve) => (answer = resolve))
+  let respond = () => {}
+  const held = new Promise<void>((resolve) => (respond = resolve))
   await page.route('**/independent/stats*', async (route) => {
     await held
     await route.continue()
@@ -267,7 +267,7 @@ it('marks figures without the latest entry as old when the signal is weak', asyn
   await sheet(page).waitFor({ state: 'hidden' })
   const updating = page.locator('.home[aria-busy="true"]')
   await updating.waitFor()
-  answer()
+  respond()
   await updating.waitFor({ state: 'detached' })
   await page.getByText(`今日已记 ${(await today()).today_count} 笔`).waitFor()
 })

@@ -16,7 +16,7 @@ it('creates and signs a contract on the phone, with a reduced photo', async () =
       const answers = ['**/DayPicker*', '**/api/factory/staff*'].map((address) =>
         page.waitForResponse(address),
       )
-      needed = Promise.all(answers.map(async (answer) => (await answer).finished()))
+      needed = Promise.all(answers.map(async (response) => (await response).finished()))
     },
   })
   // The connection is lost before a person or a day has ever been chosen here.

@@ -146,12 +146,12 @@ export function useApp(setup: Setup = {}) {
     url: '',
 
     async signIn(phone: string) {
-      const answer = await fetch(`${app.url}/api/independent/login-by-id`, {
+      const response = await fetch(`${app.url}/api/independent/login-by-id`, {
         method: 'POST',
         headers: { 'content-type': 'application/json' },
         body: JSON.stringify({ id: phone, password: PASSWORD }),
       })
-      return ((await answer.json()) as { data: { token: string; user: Record<string, unknown> } }).data
+      return ((await response.json()) as { data: { token: string; user: Record<string, unknown> } }).data
     },
 
     /**
@@ -161,15 +161,15 @@ export function useApp(setup: Setup = {}) {
     async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
       // Signing in is slow, so it is done once for each person.
       const { token } = await (asking[phone] ??= app.signIn(phone))
-      const answer = await fetch(`${app.url}/api${path}`, {
+      const response = await fetch(`${app.url}/api${path}`, {
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
         ...(change && { method, body: JSON.stringify(change) }),
       })
-      if (answer.status === 401) {
+      if (response.status === 401) {
         delete asking[phone]
         return app.ask(phone, path, change, method)
       }
-      return ((await answer.json()) as { data: T }).data
+      return ((await response.json()) as { data: T }).data
     },
 
     /** Returns a function that counts the worker's new records since this call. */

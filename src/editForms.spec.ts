@@ -279,8 +279,8 @@ async function formIn({ file, form, part, props = {} }: EditForm): Promise<Form>
 }
 
 async function rowsOf({ rows }: EditForm): Promise<Fields[]> {
-  const answer = await ask('GET', rows)
-  return [answer.list ?? answer.managers ?? answer.salary_settings ?? answer].flat()
+  const response = await ask('GET', rows)
+  return [response.list ?? response.managers ?? response.salary_settings ?? response].flat()
 }
 const valuesIn = (row: Fields) => Object.values(row).filter((value) => value !== null && value !== '').length
 

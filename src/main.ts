@@ -32,7 +32,7 @@ const doubt = () =>
  * first use.
  */
 const responseCache: ResponseCache = (question, ask) =>
-  import('@/core/mirror/keptAnswers').then(({ responseOrCopy }) => responseOrCopy(question, ask), ask)
+  import('@/core/mirror/storedResponses').then(({ responseOrCopy }) => responseOrCopy(question, ask), ask)
 /**
  * Ends an expired session only after the user has finished typing, so that the entry can still be stored on
  * the device.

@@ -8,8 +8,8 @@ import { clearGetCache } from './http/getCache'
 import { flushOutbox } from './outbox/outbox'
 
 const changed: string[] = []
-const answer = '{"code":0,"data":{"id":1}}'
-const fetched = vi.fn<(address: string) => Promise<Response>>(async () => new Response(answer))
+const response = '{"code":0,"data":{"id":1}}'
+const fetched = vi.fn<(address: string) => Promise<Response>>(async () => new Response(response))
 const stop = onDataChanged((type) => changed.push(type))
 
 beforeEach(() => {

@@ -25,6 +25,6 @@ it.each([
   [{ success: false }, '发送失败'],
   [null, '发送失败'],
   ['ok', '发送失败'],
-])('reads from the response %o why no code was sent: %s', (answer, refusal) =>
-  expect(smsRefusal(answer)).toBe(refusal),
+])('reads from the response %o why no code was sent: %s', (response, refusal) =>
+  expect(smsRefusal(response)).toBe(refusal),
 )

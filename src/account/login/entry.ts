@@ -24,9 +24,9 @@ export function entryFaults(mode: LoginMode, entry: LoginEntry): ValidationError
 /**
  * Returns why no code was sent, or undefined if it was. The service may refuse within a successful response.
  */
-export function smsRefusal(answer: unknown): string | undefined {
-  if (answer === null || typeof answer !== 'object') return '发送失败'
-  const { code, success, message } = answer as { code?: unknown; success?: boolean; message?: string }
+export function smsRefusal(response: unknown): string | undefined {
+  if (response === null || typeof response !== 'object') return '发送失败'
+  const { code, success, message } = response as { code?: unknown; success?: boolean; message?: string }
   const sent = code === undefined ? success !== false : code === 200 || code === 0
   return sent ? undefined : message || '发送失败'
 }

@@ -134,12 +134,12 @@ it('opens the home page at once when the user is already signed in', () => {
 })
 
 it('can switch back to the password after SMS turn out to be unavailable', async () => {
-  let answer: (capabilities: { sms_mode: string }) => void = () => undefined
-  api.getAuthCapabilities.mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  let response: (capabilities: { sms_mode: string }) => void = () => undefined
+  api.getAuthCapabilities.mockReturnValue(new Promise((resolve) => (response = resolve)))
   const login = open({ account: '13800000001' })
   login.switchMode()
   expect(login.mode.value).toBe('sms')
-  answer({ sms_mode: 'temporarily_unavailable' })
+  response({ sms_mode: 'temporarily_unavailable' })
   await vi.waitFor(() => expect(login.smsUnavailable.value).toBe(true))
   login.switchMode()
   expect(login.mode.value).toBe('password')

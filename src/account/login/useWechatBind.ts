@@ -100,11 +100,11 @@ export function useWechatBind(
   }
 
   async function advance() {
-    const answer = await takeStep()
+    const response = await takeStep()
     // The user has closed the form in the meantime.
     if (!show.value) return
-    if (answer.password_required) return askForPassword(answer)
-    const reply = answer.confirmation_required ? await joinExisting(answer) : answer
+    if (response.password_required) return askForPassword(response)
+    const reply = response.confirmation_required ? await joinExisting(response) : response
     if (!reply || !show.value) return
     if (!reply.token) return toast.fail('微信绑定失败，请重试')
     show.value = false

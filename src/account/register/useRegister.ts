@@ -57,9 +57,9 @@ const NAMES_TRIED = 6
 async function findFreeName(name: string): Promise<string | undefined> {
   for (let number = 2; number < 2 + NAMES_TRIED; number++) {
     const near = `${name}${number}`
-    const answer = await accountApi.checkUsername(near).catch(() => undefined)
-    if (!answer) return undefined
-    if (answer.available) return near
+    const response = await accountApi.checkUsername(near).catch(() => undefined)
+    if (!response) return undefined
+    if (response.available) return near
   }
 }
 
@@ -81,10 +81,10 @@ function useNameCheck(name: () => string) {
     else timer = setTimeout(() => void check(typed), NAME_PAUSE_MS)
   })
   async function check(typed: string) {
-    const answer = await accountApi.checkUsername(typed).catch(() => undefined)
+    const response = await accountApi.checkUsername(typed).catch(() => undefined)
     // The response is for a name that has changed since.
     if (typed !== name()) return
-    availability.value = answer ?? undefined
+    availability.value = response ?? undefined
     if (!isTaken(availability.value)) return
     const near = await findFreeName(typed)
     if (near && typed === name()) availability.value = { available: false, near }

@@ -27,9 +27,9 @@ const request = vi.fn(
     data?: unknown
     idempotencyKey?: string
   }) => {
-    const answer = answers.get(`${method} ${url}`)
-    if (answer instanceof Error) throw answer
-    return answer
+    const response = answers.get(`${method} ${url}`)
+    if (response instanceof Error) throw response
+    return response
   },
 )
 const sent = () => request.mock.calls.map(([{ method = 'get', url, data }]) => [method, url, data])
@@ -141,15 +141,15 @@ describe('factory requests', () => {
 
   it('returns the workers also when the rights for past days fail to load', async () => {
     const workers = { list: [{ id: 1 }, { id: '2' }] }
-    const answer = (past: unknown) =>
+    const response = (past: unknown) =>
       vi.spyOn(httpClient, 'get').mockImplementation((async (url: string) => {
         const found = url.endsWith('/workers') ? workers : past
         if (found instanceof Error) throw found
         return found
       }) as typeof httpClient.get)
-    answer({ user_ids: ['1'] })
+    response({ user_ids: ['1'] })
     expect((await factoryApi.workers()).list.map((worker) => worker.can_retro_record)).toEqual([1, 0])
-    answer(new Error('403'))
+    response(new Error('403'))
     expect((await factoryApi.workers()).list.map((worker) => worker.can_retro_record)).toEqual([0, 0])
   })
 

@@ -63,9 +63,9 @@ const dayMarkSubject = (day: string) => `attendance:${day}`
 
 /** Creates the request for one type of report; all types have the same URL. */
 const report =
-  <Answer, Query>(type: string) =>
+  <Reply, Query>(type: string) =>
   (query: Query) =>
-    http.get<Answer>('/independent/reports', { params: { type, ...query } })
+    http.get<Reply>('/independent/reports', { params: { type, ...query } })
 
 async function getProfile() {
   const { data, ...profile } = await http.get<

@@ -10,10 +10,10 @@ export const shareApi = {
   /** The application suggests sharing only if both are true. */
   getShareStatus: () => http.get<{ enabled: boolean; promptEligible: boolean }>('/share/status'),
   async createShareIntent(scene: string): Promise<{ token: string }> {
-    const answer = await http.post<ShareToken>('/share/intent', { scene })
-    const token = answer?.token || answer?.data?.token
+    const response = await http.post<ShareToken>('/share/intent', { scene })
+    const token = response?.token || response?.data?.token
     if (!token) throw new Error('分享凭证生成失败')
-    return { ...answer, token }
+    return { ...response, token }
   },
   recordShareVisit: (token: string) => http.post('/share/visit', { token }),
 }

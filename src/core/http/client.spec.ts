@@ -22,7 +22,7 @@ afterEach(() => {
   session.expire.mockImplementation(() => void (token = ''))
 })
 
-const answer = (body: unknown, status = 200, headers = {}) =>
+const respondWith = (body: unknown, status = 200, headers = {}) =>
   fetched.mockImplementationOnce(async () => new Response(JSON.stringify(body), { status, headers }))
 
 const sent = (call = 0) => {
@@ -47,7 +47,7 @@ it('checks membership when a response names another factory, and now and then wh
   const doubt = vi.fn()
   connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
   const doubtsAfter = async (headers: object) => {
-    answer({ code: 0, data: [] }, 200, headers)
+    respondWith({ code: 0, data: [] }, 200, headers)
     await httpClient.get('/any')
     return doubt.mock.calls.length
   }
@@ -64,9 +64,9 @@ it('checks membership every 30 seconds at most, even if the check itself fails',
   // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(1e9)
   for (const reply of [
-    () => answer({ code: 403, message: '请先修改默认密码' }, 403),
-    () => answer({ code: 429 }, 429, { 'X-Factory-Id': '5' }),
-    () => answer({ code: 0, data: {} }, 200, { 'X-Factory-Id': '5' }),
+    () => respondWith({ code: 403, message: '请先修改默认密码' }, 403),
+    () => respondWith({ code: 429 }, 429, { 'X-Factory-Id': '5' }),
+    () => respondWith({ code: 0, data: {} }, 200, { 'X-Factory-Id': '5' }),
   ]) {
     fetched.mockClear()
     const doubt = () => {
@@ -77,7 +77,7 @@ it('checks membership every 30 seconds at most, even if the check itself fails',
     connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
     const checksAfter = async (ms: number) => {
       await vi.advanceTimersByTimeAsync(ms)
-      answer({ code: 403, message: '请先修改默认密码' }, 403)
+      respondWith({ code: 403, message: '请先修改默认密码' }, 403)
       await httpClient.get('/any').catch(() => undefined)
       await vi.advanceTimersByTimeAsync(100)
       return fetched.mock.calls.filter(([url]) => url === '/api/independent/auth-status').length
@@ -104,7 +104,7 @@ it('checks membership at once only if an entry was refused for lack of it, other
     vi.advanceTimersByTime(60_000)
     doubt.mockClear()
     putOff.mockClear()
-    answer(body, 403, { 'X-Factory-Id': '3' })
+    respondWith(body, 403, { 'X-Factory-Id': '3' })
     await failureOf({ method })
     expect([body, doubt.mock.calls.length > 0, putOff.mock.calls.length > 0]).toEqual([
       body,
@@ -116,11 +116,11 @@ it('checks membership at once only if an entry was refused for lack of it, other
 })
 
 it('accepts a deletion if the record is already deleted', async () => {
-  answer({ code: 404, message: '记录不存在或已删除' }, 404)
+  respondWith({ code: 404, message: '记录不存在或已删除' }, 404)
   await expect(httpClient.delete('/independent/records/7')).resolves.toBeUndefined()
-  answer({ code: 404, message: '记录不存在或已删除' }, 404)
+  respondWith({ code: 404, message: '记录不存在或已删除' }, 404)
   await expect(httpClient.put('/independent/records/7', {})).rejects.toThrow('已删除')
-  answer('Not Found', 404)
+  respondWith('Not Found', 404)
   await expect(httpClient.delete('/independent/records/7')).rejects.toThrow()
 })
 
@@ -131,7 +131,7 @@ it('reloads pages once the service responds after a write without a response', a
   await httpClient.delete('/independent/records/7').catch(() => undefined)
   expect(changed).not.toHaveBeenCalled()
   for (const _ of [1, 2]) {
-    answer({ code: 0, data: [] })
+    respondWith({ code: 0, data: [] })
     await httpClient.get('/any')
   }
   expect(changed.mock.calls.map(([type]) => type)).toEqual(['record'])
@@ -147,7 +147,7 @@ it('reloads pages after a write without a response, even if the user sends nothi
   await httpClient.delete('/independent/records/7').catch(() => undefined)
   await vi.advanceTimersByTimeAsync(1500)
   expect(changed).not.toHaveBeenCalled()
-  answer({ code: 0, data: null })
+  respondWith({ code: 0, data: null })
   await vi.advanceTimersByTimeAsync(2000)
   expect(changed.mock.calls.map(([type]) => type)).toEqual(['record'])
   stop()
@@ -180,14 +180,14 @@ describe('a response', () => {
     ],
     [{ code: 0, data: { data: null } }, { data: null }],
   ])('returns the data of %j', async (body, expected, headers = {}) => {
-    answer(body, 200, headers)
+    respondWith(body, 200, headers)
     expect(await httpClient.get('/any')).toEqual(expected)
     expect(notify).not.toHaveBeenCalled()
   })
 
   it.each([{ list: [1] }, [1]])('marks data from a copy on this device: %j', async (data) => {
-    answer({ code: 0, data }, 200, { 'X-Kept-Copy': '1' })
-    answer({ code: 0, data })
+    respondWith({ code: 0, data }, 200, { 'X-Kept-Copy': '1' })
+    respondWith({ code: 0, data })
     expect([isDegraded(await httpClient.get('/any')), isDegraded(await httpClient.get('/any'))]).toEqual([
       true,
       false,
@@ -257,7 +257,7 @@ describe('a response', () => {
       { said: 'M', failure: { httpStatus: 422, apiCode: 422 } },
     ],
   ])('throws an error for %s', async (_, status, body, { said, failure, reported }) => {
-    answer(body, status, { 'x-request-id': 'r-1' })
+    respondWith(body, status, { 'x-request-id': 'r-1' })
     expect(
       await failureOf({ method: 'post', url: `/factory/records?page=${said}`, data: { password: 'p' } }),
     ).toMatchObject(failure)
@@ -316,9 +316,9 @@ describe('a response', () => {
   )
 
   it('shows no toast for a failed read or background request', async () => {
-    answer({ message: 'M' }, 500)
+    respondWith({ message: 'M' }, 500)
     await expect(httpClient.get('/list')).rejects.toThrow('M')
-    answer({ message: 'M' }, 500)
+    respondWith({ message: 'M' }, 500)
     await failureOf({ quiet: true, url: '/quiet' })
     expect(notify).not.toHaveBeenCalled()
   })
@@ -352,15 +352,15 @@ it.each([
 ])('calls the follower only if the service was reached: %s', async (_, status, body, headers, heard) => {
   const answered = vi.fn(async () => undefined)
   connectClient({ session, notify, follow: () => answered })
-  answer(body, status, headers)
+  respondWith(body, status, headers)
   await httpClient.post('/a').catch(() => undefined)
   expect(answered.mock.calls.flat()).toEqual(heard)
 })
 
 describe('an expired session', () => {
   it('is ended once, even if several requests fail', async () => {
-    answer({ message: '请登录' }, 401)
-    answer({ message: '请登录' }, 401)
+    respondWith({ message: '请登录' }, 401)
+    respondWith({ message: '请登录' }, 401)
     const [first, second] = await Promise.all([failureOf(), failureOf()])
     expect(session.expire).toHaveBeenCalledTimes(1)
     expect(notify.mock.calls).toEqual([['登录已过期，请重新登录']])
@@ -370,7 +370,7 @@ describe('an expired session', () => {
   })
 
   it('is not assumed when the password is wrong', async () => {
-    answer({ message: '密码错误' }, 401)
+    respondWith({ message: '密码错误' }, 401)
     expect(
       await failureOf({ method: 'post', url: '/independent/login', data: { password: 'secret' } }),
     ).toMatchObject({
@@ -383,7 +383,7 @@ describe('an expired session', () => {
 })
 
 it('leaves the password out of the error', async () => {
-  answer({ message: 'M' }, 400)
+  respondWith({ message: 'M' }, 400)
   expect(JSON.stringify(await failureOf({ method: 'post', data: { password: 'secret' } }))).not.toMatch(
     /secret|T1/,
   )
@@ -396,14 +396,14 @@ describe('a request', () => {
     ['from the headers', { method: 'DELETE', headers: { 'idempotency-key': 'h' }, idempotencyKey: 'k' }, 'h'],
     ['none if it is blank', { method: 'put', idempotencyKey: '  ' }, null],
   ])('sends the right idempotency key: %s', async (_, config, key) => {
-    answer({ code: 0 })
+    respondWith({ code: 0 })
     await httpClient.request({ url: '/x', ...config })
     expect(sent().headers.get('Idempotency-Key')).toBe(key)
   })
 
   it('carries the token, except for a sign-in', async () => {
-    answer({ code: 0 })
-    answer({ code: 0 })
+    respondWith({ code: 0 })
+    respondWith({ code: 0 })
     await httpClient.get('/independent/records', {
       params: { month: '2026-03', place_id: undefined, q: 'a&b' },
     })
@@ -415,15 +415,15 @@ describe('a request', () => {
   })
 
   it('distinguishes no body from an empty object', async () => {
-    answer({ code: 0 })
-    answer({ code: 0 })
+    respondWith({ code: 0 })
+    respondWith({ code: 0 })
     await httpClient.post('/independent/logout')
     await httpClient.post('/independent/mark-leave', {})
     expect([sent().body, sent(1).body]).toEqual([undefined, '{}'])
   })
 
   it('returns an empty list for null', async () => {
-    answer({ code: 0, data: { list: null, name: null } })
+    respondWith({ code: 0, data: { list: null, name: null } })
     expect(await httpClient.get('/factory/sales')).toEqual({ list: [], name: null })
   })
 

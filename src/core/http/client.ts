@@ -111,8 +111,8 @@ export function connectClient(ports: ClientPorts) {
 export const currentToken = () => session.token()
 
 /** The id under which the service logged a request; undefined if the response has none. */
-export function requestIdOf(answer?: { headers?: Headers }): string | undefined {
-  return answer?.headers?.get('x-request-id')?.slice(0, 128) || undefined
+export function requestIdOf(response?: { headers?: Headers }): string | undefined {
+  return response?.headers?.get('x-request-id')?.slice(0, 128) || undefined
 }
 
 function addressOf(url: string, params: object = {}): string {
@@ -185,11 +185,11 @@ async function exchange(
   wait()
   try {
     const ask = () => fetch(address, { ...init, signal: patience.signal })
-    const answer = await (ahead ? ahead.answer.catch(ask) : ask())
+    const response = await (ahead ? ahead.response.catch(ask) : ask())
     wait()
-    const finished = watchChunks(answer.clone(), wait)
-    const [text] = await Promise.all([answer.text(), finished])
-    return { status: answer.status, headers: answer.headers, data: readJson(text) }
+    const finished = watchChunks(response.clone(), wait)
+    const [text] = await Promise.all([response.text(), finished])
+    return { status: response.status, headers: response.headers, data: readJson(text) }
   } catch (failure) {
     return { status: 0, lost: errorText(failure, '') }
   } finally {
@@ -207,24 +207,24 @@ const isObject = (value: unknown): value is object => typeof value === 'object' 
  * its envelope whether the request succeeded. Otherwise it is unknown whether an entry was booked, so the
  * outbox sends it again under the same key.
  */
-export function isFromService(answer: HttpResult) {
-  const { code, success } = envelopeOf(answer)
-  return isObject(answer.data) && (!isAccepted(answer) || code != null || success === false)
+export function isFromService(response: HttpResult) {
+  const { code, success } = envelopeOf(response)
+  return isObject(response.data) && (!isAccepted(response) || code != null || success === false)
 }
 
 /** The HTTP status. For a 2xx response with an error code, that code, or 400 if it is no number. */
-export function statusOf(answer: HttpResult) {
-  const { code } = envelopeOf(answer)
-  if (!isAccepted(answer) || code === 0) return answer.status
+export function statusOf(response: HttpResult) {
+  const { code } = envelopeOf(response)
+  if (!isAccepted(response) || code === 0) return response.status
   return Number(code) > 0 ? Number(code) : 400
 }
 
 /** Whether the service itself responded, can take writes and knows the session. */
-const isReached = (answer: HttpResult) =>
-  isFromService(answer) &&
-  statusOf(answer) !== 401 &&
-  !isBusyStatus(statusOf(answer)) &&
-  !answer.headers?.has('X-Kept-Copy')
+const isReached = (response: HttpResult) =>
+  isFromService(response) &&
+  statusOf(response) !== 401 &&
+  !isBusyStatus(statusOf(response)) &&
+  !response.headers?.has('X-Kept-Copy')
 
 /** Fields that hold a list wherever they occur in a response. */
 const LIST_FIELDS = ['list', 'rows', 'items', 'records', 'days', 'trend', 'trend14', 'checks', 'issues']
@@ -244,13 +244,13 @@ const isEnvelope = (record: unknown): record is ApiEnvelope =>
   Object.keys(record).every((name) => ENVELOPE_FIELDS.includes(name))
 
 /** The data of a response; if it is incomplete or a copy from this device, it is marked as degraded. */
-function dataOf(answer: HttpResult): unknown {
-  const envelope = envelopeOf(answer)
+function dataOf(response: HttpResult): unknown {
+  const envelope = envelopeOf(response)
   const inner = isEnvelope(envelope.data) ? envelope.data : undefined
   const { data, meta, degraded, message } = { ...envelope, ...inner }
   fillLists(data)
   if (!isObject(data)) return data
-  const isIncomplete = meta?.degraded || degraded || answer.headers?.has('X-Kept-Copy')
+  const isIncomplete = meta?.degraded || degraded || response.headers?.has('X-Kept-Copy')
   if (Array.isArray(data)) {
     if (isIncomplete) markDegraded(data)
     return data
@@ -259,17 +259,17 @@ function dataOf(answer: HttpResult): unknown {
   return inner?.meta ? { ...data, meta } : data
 }
 
-const isFeatureOff = (answer: HttpResult) =>
-  !isAccepted(answer) && envelopeOf(answer).error === 'FEATURE_DISABLED'
+const isFeatureOff = (response: HttpResult) =>
+  !isAccepted(response) && envelopeOf(response).error === 'FEATURE_DISABLED'
 
 function featureDisabledError({ data }: ApiEnvelope, facts: Partial<ApiError>): ApiError {
   const { capability } = Object(data) as { capability?: unknown }
   return new ApiError('该功能暂未开放', { ...facts, apiCode: 'FEATURE_DISABLED', capability })
 }
 
-function failureOf(answer: HttpResult, config: FailedRequest): ApiError {
-  const { status, headers, data } = answer
-  const envelope = envelopeOf(answer)
+function failureOf(result: HttpResult, config: FailedRequest): ApiError {
+  const { status, headers, data } = result
+  const envelope = envelopeOf(result)
   const { code } = envelope
   const message = messageIn(envelope)
   const response = status ? { status, headers, data, config } : undefined
@@ -277,35 +277,35 @@ function failureOf(answer: HttpResult, config: FailedRequest): ApiError {
     new ApiError(text, { httpStatus: status, apiCode: code, response, ...facts })
 
   if (status === 401) return fail(message || NO_MESSAGE_TEXT, { config })
-  if (isFeatureOff(answer)) return featureDisabledError(envelope, { httpStatus: status, response })
+  if (isFeatureOff(result)) return featureDisabledError(envelope, { httpStatus: status, response })
   const conflict = conflictFromBody(envelope)
   if (conflict) {
-    const httpStatus = isAccepted(answer) ? 409 : status
+    const httpStatus = isAccepted(result) ? 409 : status
     return fail(formatConflictMessage(conflict), { httpStatus, apiCode: 'CONFLICT', conflict })
   }
-  if (isAccepted(answer)) {
-    const facts = { httpStatus: statusOf(answer), isTransportError: !isFromService(answer) }
+  if (isAccepted(result)) {
+    const facts = { httpStatus: statusOf(result), isTransportError: !isFromService(result) }
     return fail(message || '请求失败', facts)
   }
-  const isTransportError = status < 500 && !isFromService(answer)
+  const isTransportError = status < 500 && !isFromService(result)
   return fail(message || (status ? NO_MESSAGE_TEXT : NO_RESPONSE_TEXT), { isTransportError })
 }
 
 /** Reports lost responses and server errors to the operators, but no refusals. */
-function reportFault(answer: HttpResult, endpoint: string) {
-  const { status, lost } = answer
-  const { code } = envelopeOf(answer)
-  const message = messageIn(answer.data)
-  const httpStatus = statusOf(answer)
+function reportFault(response: HttpResult, endpoint: string) {
+  const { status, lost } = response
+  const { code } = envelopeOf(response)
+  const message = messageIn(response.data)
+  const httpStatus = statusOf(response)
   if (status && !(httpStatus >= 500)) return
-  const error = isAccepted(answer)
+  const error = isAccepted(response)
     ? { name: 'ApiBusinessError', message: `[${code}] ${message || '请求失败'}` }
     : { name: `HttpError:${status}`, message: message || lost || NO_MESSAGE_TEXT }
-  reportClientError(error, endpoint, { requestId: requestIdOf(answer), endpoint, httpStatus })
+  reportClientError(error, endpoint, { requestId: requestIdOf(response), endpoint, httpStatus })
 }
 
 /** URLs of writes that got no response. They may have succeeded, so pages reload at the next response. */
-const unansweredWrites = new Set<string>()
+const writesWithoutResponse = new Set<string>()
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
 
 /**
@@ -314,16 +314,16 @@ const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
  */
 function pollService(pause = FIRST_PAUSE_MS) {
   setTimeout(async () => {
-    if (!unansweredWrites.size) return
+    if (!writesWithoutResponse.size) return
     const question = { method: 'GET', headers: new Headers(), cache: 'no-store' } as const
-    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) reloadUnanswered()
+    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) reloadWritesWithoutResponse()
     else pollService(Math.min(pause * 2, LONGEST_PAUSE_MS))
   }, pause)
 }
 
-function reloadUnanswered() {
-  const urls = [...unansweredWrites]
-  unansweredWrites.clear()
+function reloadWritesWithoutResponse() {
+  const urls = [...writesWithoutResponse]
+  writesWithoutResponse.clear()
   urls.forEach(announceWrite)
 }
 
@@ -337,11 +337,11 @@ const NOT_FOUND_MESSAGE = /^$|不存在|未找到|已(被)?删除/
  * Whether a deletion failed only because the record is already deleted: by another user, or by an earlier
  * attempt whose response was lost. A service that keeps deleted records reports a conflict instead of a 404.
  */
-function isAlreadyDeleted(method: string, answer: HttpResult) {
-  if (method !== 'DELETE' || !isFromService(answer) || isFeatureOff(answer)) return false
-  const conflict = conflictFromBody(answer.data)
+function isAlreadyDeleted(method: string, response: HttpResult) {
+  if (method !== 'DELETE' || !isFromService(response) || isFeatureOff(response)) return false
+  const conflict = conflictFromBody(response.data)
   if (conflict) return DELETED_STATUS.test(String(conflict.server?.status))
-  return statusOf(answer) === 404 && NOT_FOUND_MESSAGE.test(messageIn(answer.data) ?? '')
+  return statusOf(response) === 404 && NOT_FOUND_MESSAGE.test(messageIn(response.data) ?? '')
 }
 
 const MEMBERSHIP_URL = '/independent/auth-status'
@@ -398,45 +398,45 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const onResponse = follow(config)
   const tellCopy = currentCopyListener()
   const address = addressOf(url, params)
-  const answer = await delayBackgroundLoads(
+  const response = await delayBackgroundLoads(
     keeper({ method, address, token: session.token() }, () =>
       exchange(address, { method, headers, body }, timeout),
     ),
   )
-  const { code } = envelopeOf(answer)
-  const isDone = (isAccepted(answer) && (code === 0 || code === 200)) || isAlreadyDeleted(method, answer)
+  const { code } = envelopeOf(response)
+  const isDone = (isAccepted(response) && (code === 0 || code === 200)) || isAlreadyDeleted(method, response)
   const isWrite = WRITE_METHODS.includes(method)
-  if (isReached(answer)) {
-    learnServiceTime(answer.headers?.get('x-service-time'), dateOf(method, answer))
-    if (isDone) unansweredWrites.delete(url)
+  if (isReached(response)) {
+    learnServiceTime(response.headers?.get('x-service-time'), dateOf(method, response))
+    if (isDone) writesWithoutResponse.delete(url)
     await onResponse(isDone)
-    reloadUnanswered()
-    if (isSignedIn()) followMembership(url, answer, isDone)
+    reloadWritesWithoutResponse()
+    if (isSignedIn()) followMembership(url, response, isDone)
   } else if (isWrite) {
-    if (!unansweredWrites.size) pollService()
-    unansweredWrites.add(url)
+    if (!writesWithoutResponse.size) pollService()
+    writesWithoutResponse.add(url)
   }
   if (isDone) {
     if (isWrite) announceWrite(url)
-    const copy = copyOf(answer.headers)
+    const copy = copyOf(response.headers)
     if (copy) tellCopy(copy)
-    return dataOf(answer) as T
+    return dataOf(response) as T
   }
 
   // A captive portal's 401 page doesn't end the session.
-  const isExpired = answer.status === 401 && typeof answer.data === 'object' && isSignedIn()
+  const isExpired = response.status === 401 && typeof response.data === 'object' && isSignedIn()
   if (isExpired) {
     session.expire(() => notify(SIGN_IN_EXPIRED, true))
     notify(SIGN_IN_EXPIRED)
     throw new ApiError(SIGN_IN_EXPIRED)
   }
-  const failure = failureOf(answer, { method, url, params })
+  const failure = failureOf(response, { method, url, params })
   // Another user has changed the record, so pages that show it must reload.
   if (isWrite && failure.httpStatus === 409) announceWrite(url)
   // Pages show their own message for a wrong password and for a disabled feature.
-  if (answer.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
-  if (answer.status && isSignedIn()) followRefusal(url, isWrite, failure)
-  reportFault(answer, `${method} ${url.split('?', 1)[0]}`)
+  if (response.status === 401 || failure.apiCode === 'FEATURE_DISABLED') throw failure
+  if (response.status && isSignedIn()) followRefusal(url, isWrite, failure)
+  reportFault(response, `${method} ${url.split('?', 1)[0]}`)
   if (!quiet && !isNotFactoryUserMessage(failure.message)) notify(failure.message)
   throw failure
 }

@@ -46,11 +46,11 @@ it('does not cache a copy from this device', async () => {
 })
 
 it('does not cache a response that was requested before a write', async () => {
-  let answer: (value: number) => void = () => undefined
-  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let response: (value: number) => void = () => undefined
+  ask.mockReturnValueOnce(new Promise((resolve) => (response = resolve)))
   const early = dashboard()
   dropCachedKind('dashboard')
-  answer(100)
+  response(100)
   expect(await early).toBe(100)
   expect(await dashboard()).toBe(2)
 })

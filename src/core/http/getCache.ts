@@ -48,7 +48,7 @@ export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promi
   const held = getCachedAnswer<T>(kind, [arg])
   if (held != null) return held
   const dropsBefore = drops
-  const answer = await ask()
-  if (drops === dropsBefore && !isDegraded(answer)) putCachedAnswer(kind, [arg], answer)
-  return answer
+  const response = await ask()
+  if (drops === dropsBefore && !isDegraded(response)) putCachedAnswer(kind, [arg], response)
+  return response
 }

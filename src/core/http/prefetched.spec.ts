@@ -6,10 +6,10 @@ const answerOf = (wage: number) => Response.json({ code: 0, data: { wage } })
 const fetched = vi.fn<typeof fetch>(async () => answerOf(2))
 const page = window as { askedAhead?: object }
 
-function askAhead({ token = 'T', age = 0, answer = Promise.resolve(answerOf(1)) } = {}) {
+function askAhead({ token = 'T', age = 0, response = Promise.resolve(answerOf(1)) } = {}) {
   const headers = { 'X-Client-Platform': 'web', Authorization: `Bearer ${token}` }
-  const question = { headers, answer, patience: new AbortController(), askedAt: Date.now() - age }
-  answer.catch(() => undefined)
+  const question = { headers, response, patience: new AbortController(), askedAt: Date.now() - age }
+  response.catch(() => undefined)
   page.askedAhead = { '/api/stats': question }
 }
 const wage = async () => (await httpClient.get<{ wage: number }>('/stats')).wage
@@ -30,7 +30,7 @@ it('uses a prefetched response once', async () => {
 it.each([
   ['of another user', () => askAhead({ token: 'another' })],
   ['that is too old', () => askAhead({ age: 11_000 })],
-  ['that failed', () => askAhead({ answer: Promise.reject(new TypeError('Failed to fetch')) })],
+  ['that failed', () => askAhead({ response: Promise.reject(new TypeError('Failed to fetch')) })],
   [
     'from before a write',
     async () => {

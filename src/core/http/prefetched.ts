@@ -1,7 +1,7 @@
 /** A request that the host page sent while the application was still loading. */
 interface PrefetchedRequest {
   headers: Record<string, string>
-  answer: Promise<Response>
+  response: Promise<Response>
   /** Aborts the request. */
   patience: AbortController
   askedAt: number

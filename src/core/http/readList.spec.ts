@@ -21,8 +21,8 @@ it.each([
   [[1, 2], { list: [1, 2], total: 2 }],
   [{ materials: [1] }, { materials: [1], list: [1], total: 1 }],
   [null, { list: [], total: 0 }],
-])('reads a page from %j', (answer, page) => {
-  expect(readPage(answer)).toEqual(page)
+])('reads a page from %j', (response, page) => {
+  expect(readPage(response)).toEqual(page)
 })
 
 it('counts the rows if the service returns no total', async () => {

@@ -7,11 +7,11 @@ export interface ListReply<T> {
 }
 
 /** The type of the rows in a response. */
-export type RowOf<Answer> = Answer extends readonly (infer Row)[]
+export type RowOf<Reply> = Reply extends readonly (infer Row)[]
   ? Row
   : {
-      [Field in keyof Answer]-?: NonNullable<Answer[Field]> extends readonly (infer Row)[] ? Row : never
-    }[keyof Answer]
+      [Field in keyof Reply]-?: NonNullable<Reply[Field]> extends readonly (infer Row)[] ? Row : never
+    }[keyof Reply]
 
 const LIST_FIELDS = [
   'list',
@@ -29,10 +29,10 @@ const LIST_FIELDS = [
 ]
 
 /** The rows of a response, whichever field holds them; empty if there is no list. */
-export function readList<T>(answer: unknown): T[] {
-  if (Array.isArray(answer)) return answer as T[]
-  if (answer === null || typeof answer !== 'object') return []
-  const fields = answer as Record<string, unknown>
+export function readList<T>(response: unknown): T[] {
+  if (Array.isArray(response)) return response as T[]
+  if (response === null || typeof response !== 'object') return []
+  const fields = response as Record<string, unknown>
   const found = LIST_FIELDS.map((name) => fields[name]).find(Array.isArray)
   return (found as T[] | undefined) ?? readList<T>(fields.data)
 }
@@ -41,21 +41,24 @@ export function readList<T>(answer: unknown): T[] {
  * Fills fields that some services send under another name, in the rows of a response or in a single record.
  * The first name with a value is used. Changes the response itself.
  *
- *     withNames(answer, { status: ['status', 'employment_status'] })
+ *     withNames(response, { status: ['status', 'employment_status'] })
  */
-export function withNames<Answer>(answer: Answer, names: Record<string, string[]>): Answer {
-  const rows = readList<Record<string, unknown>>(answer)
-  for (const record of rows.length ? rows : [Object(answer) as Record<string, unknown>])
+export function withNames<Reply>(response: Reply, names: Record<string, string[]>): Reply {
+  const rows = readList<Record<string, unknown>>(response)
+  for (const record of rows.length ? rows : [Object(response) as Record<string, unknown>])
     for (const [name, sent] of Object.entries(names)) {
       const used = sent.find((each) => record[each] != null)
       if (used && used !== name) record[name] = record[used]
     }
-  return answer
+  return response
 }
 
 /** The number of rows on all pages; undefined if the service doesn't return it. */
-export function readTotal(answer: unknown): number | undefined {
-  const { total, pagination } = Object(answer) as { total?: unknown; pagination?: { total?: unknown } | null }
+export function readTotal(response: unknown): number | undefined {
+  const { total, pagination } = Object(response) as {
+    total?: unknown
+    pagination?: { total?: unknown } | null
+  }
   const counted = total ?? pagination?.total
   return counted == null || Number.isNaN(Number(counted)) ? undefined : Number(counted)
 }
@@ -64,11 +67,11 @@ export function readTotal(answer: unknown): number | undefined {
  * The rows of a response, with the number of rows on all pages, or in this response if the service doesn't
  * return it.
  */
-export function readPage<T>(answer: unknown): ListReply<T> {
-  const list = readList<T>(answer)
-  const total = readTotal(answer) ?? list.length
+export function readPage<T>(response: unknown): ListReply<T> {
+  const list = readList<T>(response)
+  const total = readTotal(response) ?? list.length
   return {
-    ...(answer !== null && typeof answer === 'object' && !Array.isArray(answer) ? answer : {}),
+    ...(response !== null && typeof response === 'object' && !Array.isArray(response) ? response : {}),
     list,
     total,
   }
@@ -87,9 +90,9 @@ export async function readAllPages<T extends { id: number }>(
 ): Promise<T[]> {
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
-    const answer = await read({ page, pageSize })
-    const list = readList<T>(answer)
-    const total = readTotal(answer)
+    const response = await read({ page, pageSize })
+    const list = readList<T>(response)
+    const total = readTotal(response)
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
     // Without a total, a full page may be followed by another.

@@ -40,13 +40,13 @@ export async function fetchChanges({
   http = httpClient,
 }: ChangeOptions = {}) {
   const params = { cursor, limit, from }
-  const answer = Object(await http.get('/sync/changes', { params })) as Row
+  const response = Object(await http.get('/sync/changes', { params })) as Row
   return {
-    rows: rowsOf(answer.rows),
-    next_cursor: Number(answer.next_cursor) || cursor,
-    permission_version: Number(answer.permission_version) || 1,
-    table_ready: answer.table_ready !== false,
-    server_time: answer.server_time,
+    rows: rowsOf(response.rows),
+    next_cursor: Number(response.next_cursor) || cursor,
+    permission_version: Number(response.permission_version) || 1,
+    table_ready: response.table_ready !== false,
+    server_time: response.server_time,
   }
 }
 

@@ -10,7 +10,7 @@ export type { Row }
 /** Writes that the service hasn't accepted yet. */
 export const OUTBOX_TABLE = 'sync_outbox'
 /** The last response to each request. */
-export const ANSWERS_TABLE = '_answers'
+export const RESPONSES_TABLE = '_answers'
 
 /**
  * Storage key for the names of all databases on this device. They share one secret, which may be deleted only
@@ -143,7 +143,7 @@ const pageTables = new Map<string, PageTable>()
 /** Tables that are kept in local storage if there is no database, with their keys there. */
 const STORED: Record<string, string | undefined> = {
   [OUTBOX_TABLE]: 'tlx-outbox-v1',
-  [ANSWERS_TABLE]: RESPONSE_KEY_PREFIX,
+  [RESPONSES_TABLE]: RESPONSE_KEY_PREFIX,
 }
 
 function pageTableOf(scope: StoreScope, table: string): PageTable {

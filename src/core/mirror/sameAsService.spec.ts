@@ -101,8 +101,8 @@ async function startAs(who: Who) {
 }
 
 type Rows = Record<string, unknown>[]
-const rowsOf = (answer: unknown): Rows =>
-  Array.isArray(answer) ? answer : ((Object(answer) as { list?: Rows }).list ?? [])
+const rowsOf = (response: unknown): Rows =>
+  Array.isArray(response) ? response : ((Object(response) as { list?: Rows }).list ?? [])
 
 /** Fields that aren't compared in lists. The readers of an announcement are compared separately. */
 const NOT_SHOWN = ['source', 'is_read', 'read_count', 'total_target_count']
@@ -120,8 +120,8 @@ function differences(here: unknown, there: unknown): unknown[] {
   )
 }
 
-function sumsOf(answer: unknown): unknown {
-  const { total, stats, pages } = Object(answer) as Record<string, unknown>
+function sumsOf(response: unknown): unknown {
+  const { total, stats, pages } = Object(response) as Record<string, unknown>
   return Array.isArray(pages) ? pages.map(sumsOf) : [total, stats]
 }
 
@@ -131,10 +131,10 @@ async function compareAll(who: Who) {
   const faults: unknown[] = []
   let fromHere = 0
   for (const [name, ask] of Object.entries(questions)) {
-    const answer = () => ask().catch((failure: Error) => failure.message)
-    const here = await answer()
+    const response = () => ask().catch((failure: Error) => failure.message)
+    const here = await response()
     localStorage.setItem('tlx_force_online', '1')
-    const there = await answer()
+    const there = await response()
     localStorage.removeItem('tlx_force_online')
     const found = differences(here, there)
     const isCounted = ['total', 'pages'].some((field) => field in Object(here))

@@ -72,20 +72,20 @@ export async function fetchSnapshotPage({
 }: SnapshotOptions) {
   if (!table) throw new Error('table required')
   const params = { layer, table, after_id: afterId || undefined, limit, since_day: sinceDay }
-  const answer = Object(await http.get('/sync/snapshot', { params })) as Row
+  const response = Object(await http.get('/sync/snapshot', { params })) as Row
   return {
-    rows: rowsOf(answer.rows),
-    next_after_id: String(answer.next_after_id ?? afterId ?? ''),
-    has_more: answer.has_more === true,
-    table_ready: answer.table_ready !== false,
-    layer: answer.layer ?? layer,
-    table: answer.table ?? table,
-    schema_version: Number(answer.schema_version) || 1,
-    factory_id: answer.factory_id,
-    error: answer.error ? String(answer.error) : undefined,
+    rows: rowsOf(response.rows),
+    next_after_id: String(response.next_after_id ?? afterId ?? ''),
+    has_more: response.has_more === true,
+    table_ready: response.table_ready !== false,
+    layer: response.layer ?? layer,
+    table: response.table ?? table,
+    schema_version: Number(response.schema_version) || 1,
+    factory_id: response.factory_id,
+    error: response.error ? String(response.error) : undefined,
     /** The first day of the snapshot; empty if it holds all days. */
-    since_day: String(answer.since_day ?? ''),
-    server_time: answer.server_time,
+    since_day: String(response.since_day ?? ''),
+    server_time: response.server_time,
   }
 }
 
@@ -240,7 +240,7 @@ async function seedOnce({
   else await db.clear(table)
   const rows = isWhole ? await rowsIn(table, db) : []
   const isCounted = verify && isWhole && !snapshot.since_day
-  const answer = isCounted ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
+  const response = isCounted ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
   return {
     skipped: false,
     table,
@@ -249,8 +249,8 @@ async function seedOnce({
     pages: snapshot.pages,
     rows,
     since: isWhole ? snapshot.since_day : TOO_LARGE,
-    verify: answer,
-    settlement_unlocked: answer?.settlement_unlocked === true,
+    verify: response,
+    settlement_unlocked: response?.settlement_unlocked === true,
   }
 }
 
@@ -262,13 +262,13 @@ async function verifySnapshot(
   db: LocalRows,
 ): Promise<Row | undefined> {
   try {
-    const answer = await http.post<Row>(
+    const response = await http.post<Row>(
       '/sync/verify',
       { table_counts: { [table]: count }, schema_version },
       { quiet: true },
     )
-    if (answer?.settlement_unlocked === true) await markSettlementUnlocked('1', { db })
-    return answer
+    if (response?.settlement_unlocked === true) await markSettlementUnlocked('1', { db })
+    return response
   } catch (error) {
     console.warn('[p2-r] snapshot verify failed:', errorText(error))
     return undefined

@@ -32,7 +32,7 @@ afterEach(() => {
 /** A service that returns the given responses of each URL in turn, and then repeats the last one. */
 function service(answers: Record<string, unknown[]>) {
   const asked: [string, unknown][] = []
-  async function answer(url: string, about: unknown) {
+  async function response(url: string, about: unknown) {
     asked.push([url, about])
     const next = answers[url]!
     const given = next.length > 1 ? next.shift() : next[0]
@@ -41,8 +41,8 @@ function service(answers: Record<string, unknown[]>) {
   }
   return {
     asked,
-    get: (url: string, options?: { params?: object }) => answer(url, options?.params),
-    post: answer,
+    get: (url: string, options?: { params?: object }) => response(url, options?.params),
+    post: response,
   }
 }
 
@@ -103,8 +103,8 @@ describe('the change feed', () => {
   })
 
   it('clears the mirror when the user’s rights have changed', async () => {
-    const answer = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
-    const http = service({ '/sync/changes': [answer(1), answer(1), answer(2)] })
+    const response = (permission_version: number) => ({ rows: [], next_cursor: 9, permission_version })
+    const http = service({ '/sync/changes': [response(1), response(1), response(2)] })
     await sync.pullChanges({ http })
     await sync.markSettlementUnlocked('1')
     await db.localUpsert('factory_salaries', 1, { id: 1 })
@@ -170,9 +170,9 @@ describe('while a snapshot is being loaded', () => {
       '/sync/verify': [{}],
     })
     const get: typeof http.get = async (url, options) => {
-      const answer = await http.get(url, options)
+      const response = await http.get(url, options)
       if (url === '/sync/snapshot') await sync.pullChanges({ http })
-      return answer
+      return response
     }
     return sync.seedFactoryUsers({ http: { ...http, get } as never })
   }

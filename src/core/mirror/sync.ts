@@ -1,7 +1,7 @@
 import { errorText } from '@/core/http/errors'
 import { recoverSyncingOutboxItems } from '@/core/outbox/outbox'
 import { pullAllChanges, type Http, PAUSE_MS } from './changeFeed'
-import { deleteOldResponses } from './keptAnswers'
+import { deleteOldResponses } from './storedResponses'
 import { isLocalReadEnabled, localRows, type LocalRows, switchLocalDbScopeFromStorage } from './localDatabase'
 import { factoryOfScope, storedScope } from './scope'
 import { ensureMirrorConfirmed, seedFactoryProducts } from './snapshots'

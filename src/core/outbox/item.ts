@@ -94,8 +94,8 @@ export const markSyncing = (item: OutboxItem): OutboxItem => ({
 })
 
 /** Marks a write as accepted, with the id that the service has returned. */
-export function markAcked(item: OutboxItem, answer: unknown): OutboxItem {
-  const { id, transaction_id, data } = Object(answer)
+export function markAcked(item: OutboxItem, response: unknown): OutboxItem {
+  const { id, transaction_id, data } = Object(response)
   const serverId = id ?? data?.id ?? transaction_id ?? data?.transaction_id ?? item.serverId
   return { ...item, status: 'acked', serverId, lastError: null, updatedAt: nextMoment() }
 }

@@ -249,13 +249,13 @@ describe('a waiting write', () => {
   })
 
   it('is not recovered while this page is sending it', async () => {
-    let answer: (value: object) => void = () => undefined
-    const http = { request: () => new Promise<never>((resolve) => (answer = resolve as typeof answer)) }
+    let respond: (value: object) => void = () => undefined
+    const http = { request: () => new Promise<never>((resolve) => (respond = resolve as typeof respond)) }
     const sent = page.outboxRequest({ url: '/a', http })
     const states = async () => (await page.listOutboxItems()).map(({ status }) => status)
     await vi.waitFor(async () => expect(await states()).toEqual(['syncing']))
     expect(await page.recoverSyncingOutboxItems()).toEqual([])
-    answer({ id: 42 })
+    respond({ id: 42 })
     await sent
     expect(await states()).toEqual([])
   })
@@ -277,7 +277,7 @@ describe('a write without a response', () => {
   }
 
   it('is sent again when the service responds, after a pause that doubles', async () => {
-    world.willMeet('noAnswer')
+    world.willMeet('noResponse')
     await failing(enter('k'))
     expect(await hearAfter(29_000)).toBe(0)
     world.willMeet('none', 'serverError')
@@ -292,7 +292,7 @@ describe('a write without a response', () => {
         [1, 2, 3].map((part) => ({ part, url: '/a', data: { part } })),
         { idempotencyKey: key },
       )
-    world.willMeet('none', 'noAnswer')
+    world.willMeet('none', 'noResponse')
     expect(await failing(series('k'))).toMatchObject({ outboxItem: { status: 'failed' }, survivesPage: true })
     expect((await page.listOutboxItems()).map(({ status }) => status).sort()).toEqual(['failed', 'pending'])
     expect(await hearAfter(0)).toBe(2)
@@ -446,7 +446,7 @@ it.each([false, true])(
     world = testWorld({ native })
     world.signIn('7')
     page = await world.openPage()
-    world.willMeet('noAnswer')
+    world.willMeet('noResponse')
     await failing(page.outboxRequest({ url: '/independent/records', data: { quantity: 10 } }))
     world.signIn('7', 3)
     page = await world.openPage()
@@ -490,7 +490,7 @@ it.each([false, true])(
     const yesterday = Date.now() - 86_400_000
     const { learnServiceTime } = await import('../clock')
     learnServiceTime(String(yesterday))
-    world.willMeet('noAnswer')
+    world.willMeet('noResponse')
     await failing(page.outboxRequest({ url: '/factory/records', data: { quantity: 10 } }))
     world.signIn('7')
     expect(await page.listOutboxItems()).toMatchObject([{ factory: '3', scope: { copy: '7_personal' } }])
@@ -504,10 +504,10 @@ it('refuses a waiting entry with an explanation after its worker has changed fac
   world.becomePlain(3)
   const advance = (amount: number) =>
     failing(page.outboxRequest({ url: '/factory/borrowing-requests', data: { amount } }))
-  world.willMeet('noAnswer')
+  world.willMeet('noResponse')
   await advance(100)
   await page.flushOutbox()
-  world.willMeet('noAnswer')
+  world.willMeet('noResponse')
   await advance(200)
   world.becomePlain(5)
   await page.flushOutbox()

@@ -244,14 +244,14 @@ export async function outboxSeries<T = unknown>(
     newItem({ ...write, ...(key && { idempotencyKey: `${key}:${part}` }) }),
   )
   const stored = await Promise.all(items.map(store))
-  const answers: T[] = []
+  const responses: T[] = []
   let refusal: ApiError | undefined
   let waiting: ApiError | undefined
   for (const item of items) {
     if (waiting) scheduleRetry(item)
     else
       await inLane(item, () => sendOutboxItem<T>(item, undefined, { quiet })).then(
-        ({ data }) => answers.push(data),
+        ({ data }) => responses.push(data),
         (failure: ApiError) => {
           if (isRetriedLater(failure.outboxItem)) waiting = failure
           else refusal ??= failure
@@ -260,13 +260,13 @@ export async function outboxSeries<T = unknown>(
   }
   // Without an HTTP status, this doesn't count as a refusal of the whole series. Some of it is booked or
   // waiting under this key, so the corrected form must use a new key.
-  if (refusal && (waiting || answers.length)) {
+  if (refusal && (waiting || responses.length)) {
     const { message, outboxItem, conflict } = refusal
     throw new ApiError(message, { outboxItem, conflict })
   }
   if (refusal) throw refusal
   if (waiting) throw Object.assign(waiting, { survivesPage: stored.every(Boolean) })
-  return answers
+  return responses
 }
 
 /**
@@ -276,8 +276,8 @@ export async function outboxSeries<T = unknown>(
 async function currentFactory(): Promise<string | undefined> {
   const known = factoryOfScope(ownScope())
   try {
-    const answer = await httpClient.get<MembershipReply>('/factory/permissions/effective')
-    const { factory_id } = Object(answer?.capability_snapshot) as { factory_id?: unknown }
+    const response = await httpClient.get<MembershipReply>('/factory/permissions/effective')
+    const { factory_id } = Object(response?.capability_snapshot) as { factory_id?: unknown }
     return factory_id == null ? known : String(factory_id)
   } catch (failure) {
     if (isRejection(failure)) return isNotFactoryUserMessage(errorText(failure)) ? undefined : known

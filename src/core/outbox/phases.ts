@@ -7,7 +7,7 @@ export interface OutboxPhaseEvent {
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
   /** The service's response to an accepted write. Only set in the window that sent it. */
-  answer?: unknown
+  response?: unknown
   at: number
 }
 
@@ -29,9 +29,9 @@ export function subscribeOutbox(listener: Listener): () => void {
 export function emitOutboxPhase(
   phase: OutboxPhaseEvent['phase'],
   item: OutboxItem | null = null,
-  answer?: unknown,
+  response?: unknown,
 ) {
-  const event: OutboxPhaseEvent = { phase, item, answer, at: Date.now() }
+  const event: OutboxPhaseEvent = { phase, item, response, at: Date.now() }
   notifyListeners(event)
   notifyOtherWindows(event)
   return event

@@ -11,8 +11,8 @@ import { createNativeSqlite, type NativeSqlite } from '../../../service/native/s
  */
 export const FAULTS = [
   'none',
-  'noAnswer',
-  'lostAnswer',
+  'noResponse',
+  'lostResponse',
   'serverError',
   'proxy',
   'refused',
@@ -77,12 +77,12 @@ export function testWorld({ native = false } = {}) {
 
   /** Set for a service without `X-Service-Time`, which only tells the user's factory. */
   let plainFactory: number | undefined
-  const answer = (status: number, body: object) =>
+  const response = (status: number, body: object) =>
     new Response(JSON.stringify(body), {
       status,
       headers: plainFactory ? undefined : { 'X-Service-Time': String(Date.now()) },
     })
-  const refused = (message: string) => answer(400, { code: 400, message })
+  const refused = (message: string) => response(400, { code: 400, message })
 
   /**
    * Stores a write and returns its id. A PUT changes the given fields, a POST adds a record. A known key
@@ -107,27 +107,27 @@ export function testWorld({ native = false } = {}) {
   }
 
   async function serve(address: string, init: RequestInit = {}): Promise<Response> {
-    if (address.endsWith('/logs/report')) return answer(200, { code: 0 })
+    if (address.endsWith('/logs/report')) return response(200, { code: 0 })
     const { method = 'GET', body } = init
     const headers = init.headers as Headers
     const user = /^Bearer (\d+)/.exec(headers.get('Authorization') ?? '')?.[1]
     const fault = faults.shift() ?? 'none'
-    if (fault === 'noAnswer') throw new TypeError('Failed to fetch')
-    if (fault === 'serverError') return answer(503, { code: 503, message: '服务维护中' })
+    if (fault === 'noResponse') throw new TypeError('Failed to fetch')
+    if (fault === 'serverError') return response(503, { code: 503, message: '服务维护中' })
     if (fault === 'proxy') return new Response('<h1>Forbidden</h1>', { status: 403 })
-    if (fault === 'expired' || !user) return answer(401, { message: '请登录' })
+    if (fault === 'expired' || !user) return response(401, { message: '请登录' })
     const data = plainFactory && { capability_snapshot: { factory_id: plainFactory } }
-    if (method === 'GET') return answer(200, { code: 0, data: data ?? {} })
+    if (method === 'GET') return response(200, { code: 0, data: data ?? {} })
     const key = headers.get('Idempotency-Key') ?? ''
     if (fault === 'refused' && !stored.some((write) => write.user === user && write.key === key))
       return refused('不能这样记')
     const id = take(user, headers, method, address, String(body ?? '{}'))
-    if (fault === 'lostAnswer') throw new TypeError('Failed to fetch')
+    if (fault === 'lostResponse') throw new TypeError('Failed to fetch')
     if (fault === 'closed') {
       pageClosed()
       return new Promise(() => undefined)
     }
-    return id ? answer(200, { code: 0, data: { id } }) : refused('这个编号下已有另一笔')
+    return id ? response(200, { code: 0, data: { id } }) : refused('这个编号下已有另一笔')
   }
   vi.stubGlobal('fetch', serve)
 
@@ -166,7 +166,7 @@ export function testWorld({ native = false } = {}) {
         session: { token, expire: () => void signOut() },
         notify: () => undefined,
         follow: page.followRequest,
-        ...(native && { keeper: (await import('@/core/mirror/keptAnswers')).responseOrCopy }),
+        ...(native && { keeper: (await import('@/core/mirror/storedResponses')).responseOrCopy }),
       })
       // The sync bar does this on every page.
       await page.listOutboxItems()

@@ -24,9 +24,9 @@ beforeEach(() => {
   vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
     const question = `${method} ${url.replace('/api', '')}`
     asked.push(body ? [question, JSON.parse(String(body))] : [question])
-    const answer = await answers[question]
+    const response = await answers[question]
     return Response.json(
-      answer instanceof Error ? { code: 500, message: answer.message } : { code: 0, data: answer },
+      response instanceof Error ? { code: 500, message: response.message } : { code: 0, data: response },
     )
   })
 })
@@ -172,8 +172,8 @@ it.each([
   [5, 5],
   [null, 0],
   [new Error('忙'), 7],
-])('reads the unread announcements from %j', async (answer, count) => {
-  answers['GET /factory/announce/unread-count'] = answer
+])('reads the unread announcements from %j', async (response, count) => {
+  answers['GET /factory/announce/unread-count'] = response
   const factory = useFactoryStore()
   factory.unreadAnnounceCount = 7
   await factory.fetchUnreadCount()

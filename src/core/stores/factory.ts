@@ -21,11 +21,11 @@ function useRows<T>() {
   const total = ref(0)
   let newest = 0
 
-  async function fill<Answer>(asked: Promise<Answer>): Promise<Answer> {
+  async function fill<Reply>(asked: Promise<Reply>): Promise<Reply> {
     const mine = ++newest
-    const answer = await asked
-    if (mine === newest) ({ list: rows.value, total: total.value } = readPage<T>(answer))
-    return answer
+    const response = await asked
+    if (mine === newest) ({ list: rows.value, total: total.value } = readPage<T>(response))
+    return response
   }
   function clear() {
     newest++
@@ -91,37 +91,37 @@ export const useFactoryStore = defineStore(() => {
   const thenReload =
     <Args extends unknown[], T>(write: (...args: Args) => Promise<T>, reload: () => Promise<unknown>) =>
     async (...args: Args): Promise<T> => {
-      const answer = await write(...args)
+      const response = await write(...args)
       reload().catch(() => undefined)
-      return answer
+      return response
     }
 
   // ---- the factory itself
 
   async function joinFactory(code: string) {
-    const answer = await showLoading(factoryApi.join(code))
-    joinedId.value = answer.factory_id
-    factoryName.value = answer.factory_name
-    return answer
+    const response = await showLoading(factoryApi.join(code))
+    joinedId.value = response.factory_id
+    factoryName.value = response.factory_name
+    return response
   }
 
   async function generateInviteCode() {
-    const answer = await factoryApi.invite()
-    inviteCode.value = answer.code ?? null
-    inviteCodeExpires.value = answer.expires_at ?? null
-    return answer
+    const response = await factoryApi.invite()
+    inviteCode.value = response.code ?? null
+    inviteCodeExpires.value = response.expires_at ?? null
+    return response
   }
 
   async function fetchSettings() {
-    const answer: FactoryProfile & { data?: FactoryProfile } = await factoryApi.getSettings()
-    factoryName.value = answer.data?.name || answer.name || ''
-    return answer.data ?? answer
+    const response: FactoryProfile & { data?: FactoryProfile } = await factoryApi.getSettings()
+    factoryName.value = response.data?.name || response.name || ''
+    return response.data ?? response
   }
 
   async function updateSettings(settings: FactoryProfile) {
-    const answer = await factoryApi.updateSettings(settings)
+    const response = await factoryApi.updateSettings(settings)
     if (settings.name) factoryName.value = settings.name
-    return answer
+    return response
   }
 
   // ---- feature switches
@@ -132,10 +132,10 @@ export const useFactoryStore = defineStore(() => {
   let lastSave: Promise<unknown> = Promise.resolve()
 
   async function loadConfig() {
-    const answer = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
+    const response = await httpClient.get<{ data?: FactoryConfig } | null>('/factory/config')
     // An old copy lacks later changes.
-    if (isDegraded(answer) && Object.keys(servedConfig).length) return
-    config.value = servedConfig = answer?.data ?? (answer as FactoryConfig | null) ?? {}
+    if (isDegraded(response) && Object.keys(servedConfig).length) return
+    config.value = servedConfig = response?.data ?? (response as FactoryConfig | null) ?? {}
   }
 
   async function saveConfig(updates: FactoryConfig) {
@@ -176,10 +176,10 @@ export const useFactoryStore = defineStore(() => {
 
   async function fetchUnreadCount() {
     try {
-      const answer = await httpClient.get<number | { count?: number; unread?: number } | null>(
+      const response = await httpClient.get<number | { count?: number; unread?: number } | null>(
         '/factory/announce/unread-count',
       )
-      const count = typeof answer === 'number' ? answer : (answer?.count ?? answer?.unread)
+      const count = typeof response === 'number' ? response : (response?.count ?? response?.unread)
       unreadAnnounceCount.value = Number(count) || 0
     } catch {
       // The old count is kept until the next attempt.

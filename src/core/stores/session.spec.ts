@@ -135,7 +135,7 @@ describe('the user’s record', () => {
 })
 
 describe('permissions', () => {
-  const answer = (value: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValue(value)
+  const respondWith = (value: unknown) => vi.spyOn(httpClient, 'get').mockResolvedValue(value)
 
   it('combine listed and granted rights, and update the role', async () => {
     startSession({ token: 'T', user: { ...boss, factory_role: 'worker' } })
@@ -145,14 +145,14 @@ describe('permissions', () => {
       role: 'manager',
       effective_capabilities: ['a', { key: 'b' }, { key: '' }],
     }
-    answer({ permissions: ['a', 'c'], capability_snapshot: { ...snapshot, factory_id: 8 } })
+    respondWith({ permissions: ['a', 'c'], capability_snapshot: { ...snapshot, factory_id: 8 } })
     expect(await user.fetchPermissions()).toEqual(['a', 'c', 'b'])
     expect(user.currentRole).toBe('worker')
-    answer({ permissions: ['a'], capability_snapshot: snapshot })
+    respondWith({ permissions: ['a'], capability_snapshot: snapshot })
     await user.fetchPermissions()
     expect(stored()).toHaveProperty('tlx_rights')
     expect([user.currentRole, user.factoryInfo?.role]).toEqual(['manager', 'manager'])
-    answer(['x', 'x'])
+    respondWith(['x', 'x'])
     expect([await user.fetchPermissions(), user.capabilitySnapshot]).toEqual([['x'], null])
   })
 
@@ -160,7 +160,7 @@ describe('permissions', () => {
     vi.spyOn(console, 'error').mockReturnValue()
     startSession({ token: 'T', user: { ...boss, factory_role: 'warehouse' } })
     const records = [{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: 4 }]
-    answer({ permissions: ['warehouse.read'], capability_snapshot: { factory_id: 9, records } })
+    respondWith({ permissions: ['warehouse.read'], capability_snapshot: { factory_id: 9, records } })
     await useUserStore().fetchPermissions()
     restart()
     const user = useUserStore()
@@ -175,7 +175,7 @@ describe('permissions', () => {
     )
     expect(await user.fetchPermissions()).toEqual([])
 
-    answer(['warehouse.read'])
+    respondWith(['warehouse.read'])
     await user.fetchPermissions()
     user.setFactoryInfo({ id: 10, role: 'warehouse' })
     expect(user.permissions).toEqual([])

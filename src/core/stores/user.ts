@@ -29,7 +29,7 @@ interface Rights {
 export const mustBindPhone = (user?: UserInfo | null) =>
   Boolean(user?.requires_phone_bind && !user.phone_bound)
 
-interface PermissionAnswer {
+interface PermissionReply {
   permissions?: string[]
   capability_snapshot?: CapabilitySnapshot
   data?: { capability_snapshot?: CapabilitySnapshot }
@@ -161,10 +161,10 @@ export const useUserStore = defineStore(() => {
     const askedFor = token.value
     hasAskedRights.value = true
     try {
-      const answer = await httpClient.get<PermissionAnswer | string[]>('/factory/permissions/effective')
-      const isNews = !isDegraded(answer) || !permissions.value.length
+      const response = await httpClient.get<PermissionReply | string[]>('/factory/permissions/effective')
+      const isNews = !isDegraded(response) || !permissions.value.length
       if (token.value === askedFor && isNews)
-        takePermissions(Array.isArray(answer) ? { permissions: answer } : answer)
+        takePermissions(Array.isArray(response) ? { permissions: response } : response)
     } catch (failure) {
       console.error('获取权限列表失败', errorText(failure))
       if (token.value !== askedFor) return permissions.value
@@ -174,9 +174,9 @@ export const useUserStore = defineStore(() => {
     return permissions.value
   }
 
-  function takePermissions(answer: PermissionAnswer | null) {
-    const snapshot = answer?.capability_snapshot ?? answer?.data?.capability_snapshot ?? null
-    const listed = Array.isArray(answer?.permissions) ? answer.permissions : []
+  function takePermissions(response: PermissionReply | null) {
+    const snapshot = response?.capability_snapshot ?? response?.data?.capability_snapshot ?? null
+    const listed = Array.isArray(response?.permissions) ? response.permissions : []
     const granted = (snapshot?.effective_capabilities ?? snapshot?.capabilities ?? [])
       .map((capability) => (typeof capability === 'string' ? capability : capability.key))
       .filter(Boolean)

@@ -1,11 +1,11 @@
 type Ticket = { ticket_id?: unknown }
-type Answer = (Ticket & { data?: Ticket & { data?: Ticket } }) | null | undefined
+type Reply = (Ticket & { data?: Ticket & { data?: Ticket } }) | null | undefined
 
 /**
  * Returns the number of a new ticket, or an empty string. Some versions of the service nest it once or twice
  * more.
  */
-export const ticketNumber = (answer: unknown) => {
-  const { data, ticket_id } = (answer as Answer) ?? {}
+export const ticketNumber = (response: unknown) => {
+  const { data, ticket_id } = (response as Reply) ?? {}
   return data?.data?.ticket_id || data?.ticket_id || ticket_id || ''
 }

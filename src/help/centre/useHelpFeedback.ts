@@ -35,8 +35,8 @@ export function useHelpFeedback() {
       key,
       send: (body, options) =>
         user.isLoggedIn ? submitFeedbackTicket(body, options) : submitFeedback(body, { quiet: true }),
-      saved(answer) {
-        const number = ticketNumber(answer)
+      saved(response) {
+        const number = ticketNumber(response)
         toast.info(number ? `反馈已提交，工单编号：${number}` : '感谢您的反馈！')
         Object.assign(form, emptyForm())
       },

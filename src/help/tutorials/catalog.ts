@@ -66,10 +66,10 @@ function catalogFault(
 }
 
 /** Returns the tutorial. Throws if it doesn't belong to the chosen scope. */
-export function validateTutorialCatalog(answer: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
-  const fault = catalogFault(answer, scope)
+export function validateTutorialCatalog(response: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
+  const fault = catalogFault(response, scope)
   if (fault) throw new Error(fault)
-  return answer.catalog as TutorialCatalog
+  return response.catalog as TutorialCatalog
 }
 
 export interface DerivedStep extends TutorialStep {

@@ -143,8 +143,8 @@ const FORMS: Record<string, GuidedForm> = {
     button: '生成邀请码',
     fields: [],
     async send(_, options) {
-      const answer = await tutorialApi.generateTutorialInvite(options)
-      const code = answer?.data?.code || answer?.code
+      const response = await tutorialApi.generateTutorialInvite(options)
+      const code = response?.data?.code || response?.code
       if (!code) throw new Error('服务端未返回邀请码')
       return { code }
     },

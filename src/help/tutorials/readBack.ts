@@ -17,8 +17,8 @@ interface SavedRow {
   amount?: AmountYuan
 }
 
-const newestOf = (answer: Rows<SavedRow> | null, missing: string) => {
-  const [newest] = readList<SavedRow>(answer)
+const newestOf = (response: Rows<SavedRow> | null, missing: string) => {
+  const [newest] = readList<SavedRow>(response)
   if (!newest) throw new Error(missing)
   return newest
 }

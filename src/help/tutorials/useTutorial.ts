@@ -73,8 +73,8 @@ export function useTutorial() {
     if (!user.isLoggedIn) return
     await load(
       async () => {
-        const answer = await tutorialApi.getScopes()
-        const known = Array.isArray(answer?.scopes) ? answer.scopes : []
+        const response = await tutorialApi.getScopes()
+        const known = Array.isArray(response?.scopes) ? response.scopes : []
         scopes.value = await withPartners(known.flatMap(normalizeTutorialScope))
         hasNone.value = known.length > 0 && !scopes.value.length
         if (!scopes.value.length) throw new Error('服务端未返回可选教学范围，请稍后重试。')
@@ -96,9 +96,9 @@ export function useTutorial() {
     if (!id) return
     saveError.value = ''
     try {
-      const answer = await tutorialApi.getSession(id)
-      session.value = answer?.session ?? session.value
-      progress.value = Array.isArray(answer?.steps) ? answer.steps : []
+      const response = await tutorialApi.getSession(id)
+      session.value = response?.session ?? session.value
+      progress.value = Array.isArray(response?.steps) ? response.steps : []
     } catch (failure) {
       saveError.value = tutorialErrorMessage(failure)
     }

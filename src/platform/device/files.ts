@@ -78,7 +78,7 @@ export const saveTextFile = (text: unknown, fileName: string, type = 'text/plain
  * download fails.
  */
 export async function saveUrlFile(address: string, fileName: string): Promise<boolean> {
-  const answer = await fetch(address).catch(() => undefined)
-  if (!answer?.ok) throw new Error(UNREADABLE)
-  return saveBlobFile(await answer.blob(), fileName)
+  const response = await fetch(address).catch(() => undefined)
+  if (!response?.ok) throw new Error(UNREADABLE)
+  return saveBlobFile(await response.blob(), fileName)
 }

@@ -4,7 +4,7 @@ import { callNativePlugin, getNativePlatform, hasNativeOperation, isNativePlatfo
 
 const SCAN_PROMPT = '把产品码或派工单码对准框内'
 
-interface ScanAnswer {
+interface ScanResult {
   ScanResult?: string
   cancelled?: boolean
 }
@@ -17,8 +17,8 @@ export async function scanWithNativeScanner({ prompt = SCAN_PROMPT } = {}): Prom
   const hasScanner =
     isNativePlatform() && getNativePlatform() === 'android' && hasNativeOperation('KvrBarcodeScanner', 'scan')
   if (!hasScanner) return null
-  const answer = await callNativePlugin<ScanAnswer | undefined>('KvrBarcodeScanner', 'scan', { prompt })
-  return answer?.cancelled ? '' : String(answer?.ScanResult ?? '')
+  const response = await callNativePlugin<ScanResult | undefined>('KvrBarcodeScanner', 'scan', { prompt })
+  return response?.cancelled ? '' : String(response?.ScanResult ?? '')
 }
 
 /**

@@ -34,13 +34,13 @@ export interface AppleCredential {
  * user cancels.
  */
 export async function requestAppleCredential(): Promise<AppleCredential> {
-  let answer: Partial<AppleCredential> | undefined
+  let response: Partial<AppleCredential> | undefined
   try {
-    answer = await callNativePlugin('AppleLogin', 'login')
+    response = await callNativePlugin('AppleLogin', 'login')
   } catch (failure) {
     throw appleLoginError(failure)
   }
-  const read = (name: keyof AppleCredential) => String(answer?.[name] ?? '').trim()
+  const read = (name: keyof AppleCredential) => String(response?.[name] ?? '').trim()
   const credential = {
     identityToken: read('identityToken'),
     nonce: read('nonce'),

@@ -89,9 +89,14 @@ describe('the result of a system panel', () => {
 it.each([
   [{ ok: true, code: 'EXTERNAL_OPEN_REQUESTED' }, true],
   [{ ok: true, code: 'OTHER' }, false],
-])('reports an external address as opened only when the shell confirms it: %o', async (answer, expected) => {
-  expect(await harmonyOpenExternal('https://kelvra.example', { openExternal: () => answer })).toBe(expected)
-})
+])(
+  'reports an external address as opened only when the shell confirms it: %o',
+  async (response, expected) => {
+    expect(await harmonyOpenExternal('https://kelvra.example', { openExternal: () => response })).toBe(
+      expected,
+    )
+  },
+)
 
 it('ignores platform information that is not from a HarmonyOS shell', () => {
   expect(

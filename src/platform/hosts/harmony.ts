@@ -23,9 +23,9 @@ const harmonyBridge = () =>
     : (window as { KvrHarmonyBridge?: HarmonyBridge }).KvrHarmonyBridge
 
 /** Parses the shell's reply, an object or JSON text. Returns an empty object for anything else. */
-export function parseBridgeReply(answer: unknown): Reply {
+export function parseBridgeReply(response: unknown): Reply {
   try {
-    const reply: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer
+    const reply: unknown = typeof response === 'string' ? JSON.parse(response) : response
     return reply && typeof reply === 'object' && !Array.isArray(reply) ? (reply as Reply) : {}
   } catch {
     return {}

@@ -48,9 +48,9 @@ export const hasNativeOperation = (plugin: string, operation: string) =>
  * Calls a plugin of the native shell and returns its response. Throws if the shell doesn't have it, or if it
  * fails.
  */
-export async function callNativePlugin<Answer>(plugin: string, operation: string, options: object = {}) {
+export async function callNativePlugin<Reply>(plugin: string, operation: string, options: object = {}) {
   if (!hasNativeOperation(plugin, operation)) throw new Error(`${plugin}.${operation} is not available`)
-  return (await shell()?.nativePromise?.(plugin, operation, options)) as Answer
+  return (await shell()?.nativePromise?.(plugin, operation, options)) as Reply
 }
 
 /** True only in a build made for a native shell that really runs inside one. */

@@ -75,8 +75,8 @@ describe('the Android scanner', () => {
     [{ ScanResult: 'KVR-7' }, 'KVR-7'],
     [{ cancelled: true, ScanResult: 'old' }, ''],
     [{}, ''],
-  ])('%o reads as "%s"', async (answer, text) => {
-    shell({ KvrBarcodeScanner: { scan: () => answer } })
+  ])('%o reads as "%s"', async (response, text) => {
+    shell({ KvrBarcodeScanner: { scan: () => response } })
     expect(await scanWithNativeScanner()).toBe(text)
   })
 

@@ -22,7 +22,7 @@ export async function loadQuietly<Module>(load: () => Promise<Module>): Promise<
 let pageRequests = 0
 
 /** Delays all background loading (`loadAhead`) until this request has ended, and returns its result. */
-export async function delayBackgroundLoads<Answer>(work: Promise<Answer>): Promise<Answer> {
+export async function delayBackgroundLoads<Reply>(work: Promise<Reply>): Promise<Reply> {
   pageRequests++
   try {
     return await work

@@ -31,7 +31,8 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
       const store = stores.get(name) ?? new Map<string, Response>()
       stores.set(name, store)
       return {
-        put: async (key: string | { url: string }, answer: Response) => void store.set(urlOf(key), answer),
+        put: async (key: string | { url: string }, response: Response) =>
+          void store.set(urlOf(key), response),
         match: async (key: string | { url: string }) => store.get(urlOf(key))?.clone(),
       }
     },
@@ -46,30 +47,30 @@ function startWorker(stores = new Map<string, Map<string, Response>>()) {
   /** The worker's response to the page, or undefined if it leaves the request to the browser. */
   function open(path: string, how: RequestOptions = {}, background: Promise<unknown>[] = []) {
     const { method = 'GET', mode = 'cors', headers = {} } = how
-    let answer: Promise<Response> | undefined
+    let response: Promise<Response> | undefined
     handlers.fetch!({
       request: { url: new URL(path, SITE).href, method, mode, headers: new Headers(headers) },
-      respondWith: (promise: Promise<Response>) => (answer = promise),
+      respondWith: (promise: Promise<Response>) => (response = promise),
       waitUntil: (promise: Promise<unknown>) => background.push(promise),
     })
-    return answer
+    return response
   }
   /** The response as text: its status and content, or "network" without one. */
   async function answerTo(background: Promise<unknown>[], path: string, how?: RequestOptions) {
-    const answer = await open(path, how, background)
-    if (!answer) return 'network'
-    const { status, headers } = answer
+    const response = await open(path, how, background)
+    if (!response) return 'network'
+    const { status, headers } = response
     const lacks = headers.has('X-Kept-Overtaken') ? ' that lacks an entry' : ''
     const copy = headers.has('X-Kept-Copy') ? ` (copy${lacks})` : ''
-    const text = await answer.text()
+    const text = await response.text()
     return `${status} ${/«(.*)»/.exec(text)?.[1] ?? text}${copy}`
   }
   /** As `answerTo`, but also waits for the worker's background tasks. */
   async function ask(path: string, how?: RequestOptions) {
     const background: Promise<unknown>[] = []
-    const answer = await answerTo(background, path, how)
+    const response = await answerTo(background, path, how)
     await Promise.all(background)
-    return answer
+    return response
   }
   async function activate() {
     let done: Promise<unknown> | undefined
@@ -234,13 +235,13 @@ describe('page-cache worker', () => {
         await new Promise((resolve) => setTimeout(resolve, seconds * 1000))
         return new Response(bodyWith(request, text))
       })
-      let answer: string | undefined
-      void worker.answerTo([], path, how).then((given) => (answer = given))
+      let response: string | undefined
+      void worker.answerTo([], path, how).then((given) => (response = given))
       await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
       let waited = 0
-      for (; !answer && waited < 60; waited++) await vi.advanceTimersByTimeAsync(1000)
+      for (; !response && waited < 60; waited++) await vi.advanceTimersByTimeAsync(1000)
       await vi.advanceTimersByTimeAsync(60_000)
-      return `${waited} s: ${answer}`
+      return `${waited} s: ${response}`
     }
 
     it('waits for a page that is not cached, and caches every late response', async () => {

@@ -34,15 +34,15 @@ export const isWechatNativeAvailable = () => isNativeShell() && isNativePluginAv
  * cancels.
  */
 export async function wechatNativeLogin(): Promise<string> {
-  let answer: { code?: string } | undefined
+  let response: { code?: string } | undefined
   try {
-    answer = await callNativePlugin('WechatLogin', 'login')
+    response = await callNativePlugin('WechatLogin', 'login')
   } catch (failure) {
     const { name, message } = readFailure(failure)
     if (name in LOGIN_TEXTS) throw errorOf(LOGIN_TEXTS, name)
     throw new PluginError('WECHAT_AUTH_FAILED', message || '微信登录失败')
   }
-  const code = String(answer?.code ?? '').trim()
+  const code = String(response?.code ?? '').trim()
   if (!code) throw errorOf(LOGIN_TEXTS, 'WECHAT_EMPTY_CODE')
   return code
 }
@@ -76,5 +76,8 @@ export const hasWechatPageLogin = () => Boolean(wechatScript()?.login)
  */
 export const wechatPageLogin = () =>
   new Promise<string>((resolve) =>
-    wechatScript()?.login?.({ success: (answer) => resolve(answer?.code ?? ''), fail: () => resolve('') }),
+    wechatScript()?.login?.({
+      success: (response) => resolve(response?.code ?? ''),
+      fail: () => resolve(''),
+    }),
   ).catch(() => '')

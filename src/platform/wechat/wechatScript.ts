@@ -6,7 +6,7 @@ export interface WechatScript {
   ready?(action: () => void): void
   error?(action: (failure: unknown) => void): void
   closeWindow?(): void
-  login?(answers: { success(answer?: { code?: string }): void; fail(): void }): void
+  login?(callbacks: { success(response?: { code?: string }): void; fail(): void }): void
   updateAppMessageShareData?(share: object): void
   updateTimelineShareData?(share: object): void
   onMenuShareAppMessage?(share: object): void

@@ -25,15 +25,15 @@ let isChecking = false
  * because a cached list may be out of date.
  */
 export async function listDueMemos(): Promise<MemoItem[]> {
-  const answer = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
+  const response = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
   // A cached response may contain memos that were completed since.
-  if (isDegraded(answer)) return []
+  if (isDegraded(response)) return []
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {
     const isNew = id && !is_done && remind_at && shownMemoIds.get(id) !== remind_at
     const moment = isNew ? readDate(remind_at) : undefined
     return moment !== undefined && moment.getTime() <= Date.now()
   }
-  return readList<MemoItem>(answer).filter(isDue)
+  return readList<MemoItem>(response).filter(isDue)
 }
 
 /** The memo's title, or else the first line of its content, or else `unnamed`. */

@@ -55,15 +55,15 @@ it('shows no notices from an old copy, and acknowledges only one after a double 
 })
 
 it('shows no notices that arrive after the user has signed out', async () => {
-  let answer = () => {}
-  const asked = new Promise<void>((resolve) => (answer = resolve))
+  let response = () => {}
+  const asked = new Promise<void>((resolve) => (response = resolve))
   vi.stubGlobal('fetch', async () => {
     await asked
     return Response.json({ code: 0, data: notices })
   })
   const { dialog, end } = await showNotices()
   useUserStore().setToken('')
-  answer()
+  response()
   await new Promise((resolve) => setTimeout(resolve, 400))
   expect(dialog()).toBeNull()
   end()

@@ -32,16 +32,16 @@ const view = (text: string, tone: BarView['tone'], openPending = true): BarView 
 const isStillWaiting = ({ status, retries = 2 }: Partial<OutboxItem>) => status === 'failed' && retries < 2
 
 /** The batch number in the response. Users haven't seen it yet if the write was sent later. */
-const batchNumberOf = (answer: unknown) => (Object(answer) as { batch_no?: string }).batch_no
+const batchNumberOf = (response: unknown) => (Object(response) as { batch_no?: string }).batch_no
 
 /**
  * Text for a delayed edit that lost to a newer one made elsewhere: the service accepts such an edit, but
  * keeps the newer value. Undefined if there is none.
  */
-function overruledEditText(item: Partial<OutboxItem>, answer: unknown) {
+function overruledEditText(item: Partial<OutboxItem>, response: unknown) {
   const { method = '', data } = Object(item.payload) as Partial<OutboxItem['payload']>
   if (!item.retries || !['put', 'patch'].includes(method)) return undefined
-  const now = Object(answer) as Record<string, unknown>
+  const now = Object(response) as Record<string, unknown>
   const isOther = ([field, said]: [string, unknown]) =>
     typeof said === 'number' && now[field] != null && Math.abs(Number(now[field]) - said) >= 0.01
   const [field] = Object.entries(Object(data) as object).find(isOther) ?? []
@@ -52,12 +52,12 @@ function overruledEditText(item: Partial<OutboxItem>, answer: unknown) {
 export function phaseView({
   phase,
   item,
-  answer,
-}: Pick<OutboxPhaseEvent, 'phase' | 'item' | 'answer'>): BarView {
+  response,
+}: Pick<OutboxPhaseEvent, 'phase' | 'item' | 'response'>): BarView {
   if (phase === 'syncing') return view('同步中', 'info', false)
-  const newer = phase === 'acked' && overruledEditText(Object(item), answer)
+  const newer = phase === 'acked' && overruledEditText(Object(item), response)
   if (newer) return view(newer, 'warning', false)
-  const number = phase === 'acked' && batchNumberOf(answer)
+  const number = phase === 'acked' && batchNumberOf(response)
   if (number) return view(`已入账，批次号：${number}`, 'success', false)
   if (phase === 'acked') return view('已入账', 'success', false)
   if (phase === 'needless') return view(`${item?.summary ?? '这项申请'} 已在别处处理`, 'warning', false)

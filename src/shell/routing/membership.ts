@@ -43,9 +43,9 @@ export const refuseInvitation = (factory = '其他工厂') =>
 async function review(router: Router) {
   const store = useUserStore()
   const { token } = store
-  const answer = await accountApi.getAuthStatus().catch(() => undefined)
-  const user = answer?.user
-  if (!user || isDegraded(answer) || store.token !== token || isOpeningFactory) return
+  const response = await accountApi.getAuthStatus().catch(() => undefined)
+  const user = response?.user
+  if (!user || isDegraded(response) || store.token !== token || isOpeningFactory) return
   const { factoryInfo } = store
   const former = sessionPort.factory!()
   if (former !== String(user.factory_id ?? 0)) {

@@ -72,14 +72,14 @@ describe('a new version', () => {
   it.each<[Answer, string[]]>([
     ['confirm', [APK]],
     ['dismissed', []],
-  ])('is downloaded after the answer "%s" from %o', async (answer, addresses) => {
+  ])('is downloaded after the response "%s" from %o', async (response, addresses) => {
     const opened: string[] = []
     vi.stubGlobal('open', (address: string) => opened.push(address))
-    vi.mocked(ask).mockResolvedValue(answer)
+    vi.mocked(ask).mockResolvedValue(response)
     file = newest(13)
     await checkAppUpdate()
     expect(opened).toEqual(addresses)
-    expect(localStore.get('tlx_skip_update_version')).toBe(answer === 'confirm' ? null : '13')
+    expect(localStore.get('tlx_skip_update_version')).toBe(response === 'confirm' ? null : '13')
   })
 })
 
@@ -89,9 +89,9 @@ it.each([
   ['版本信息异常，请稍后重试', newest(13.5), '12'],
   ['当前版本信息不完整，无法检查更新', newest(13), ''],
   ['检查失败，请检查网络后重试', undefined, '12'],
-])('shows "%s" after a manual check, and nothing after an automatic one', async (text, answer, own) => {
+])('shows "%s" after a manual check, and nothing after an automatic one', async (text, response, own) => {
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
-  file = answer
+  file = response
   ownBuild = own
   expect(await checkAppUpdate()).toBeNull()
   expect(toast.info).not.toHaveBeenCalled()

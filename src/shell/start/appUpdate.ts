@@ -90,12 +90,12 @@ async function readOwnVersion() {
 async function requestThroughShell(url: string): Promise<unknown> {
   if (!hasNativeOperation('CapacitorHttp', 'request')) return undefined
   try {
-    const answer = await callNativePlugin<{ status: number; data: unknown }>('CapacitorHttp', 'request', {
+    const response = await callNativePlugin<{ status: number; data: unknown }>('CapacitorHttp', 'request', {
       url,
       method: 'GET',
     })
-    if (answer.status !== 200) return undefined
-    return typeof answer.data === 'string' ? JSON.parse(answer.data) : answer.data
+    if (response.status !== 200) return undefined
+    return typeof response.data === 'string' ? JSON.parse(response.data) : response.data
   } catch {
     return undefined
   }
@@ -107,9 +107,9 @@ async function fetchVersionFile(platform: Platform): Promise<unknown> {
   const file = await requestThroughShell(url)
   if (file) return file
   try {
-    const answer = await fetch(url, { cache: 'no-store' })
-    if (!answer.ok) throw new NoOffer('检查失败，请稍后重试')
-    return await answer.json()
+    const response = await fetch(url, { cache: 'no-store' })
+    if (!response.ok) throw new NoOffer('检查失败，请稍后重试')
+    return await response.json()
   } catch (failure) {
     if (failure instanceof NoOffer) throw failure
     throw new NoOffer('检查失败，请检查网络后重试', '版本配置拉取失败')

@@ -26,7 +26,7 @@ async function enterFactory({ factory_id, factory_name, role = 'worker' }: Joine
  * which may be long after the tap. Earlier entries are sent first, because they belong to the former ledger.
  */
 export const openFactoryAfterJoining = () =>
-  subscribeOutbox(({ phase, item, answer }) => {
-    const joined = answer as JoinedFactory | null | undefined
+  subscribeOutbox(({ phase, item, response }) => {
+    const joined = response as JoinedFactory | null | undefined
     if (phase === 'acked' && item && joined?.factory_id && isJoining(item)) void enterFactory(joined)
   })

@@ -34,6 +34,6 @@ it('lists the missing parts of a response that the client marked as incomplete',
 })
 
 it('throws a message for the user if the report has no table', async () => {
-  for (const answer of [{}, { sheets: [{ headers: [] }], degraded: true }])
-    await expect(exportAnnualWorkbook(answer)).rejects.toThrow('没有可导出的数据')
+  for (const response of [{}, { sheets: [{ headers: [] }], degraded: true }])
+    await expect(exportAnnualWorkbook(response)).rejects.toThrow('没有可导出的数据')
 })

@@ -110,7 +110,7 @@ function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<
   const list = useOnDemand(
     () =>
       (underWay ??= load()
-        .then((answer) => withMade(readList<Row>(answer)))
+        .then((response) => withMade(readList<Row>(response)))
         .finally(() => (underWay = undefined))),
   )
   return Object.assign(list, {

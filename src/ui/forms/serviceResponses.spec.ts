@@ -76,10 +76,10 @@ it.each<Case>([
   })
   for (const [name, expected] of Object.entries({ direct, queued, deletion })) {
     const before = (await listOutboxItems()).length
-    const { submit, unanswered } = useSubmit()
+    const { submit, noResponse } = useSubmit()
     const send = (_: unknown, options: Options) => WRITES[name as keyof typeof WRITES](options)
     const end = await submit({ body: () => ({}), send })
-    const outcome = { saved: 'done', kept: 'queued', refused: unanswered.value ? 'unclear' : 'refused' }
+    const outcome = { saved: 'done', kept: 'queued', refused: noResponse.value ? 'unclear' : 'refused' }
     expect([name, outcome[end as keyof typeof outcome]]).toEqual([name, expected])
     expect((await listOutboxItems()).length - before).toBe(expected === 'queued' ? 1 : 0)
     if (expected === 'refused' || expected === 'queued')

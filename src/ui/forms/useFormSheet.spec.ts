@@ -6,7 +6,7 @@ import { useFormSheet } from './useFormSheet'
 
 /** A form for the price of a row, with a service whose responses the test controls. */
 function priceForm() {
-  const asked: { key?: string; answer: (failure?: Error) => void }[] = []
+  const asked: { key?: string; response: (failure?: Error) => void }[] = []
   const form = useFormSheet({
     name: 'price',
     fields: (row: { id: number; price: string }) => ({ price: row.price }),
@@ -16,7 +16,7 @@ function priceForm() {
       new Promise<void>((resolve, reject) =>
         asked.push({
           key: idempotencyKey,
-          answer: (failure) => (failure ? reject(failure) : resolve()),
+          response: (failure) => (failure ? reject(failure) : resolve()),
         }),
       ),
   })
@@ -32,21 +32,21 @@ it('closes only the opening that a late response belongs to', async () => {
   form.open({ id: 2, price: '3' })
   expect(form.busy).toBe(false)
   form.fields.price = '3.5'
-  asked[0]!.answer()
+  asked[0]!.response()
   expect(await first).toBe('saved')
   expect([form.isOpen, form.fields.price]).toEqual([true, '3.5'])
   const second = form.submit()
-  asked[1]!.answer()
+  asked[1]!.response()
   await second
   expect(form.isOpen).toBe(false)
 })
 
 /** Answers the question whether the same content is a new entry. */
-async function say(answer: string) {
+async function say(response: string) {
   const buttons = () => [...document.querySelectorAll('button')]
-  await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === answer)).toBe(true))
+  await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === response)).toBe(true))
   buttons()
-    .findLast(({ textContent }) => textContent === answer)!
+    .findLast(({ textContent }) => textContent === response)!
     .click()
 }
 
@@ -54,12 +54,12 @@ it.each([
   ['是新的一笔', 'another'],
   ['还是那一笔', 'the same'],
 ])(
-  'after a lost response, the same content again with the answer “%s” sends %s entry',
+  'after a lost response, the same content again with the response “%s” sends %s entry',
   async (said, which) => {
     const { form, asked } = priceForm()
     const row = { id: which.length, price: '2' }
     const isLost = async (attempt: Promise<unknown>) => {
-      asked.at(-1)!.answer(lost)
+      asked.at(-1)!.response(lost)
       expect(await attempt).toBe('refused')
     }
     form.open(row)
@@ -71,7 +71,7 @@ it.each([
     const attempt = form.submit()
     await say(said)
     await vi.waitFor(() => expect(asked).toHaveLength(4))
-    asked[3]!.answer()
+    asked[3]!.response()
     expect(await attempt).toBe('saved')
     const [first, again, other, last] = asked.map(({ key }) => key)
     expect(again).toBe(first)
@@ -92,16 +92,16 @@ it('keeps the key of the current entry when the response to an earlier one comes
   const former = form.submit()
   form.open({ id: 8, price: '3' })
   const attempt = form.submit()
-  asked[0]!.answer()
+  asked[0]!.response()
   await former
-  asked[1]!.answer(lost)
+  asked[1]!.response(lost)
   await attempt
   void form.submit()
   expect(asked[2]!.key).toBe(asked[1]!.key)
 })
 
 /** A form that edits a product, with the given response of the service. */
-function productForm(answer: () => Promise<void> = async () => {}) {
+function productForm(response: () => Promise<void> = async () => {}) {
   const sent: object[] = []
   const form = useFormSheet({
     name: 'price',
@@ -113,7 +113,7 @@ function productForm(answer: () => Promise<void> = async () => {}) {
     body: ({ name, price, reason }) => ({ name: name.trim(), price: Number(price), reason }),
     change: (edit) => {
       sent.push(edit)
-      return answer()
+      return response()
     },
     outboxDomain: 'products.update',
   })

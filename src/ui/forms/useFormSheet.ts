@@ -13,7 +13,7 @@ interface FormRules<
   Subject,
   Fields extends object,
   Body,
-  Answer,
+  Reply,
   Sent = Body,
   Changes = Edit<Body>,
   Result = ValidationResult<Fields>,
@@ -32,13 +32,13 @@ interface FormRules<
   /** The whole request body, built from the fields. */
   body: (fields: Fields, subject: Subject) => OnlyKnownFields<Body, Sent> & OnlyKnownFields<Body, Changes>
   /** Sends a new entry. */
-  send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Answer>
+  send?: (body: Sent, options: WriteOptions, subject: Subject) => Promise<Reply>
   /**
    * Sends an edit of the subject: the whole body, with the former values of the changed fields
    * (`expected_snapshot`). The service writes only the changed fields, and refuses them if another user has
    * changed them meanwhile.
    */
-  change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Answer>
+  change?: (edit: Changes, options: WriteOptions, subject: NonNullable<Subject>) => Promise<Reply>
   /** Outbox domain of these edits. The form shows edits that still wait there as if they were saved. */
   outboxDomain?: string
   /**
@@ -51,7 +51,7 @@ interface FormRules<
    * them, newer data from the service changes none.
    */
   exclusiveFields?: (keyof Fields)[]
-  saved?: (answer: Answer, body: Body, subject: Subject) => void
+  saved?: (response: Reply, body: Body, subject: Subject) => void
   /** Called once the entry is saved, or queued on this device. */
   closed?: (subject: Subject) => void
   /** Toast after saving, and (`failed`) after a failure without a message of its own. */
@@ -67,7 +67,7 @@ export interface OpenForm {
   isOpen: boolean
   busy?: boolean
   /** The last submit got no response: the entry may be saved or not. */
-  unanswered?: boolean
+  noResponse?: boolean
   /**
    * Another user has changed the same data meanwhile. The fields show the new values; where the user has
    * typed, the new value is shown next to the field.
@@ -97,12 +97,12 @@ export interface OpenForm {
 export function useFormSheet<
   Fields extends object,
   Body extends Sent,
-  Answer,
+  Reply,
   Subject = void,
   Sent = Body,
   Changes = Edit<Body>,
   Result extends ValidationResult<Fields> = ValidationResult<Fields>,
->(rules: FormRules<Subject, Fields, Body, Answer, Sent, Changes, Result>) {
+>(rules: FormRules<Subject, Fields, Body, Reply, Sent, Changes, Result>) {
   const isOpen = ref(false)
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
@@ -208,10 +208,10 @@ export function useFormSheet<
         close()
         rules.closed?.(subject)
       },
-      saved(answer) {
+      saved(response) {
         mine.newerValues.value = undefined
         toast.success(textOf(rules.done) ?? '')
-        rules.saved?.(answer, whole, subject)
+        rules.saved?.(response, whole, subject)
       },
       reopen() {
         if (isScreenLeft || opening.value !== mine) return false
@@ -238,7 +238,7 @@ export function useFormSheet<
     }),
     subject: computed(() => opening.value?.stored.value as Subject),
     busy: computed(() => opening.value?.busy.value ?? false),
-    unanswered: computed(() => opening.value?.unanswered.value ?? false),
+    noResponse: computed(() => opening.value?.noResponse.value ?? false),
     changedElsewhere: computed(() => Boolean(opening.value?.newerValues.value)),
     /** Shows newly loaded data of the subject, except where the user has typed. */
     follow: (now: object) => opening.value?.follow(now),

@@ -47,7 +47,7 @@ it.each([
 )
 
 it('sends once for several presses, and closes the form only once the entry is saved', async () => {
-  const { submit, busy, unanswered } = useSubmit()
+  const { submit, busy, noResponse } = useSubmit()
   const close = vi.fn()
   const send = vi.fn().mockResolvedValue(1)
   for (const failure of [lost, { httpStatus: 429 }]) send.mockRejectedValueOnce(new ApiError('', failure))
@@ -59,7 +59,7 @@ it('sends once for several presses, and closes the form only once the entry is s
   ] as const) {
     const attempt = press()
     expect([busy.value, await press()]).toEqual([true, 'stopped'])
-    expect([await attempt, busy.value, unanswered.value]).toEqual([end, false, unclear])
+    expect([await attempt, busy.value, noResponse.value]).toEqual([end, false, unclear])
     expect(close).toHaveBeenCalledTimes(closed)
   }
   expect(send).toHaveBeenCalledTimes(3)

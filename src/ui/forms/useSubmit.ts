@@ -18,7 +18,7 @@ export type OnlyKnownFields<Body, Known> = Body & {
 }
 
 /** One entry to submit: how to validate, build and send it, and what to do afterwards. */
-export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result = ValidationResult<Fields>> {
+export interface Submission<Body, Reply, Sent = Body, Fields = unknown, Result = ValidationResult<Fields>> {
   /** Validation errors by field; nothing if the entry may be sent. */
   wrong?: () => Result & NoInfer<OnlyFaultsOf<Fields, Result>>
   /** Asks for confirmation; false ends the attempt silently. */
@@ -33,7 +33,7 @@ export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result 
    * Sends the body. Pass the options on to the API: they hold the idempotency key, and suppress the HTTP
    * client's own error toast.
    */
-  send: (body: Sent, options: WriteOptions) => Promise<Answer>
+  send: (body: Sent, options: WriteOptions) => Promise<Reply>
   /** Called once the entry is saved, or queued on this device: closes the form. */
   close?: () => void
   /**
@@ -42,7 +42,7 @@ export interface Submission<Body, Answer, Sent = Body, Fields = unknown, Result 
    */
   clears?: [fields: object, empty: object]
   /** Called once the service has saved the entry. */
-  saved?: (answer: Answer, body: Body) => void
+  saved?: (response: Reply, body: Body) => void
   /** Opens the form again if it was closed while sending, and returns whether it is visible. */
   reopen?: () => boolean
   /** Error message if the service gives none. */
@@ -76,16 +76,16 @@ export function useSubmit<Fields = unknown>() {
   const { faults, refuse } = useFaults<Fields>()
   const busy = ref(false)
   /** The last submit got no valid response: the entry may be saved or not. */
-  const unanswered = ref(false)
+  const noResponse = ref(false)
   let isPageLeft = false
   onScopeDispose(() => (isPageLeft = true), true)
 
   async function submit<
     Body extends Sent,
-    Answer,
+    Reply,
     Sent = Body,
     Result extends ValidationResult<Fields> = ValidationResult<Fields>,
-  >(entry: Submission<Body, Answer, Sent, Fields, Result>): Promise<SubmitEnd> {
+  >(entry: Submission<Body, Reply, Sent, Fields, Result>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.wrong && refuse(entry.wrong() as never)) return 'stopped'
     const { key = useWriteKey(), failed, tell = toast.fail } = entry
@@ -112,8 +112,8 @@ export function useSubmit<Fields = unknown>() {
       }
       // The sign-in page opens next. Typed content that can't be saved must not hold that up.
       if (errorText(failure) === SIGN_IN_EXPIRED) typed.isLost()
-      unanswered.value = !isRejection(failure)
-      if (unanswered.value) {
+      noResponse.value = !isRejection(failure)
+      if (noResponse.value) {
         typed.isUnclear()
         key.noteUnclear(body, idempotencyKey)
       }
@@ -124,7 +124,7 @@ export function useSubmit<Fields = unknown>() {
       return 'refused'
     }
 
-    let answer: Answer
+    let response: Reply
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
       const before = key.sentBefore(body)
@@ -132,7 +132,7 @@ export function useSubmit<Fields = unknown>() {
       if (said === 'dismissed') return 'stopped'
       if (before) key.settle(body, before, said === 'cancel')
       idempotencyKey = key.keyOf(body)
-      answer = await entry.send(body, { idempotencyKey, quiet: true })
+      response = await entry.send(body, { idempotencyKey, quiet: true })
     } catch (failure) {
       return await fail(failure)
     } finally {
@@ -140,10 +140,10 @@ export function useSubmit<Fields = unknown>() {
       busy.value = false
     }
     // The entry is saved, so errors from here on must not count as a failed submit.
-    unanswered.value = false
+    noResponse.value = false
     close()
-    entry.saved?.(answer, body)
+    entry.saved?.(response, body)
     return 'saved'
   }
-  return { busy, unanswered, faults, refuse, submit }
+  return { busy, noResponse, faults, refuse, submit }
 }

@@ -12,10 +12,10 @@ it.each([
   ['missing with a message in its place', NO_LINE, true, false],
   ['refused to this user', REFUSED, false, false],
 ])('reports content to the frame only if needed: %s', async (_, failure, isTold, isMissing) => {
-  let answer = () => Promise.reject<string>(failure)
+  let response = () => Promise.reject<string>(failure)
   const scope = effectScope()
   const loaded = scope.run(() => {
-    const loaded = useLatest(() => answer())
+    const loaded = useLatest(() => response())
     if (isTold) useFailureShownInPlace(() => [loaded.error])
     return loaded
   })!
@@ -23,10 +23,10 @@ it.each([
   expect([loaded.error, unreportedFailure.value]).toEqual([failure, isMissing ? failure : undefined])
 
   if (isMissing) {
-    answer = async () => '账本'
+    response = async () => '账本'
     await reloadOutdated()
     expect([loaded.data, unreportedFailure.value]).toEqual(['账本', undefined])
-    answer = () => Promise.reject(failure)
+    response = () => Promise.reject(failure)
     await loaded.reload()
     // The loaded data stays.
     expect([loaded.data, unreportedFailure.value]).toEqual(['账本', undefined])

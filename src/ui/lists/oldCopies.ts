@@ -73,17 +73,17 @@ export function useDataStatus(reload: () => unknown) {
       /** How outdated the rows are that stay when more are added. */
       let remaining: OldCopy | undefined
       let found: OldCopy | undefined
-      let isAnswered = false
+      let hasResponse = false
       const showFound = () =>
         show({ copy: found && remaining ? mergeCopies(remaining, found) : (found ?? remaining) })
       const asked = followCopies((copy) => {
         found = copy && mergeCopies(found, copy)
-        if (isAnswered && mine === newest) showFound()
+        if (hasResponse && mine === newest) showFound()
       }, ask)
       return {
         asked,
         isShown(isMore = false) {
-          isAnswered = true
+          hasResponse = true
           if (isMore) remaining = held.copy
           showFound()
         },

@@ -61,15 +61,12 @@ export function useLatest<T>(...given: unknown[]): Latest<T> {
  *
  *     const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
  */
-export function useRows<Answer>(
-  load: () => Promise<Answer>,
-  shows?: DataChangedType[],
-): Latest<RowOf<Answer>[]>
-export function useRows<Query, Answer>(
+export function useRows<Reply>(load: () => Promise<Reply>, shows?: DataChangedType[]): Latest<RowOf<Reply>[]>
+export function useRows<Query, Reply>(
   query: MaybeRefOrGetter<Query | undefined>,
-  load: (query: Query) => Promise<Answer>,
+  load: (query: Query) => Promise<Reply>,
   shows?: DataChangedType[],
-): Latest<RowOf<Answer>[]>
+): Latest<RowOf<Reply>[]>
 export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
   const { query, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(given)
   return useLatest(query, async (asked) => readList<Row>(await load(asked)), more)
@@ -94,10 +91,10 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
     loading.value = Boolean(asked)
     if (!asked) return
     try {
-      const answer = await asked
+      const response = await asked
       if (mine !== newest) return
       // Null for an empty response; undefined means that there is no response yet.
-      data.value = answer ?? (null as T)
+      data.value = response ?? (null as T)
       error.value = undefined
       isShown()
       time.value = sign.time()

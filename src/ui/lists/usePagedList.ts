@@ -33,15 +33,15 @@ interface Options<Row> {
  * meanwhile cause neither gaps nor duplicates. Late responses to an older query are ignored. A page that
  * failed is only requested again when the user wants it.
  */
-export function usePagedList<Answer>(
-  load: (page: PageQuery) => Promise<Answer>,
-  options?: Options<RowOf<Answer> & object>,
-): Paged<RowOf<Answer> & object> & { answer?: Answer }
-export function usePagedList<Query, Answer>(
+export function usePagedList<Reply>(
+  load: (page: PageQuery) => Promise<Reply>,
+  options?: Options<RowOf<Reply> & object>,
+): Paged<RowOf<Reply> & object> & { response?: Reply }
+export function usePagedList<Query, Reply>(
   query: MaybeRefOrGetter<Query | undefined>,
-  load: (query: Query, page: PageQuery) => Promise<Answer>,
-  options?: Options<RowOf<Answer> & object>,
-): Paged<RowOf<Answer> & object> & { answer?: Answer }
+  load: (query: Query, page: PageQuery) => Promise<Reply>,
+  options?: Options<RowOf<Reply> & object>,
+): Paged<RowOf<Reply> & object> & { response?: Reply }
 export function usePagedList(...given: unknown[]) {
   const { query, load, more } = readLoaderArguments<Load, Options<object>>(given)
   return pagedList(query, load, more)
@@ -78,14 +78,14 @@ function pagedList<Row extends object>(
 
   async function read(asked: unknown, page: number) {
     const { key, order } = sort.value ?? {}
-    const answer = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
-    const list = readList<Row>(answer)
+    const response = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
+    const list = readList<Row>(response)
     // Without a total, a full page may be followed by another; a page longer than requested is the whole
     // list.
-    const counted = readTotal(answer)
+    const counted = readTotal(response)
     const isLast =
       list.length < pageSize || (counted === undefined ? list.length > pageSize : page * pageSize >= counted)
-    return { list, counted, isLast, whole: answer }
+    return { list, counted, isLast, whole: response }
   }
 
   /** The rows that are not in the list yet. A row without an id always counts as new. */
@@ -96,11 +96,11 @@ function pagedList<Row extends object>(
 
   /** Loads the rows after the given ones, page by page, until there are as many as wanted. */
   async function loadRowsAfter(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
-    const { list, counted, whole, ...answer } = await read(asked, page)
+    const { list, counted, whole, ...response } = await read(asked, page)
     const fresh = newRowsOf(list, held)
     const rows = [...held, ...fresh]
     const isRepeated = counted === undefined && !fresh.length && (page - 1) * pageSize >= held.length
-    const isLast = answer.isLast || isRepeated
+    const isLast = response.isLast || isRepeated
     // Rows added at the top have pushed known rows onto this page, so the new ones are on the next.
     if (isLast || (fresh.length && rows.length >= wanted))
       return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
@@ -125,10 +125,10 @@ function pagedList<Row extends object>(
     loading.value = asked !== undefined
     if (asked === undefined) return
     try {
-      const answer = sign.during(() => next(asked))
-      const held = await answer.asked
+      const response = sign.during(() => next(asked))
+      const held = await response.asked
       if (mine !== newest) return
-      answer.isShown(isMore)
+      response.isShown(isMore)
       data.value = held.rows
       total.value = held.total
       whole.value = held.whole
@@ -171,7 +171,7 @@ function pagedList<Row extends object>(
   return reactive({
     data,
     total,
-    answer: whole,
+    response: whole,
     error,
     loading,
     isComplete,
@@ -201,5 +201,5 @@ function pagedList<Row extends object>(
 }
 
 /** What components need to show a paged list, whatever its rows are. */
-export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'answer' | 'replace' | 'sort' | 'sortBy'> &
+export type PagedRows<Row> = Omit<Paged<object>, 'data' | 'response' | 'replace' | 'sort' | 'sortBy'> &
   Partial<Pick<Paged<object>, 'sort' | 'sortBy'>> & { data?: Row[] }

@@ -11,9 +11,9 @@ import { useLatest } from '@/ui/lists/useLatest'
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
   const year = useAddressYear()
   const report = useLatest(year, async (year) => {
-    const answer: unknown = await load(year)
-    if (answer === null || typeof answer !== 'object') throw new Error('未获取到年报数据')
-    return answer as Report
+    const response: unknown = await load(year)
+    if (response === null || typeof response !== 'object') throw new Error('未获取到年报数据')
+    return response as Report
   })
   return { year, report }
 }

@@ -38,9 +38,9 @@ import { outbox } from '../../outbox/outbox'
  * Returns the response with camelCase names: some services send `revenue_cents` for `revenueCents`. If both
  * have a value, the one in camelCase is used.
  */
-function inCamelCase<T extends object>(answer: object | null | undefined) {
+function inCamelCase<T extends object>(response: object | null | undefined) {
   const named: Record<string, unknown> = {}
-  for (const [name, value] of Object.entries(answer ?? {})) {
+  for (const [name, value] of Object.entries(response ?? {})) {
     const camel = name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())
     if (camel === name || named[camel] == null) named[camel] = value ?? named[camel]
   }

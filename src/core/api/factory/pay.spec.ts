@@ -37,8 +37,8 @@ it.each<[string, () => void]>([
     'a response with the application’s own page',
     () => fetched.mockResolvedValue(new Response('<!doctype html>')),
   ],
-])('saves nothing and shows an error after %s', async (_, answer) => {
-  answer()
+])('saves nothing and shows an error after %s', async (_, response) => {
+  response()
   await downloadPayslipPdf(7, '2025-11')
   expect(saveBlobFile).not.toHaveBeenCalled()
   expect(told).toHaveBeenCalledExactlyOnceWith('工资条下载失败，请重试')

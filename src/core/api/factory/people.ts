@@ -73,8 +73,8 @@ interface GroupProducts {
 }
 
 async function productsOf(url: string): Promise<FactoryProduct[]> {
-  const answer = await http.get<GroupProducts | FactoryProduct[] | null>(url)
-  return Array.isArray(answer) ? answer : (answer?.list ?? [])
+  const response = await http.get<GroupProducts | FactoryProduct[] | null>(url)
+  return Array.isArray(response) ? response : (response?.list ?? [])
 }
 
 const loadGroups = () => http.get<Rows<OrgNode>>('/factory/groups')
@@ -300,8 +300,8 @@ export const peopleApi = {
     outbox.post<JoinedFactory>('factory.invite-redeem', '/factory/invite-codes/redeem', { code }, options),
   leave: (options?: WriteOptions) => http.post('/factory/leave', {}, options),
   async genInviteCode(options?: WriteOptions) {
-    const answer = await staffApi.generateInviteCode(1, options)
-    const { code = '', expiresAt = '' } = answer?.codes?.[0] ?? {}
+    const response = await staffApi.generateInviteCode(1, options)
+    const { code = '', expiresAt = '' } = response?.codes?.[0] ?? {}
     return { code, expires_at: expiresAt }
   },
 

@@ -83,9 +83,9 @@ export async function putStaffAndTier(
   if (Object.keys(seen).length || !(isChanged('tier_id') || isChanged('scope_group_ids')))
     try {
       const edit = { ...person, expected_snapshot: seen }
-      const answer = (await putStaff(id, edit, partly('staff'))) as { invited?: boolean } | undefined
+      const response = (await putStaff(id, edit, partly('staff'))) as { invited?: boolean } | undefined
       // The person was only invited, and isn't a member yet.
-      if (answer?.invited) return answer
+      if (response?.invited) return response
     } catch (failure) {
       // If the person's data are queued, the new tier is queued as well.
       if (isUnfinished((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)

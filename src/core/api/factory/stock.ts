@@ -164,7 +164,7 @@ export const scrapApi = {
   list: (query?: PageQuery & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
     http
       .get<ListReply<ScrapFlowRow>>('/scrap/list', { params: query })
-      .then((answer) => withNames(answer, { unit: ['unit', 'product_unit'] })),
+      .then((response) => withNames(response, { unit: ['unit', 'product_unit'] })),
   byProduct: (query?: Days) => http.get<ScrapProductRank[]>('/scrap/by-product', { params: query }),
   wasteInventory: () => http.get<WasteStockRow[] | { list: WasteStockRow[] }>('/scrap/waste-inventory'),
   /** Never queued, because the buyer is present with the cash. */

@@ -387,9 +387,9 @@ const CASES: Case[] = [
 ]
 
 it.each(CASES)('$it', async ({ tables, as, read, gives }) => {
-  const answer = await read(await openWith(tables, as))
-  if (gives) expect(answer).toMatchObject(gives)
-  else expect(answer).toBe(SERVICE)
+  const response = await read(await openWith(tables, as))
+  if (gives) expect(response).toMatchObject(gives)
+  else expect(response).toBe(SERVICE)
 })
 
 it('asks the service for every list and opens no database when the mirror is off', async () => {

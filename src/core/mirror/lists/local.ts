@@ -49,10 +49,10 @@ export async function localFirst<T>(
     })
   if (!(await isLocalReadEnabled())) return followCopies(tellCopy, ask)
   if (!(await holdsOwnWrites())) return askFirst(readSafely, ask, tellCopy)
-  const answer = await readSafely()
-  if (!answer) return followCopies(tellCopy, ask)
+  const response = await readSafely()
+  if (!response) return followCopies(tellCopy, ask)
   checkForChanges(tellCopy).catch(() => undefined)
-  return answer
+  return response
 }
 
 /** Returns the service's response, or else the mirror's data, whose age `tellCopy` receives. */
@@ -64,19 +64,19 @@ async function askFirst<T>(
 ): Promise<T> {
   let kept: OldCopy | undefined
   const asked = await followCopies((copy) => void (kept = copy), ask).then(
-    (answer) => ({ answer }),
+    (response) => ({ response }),
     (failure: unknown) => ({ failure }),
   )
-  if ('answer' in asked && !kept) {
+  if ('response' in asked && !kept) {
     keep?.()
-    return asked.answer
+    return asked.response
   }
   if ('failure' in asked && isRejection(asked.failure)) throw asked.failure
   const here = await readHere()
   tellCopy(here ? await lastSync() : kept)
   if (here) return here
   if ('failure' in asked) throw asked.failure
-  return asked.answer
+  return asked.response
 }
 
 /** For each list, the session token for which its tables were loaded. */

@@ -64,7 +64,7 @@ it('sends no request for an invalid month', async () => {
 })
 
 it('ignores a late response, and returns to the list after an error', async () => {
-  let respondLate: (answer: object) => void = () => {}
+  let respondLate: (response: object) => void = () => {}
   vi.spyOn(financeApi, 'getIncomeSources').mockReturnValue(
     new Promise((resolve) => (respondLate = resolve)) as ReturnType<typeof financeApi.getIncomeSources>,
   )

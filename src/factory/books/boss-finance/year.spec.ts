@@ -6,14 +6,14 @@ import { countClosed, loadTotals } from './year'
 afterEach(() => vi.restoreAllMocks())
 
 const MONTH = { revenueCents: 1000, cogsCents: 300, periodExpenseCents: 50, preTaxProfitCents: 650 }
-const answer = (failing: string[]) =>
+const response = (failing: string[]) =>
   vi.spyOn(financeApi, 'getIncomeStatement').mockImplementation(async ({ period }) => {
     if (failing.includes(period)) throw new Error('网络错误')
     return MONTH
   })
 
 it('adds up the loaded months, and names those that failed', async () => {
-  answer(['2026-03', '2026-11'])
+  response(['2026-03', '2026-11'])
   expect(await loadTotals(2026)).toEqual({
     revenue: 10_000,
     cost: 3500,

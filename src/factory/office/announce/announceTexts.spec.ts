@@ -6,8 +6,8 @@ it('lists a workshop before its teams, in every response format', () => {
     { id: 1, name: '冲压车间', children: [{ id: 2, name: '冲压一组' }] },
     { id: 3, name: '装配' },
   ]
-  for (const answer of [tree, { list: tree }, { targets: tree }])
-    expect(teamsOf(answer).map(({ id, depth }) => [id, depth])).toEqual([
+  for (const response of [tree, { list: tree }, { targets: tree }])
+    expect(teamsOf(response).map(({ id, depth }) => [id, depth])).toEqual([
       [1, 0],
       [2, 1],
       [3, 0],

@@ -22,9 +22,9 @@ interface Team {
  * The teams to which the user may send notices, as a flat list in which each team is followed by those below
  * it.
  */
-export function teamsOf(answer: unknown): Team[] {
+export function teamsOf(response: unknown): Team[] {
   const walk = (targets: SendTarget[], depth: number): Team[] =>
     targets.flatMap(({ id, name, children = [] }) => [{ id, name, depth }, ...walk(children, depth + 1)])
-  const { targets } = Object(answer) as { targets?: SendTarget[] }
-  return walk(targets ?? readList<SendTarget>(answer), 0)
+  const { targets } = Object(response) as { targets?: SendTarget[] }
+  return walk(targets ?? readList<SendTarget>(response), 0)
 }

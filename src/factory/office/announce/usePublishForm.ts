@@ -16,14 +16,14 @@ export function usePublishForm() {
   const entry = reactive(blankEntry())
   const isOpen = ref(false)
   const key = useWriteKey()
-  const { busy, unanswered, faults, submit } = useSubmit<typeof entry>()
+  const { busy, noResponse, faults, submit } = useSubmit<typeof entry>()
   const isToAll = () => entry.target === 'all'
 
   return reactive({
     entry,
     isOpen,
     busy,
-    unanswered,
+    noResponse,
     faults,
     toggleTeam(id: number) {
       entry.teams = entry.teams.includes(id)

@@ -82,7 +82,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   const clearMeasure = () => Object.assign(fillForm, { quantity: '', gross: '', tare: '' })
   const latestDay = ref(factoryToday())
   const key = useWriteKey()
-  const { busy, unanswered, faults, submit } = useSubmit<FillEntry>()
+  const { busy, noResponse, faults, submit } = useSubmit<FillEntry>()
 
   watch(
     showFillPopup,
@@ -138,7 +138,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     checksQuality: computed(() => factory.isEnabled('quality_enabled')),
     showProductPicker,
     latestDay,
-    sheet: reactive({ isOpen: showFillPopup, busy, unanswered, submit: submitFill }),
+    sheet: reactive({ isOpen: showFillPopup, busy, noResponse, submit: submitFill }),
 
     selectWorker(id?: number) {
       fillForm.workerId = id

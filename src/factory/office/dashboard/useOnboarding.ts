@@ -49,8 +49,8 @@ export function useOnboarding() {
         body: () => obSelected.value,
         key,
         send: factoryApi.applyTemplate,
-        saved(answer) {
-          toast.success(answer?.template ? `已套用「${answer.template}」模板` : '模板套用成功！')
+        saved(response) {
+          toast.success(response?.template ? `已套用「${response.template}」模板` : '模板套用成功！')
           continueInTutorials()
         },
         failed: '套用失败，请重试',

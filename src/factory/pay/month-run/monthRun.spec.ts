@@ -64,14 +64,14 @@ it('reports a month that another user has already approved or paid', () => {
 })
 
 describe('the result of a step', () => {
-  const answers = <T>(answer: T) => vi.fn(() => Promise.resolve(answer))
+  const answers = <T>(response: T) => vi.fn(() => Promise.resolve(response))
 
   it.each([
     [{ count: 4 }, true, '2026-12 已生成 4 条工资单，请审核批准'],
     [{ data: { count: 4 }, count: 0 }, true, '2026-12 已生成 4 条工资单，请审核批准'],
     [{ count: 0 }, false, '该月没有可生成工资的在职员工或有效收入'],
-  ])('generated: %j', async (answer, ok, message) => {
-    const generateApi = answers(answer)
+  ])('generated: %j', async (response, ok, message) => {
+    const generateApi = answers(response)
     expect(await generateMonthStatements({ month, generateApi })).toMatchObject({ ok, message })
     const [, { idempotencyKey }] = generateApi.mock.lastCall as unknown as [
       object,
@@ -84,8 +84,8 @@ describe('the result of a step', () => {
     [{ approved: true, count: 2 }, true, '2026-12 已批准 2 条'],
     [{ already: true, count: 0 }, true, '2026-12 工资单已是批准状态'],
     [{ count: 2 }, false, '服务器未确认工资已批准'],
-  ])('approved: %j', async (answer, ok, message) => {
-    const approveApi = answers(answer)
+  ])('approved: %j', async (response, ok, message) => {
+    const approveApi = answers(response)
     const ids = [7, 675, 5]
     expect(await approveMonthStatements({ month, ids, approveApi })).toMatchObject({ ok, message })
     expect(approveApi).toHaveBeenCalledWith(
@@ -98,15 +98,15 @@ describe('the result of a step', () => {
     [{ paid: true, paid_amount: 1234.5 }, true, '2026-12 已发放 ¥1234.50 元'],
     [{ paid: true, paid_amount: null }, true, '2026-12 已发放 ¥-- 元'],
     [{ paid_amount: 5 }, false, '服务器未确认工资已发放'],
-  ])('paid: %j', async (answer, ok, message) => {
-    expect(await markMonthPaid({ month, payApi: answers(answer) })).toMatchObject({ ok, message })
+  ])('paid: %j', async (response, ok, message) => {
+    expect(await markMonthPaid({ month, payApi: answers(response) })).toMatchObject({ ok, message })
   })
 
-  it('marks a payment without a response as unanswered, but not a refused one', async () => {
+  it('marks a payment without a response as noResponse, but not a refused one', async () => {
     const fails = (failure: ApiError) => markMonthPaid({ month, payApi: () => Promise.reject(failure) })
     const lost = new ApiError('网络错误', { httpStatus: 0, isTransportError: true })
-    expect(await fails(lost)).toMatchObject({ ok: false, unanswered: true })
+    expect(await fails(lost)).toMatchObject({ ok: false, noResponse: true })
     const refusal = new ApiError('还有工资单未批准', { httpStatus: 400, response: { status: 400, data: {} } })
-    expect(await fails(refusal)).toEqual({ ok: false, unanswered: false, message: '还有工资单未批准' })
+    expect(await fails(refusal)).toEqual({ ok: false, noResponse: false, message: '还有工资单未批准' })
   })
 })

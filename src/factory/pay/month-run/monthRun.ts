@@ -93,12 +93,12 @@ export function resultIfDoneElsewhere(month: string, rows: readonly StatementRow
   return { ok: true as const, message: `${month} 工资${isPaid ? '已经发放' : '单已经批准'}` }
 }
 
-type Send<Body, Answer> = (body: Body, options: WriteOptions) => Promise<Answer>
+type Send<Body, Reply> = (body: Body, options: WriteOptions) => Promise<Reply>
 interface Failed {
   ok: false
   message: string
   /** No response: the request may have succeeded, so a retry uses the same idempotency key. */
-  unanswered?: boolean
+  noResponse?: boolean
 }
 
 const NO_MONTH: Failed = { ok: false, message: '请先选择月份' }
@@ -106,7 +106,7 @@ const refused = (message: string): Failed => ({ ok: false, message })
 const failed = (failure: unknown, text: string): Failed => ({
   ok: false,
   message: errorText(failure, text),
-  unanswered: !isRejection(failure),
+  noResponse: !isRejection(failure),
 })
 
 interface Generated {
@@ -117,13 +117,13 @@ interface Generated {
  * Generates a month's statements. Never throws: the result has `ok` and a message, and counts as failed if no
  * statement was generated.
  */
-export async function generateMonthStatements<Answer extends Generated>({
+export async function generateMonthStatements<Reply extends Generated>({
   month,
   generateApi,
   idempotencyKey = `salary.generate:${month}:${Date.now()}`,
 }: {
   month: string
-  generateApi: Send<{ month: string }, Answer>
+  generateApi: Send<{ month: string }, Reply>
   idempotencyKey?: string
 }) {
   if (!month) return NO_MONTH
@@ -146,14 +146,14 @@ interface Approved {
  * Approves the given statements, without the excluded ones; never throws. The idempotency key is derived from
  * their ids, so a retry has the same one.
  */
-export async function approveMonthStatements<Answer extends Approved>({
+export async function approveMonthStatements<Reply extends Approved>({
   month,
   ids: given,
   approveApi,
 }: {
   month: string
   ids: readonly unknown[]
-  approveApi: Send<{ ids: number[] }, Answer>
+  approveApi: Send<{ ids: number[] }, Reply>
 }) {
   if (!month) return NO_MONTH
   const ids = sanitizeApprovalIds(given)
@@ -175,13 +175,13 @@ interface Paid {
   paid_amount?: unknown
 }
 /** Marks a month's wages as paid. Never throws: the result has `ok` and a message. */
-export async function markMonthPaid<Answer extends Paid>({
+export async function markMonthPaid<Reply extends Paid>({
   month,
   payApi,
   idempotencyKey = `salary.report.pay:${month}:${Date.now()}`,
 }: {
   month: string
-  payApi: Send<{ month: string }, Answer>
+  payApi: Send<{ month: string }, Reply>
   idempotencyKey?: string
 }) {
   if (!month) return NO_MONTH

@@ -33,7 +33,7 @@ const PAY: DataChangedType[] = ['record', 'salary', 'finance', 'hr', 'staff']
 interface RunEnd {
   ok: boolean
   message: string
-  unanswered?: boolean
+  noResponse?: boolean
 }
 
 /** The next step for a month's wages; "paid" if none is left. */
@@ -162,7 +162,7 @@ export function useMonthRun() {
       of = month
       const mine = key.keyOf(month)
       const end = await act(mine)
-      if (!end.unanswered) key.renew(mine)
+      if (!end.noResponse) key.renew(mine)
       return end
     }
   }

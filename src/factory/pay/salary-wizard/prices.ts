@@ -20,8 +20,8 @@ function normalizePriceKey(productId: number, key: string): string | undefined {
  * Reads a product's prices from a response, by `priceKey`. If only a process step has a price, it is shown,
  * but `isInForce` is false: it isn't the product's price yet.
  */
-export function readStoredPrices(productId: number, answer: unknown) {
-  const { prices = answer, rate_units } = Object(answer) as Record<string, unknown>
+export function readStoredPrices(productId: number, response: unknown) {
+  const { prices = response, rate_units } = Object(response) as Record<string, unknown>
   const units = Object(rate_units) as Record<string, unknown>
   const found = new Map<string, TypedPrice & { isInForce: boolean }>()
   for (const [key, price] of Object.entries(Object(prices) as Record<string, unknown>)) {

@@ -42,8 +42,8 @@ export function useProductStep() {
   const productMaterials = reactive<Record<number, RecipeLine[]>>({})
 
   async function fetchProductMaterials(id: number) {
-    const answer = await factoryApi.productBomMaterials(id).catch(() => [])
-    productMaterials[id] = readList(answer)
+    const response = await factoryApi.productBomMaterials(id).catch(() => [])
+    productMaterials[id] = readList(response)
   }
   const calcMaterialCost = (id: number) =>
     (productMaterials[id] ?? []).reduce(

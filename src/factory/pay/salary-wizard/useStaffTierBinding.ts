@@ -27,10 +27,10 @@ export function useStaffTierBinding(
     const factory = factoryId()
     const staffList = readList<TierEmployee>(await factoryApi.factoryEmployees())
     const bound = new Map<number, number>()
-    const answer = factory ? await factoryApi.factorySalaryTiers(factory) : []
-    const tiers = readList<SalaryTier>(answer)
+    const response = factory ? await factoryApi.factorySalaryTiers(factory) : []
+    const tiers = readList<SalaryTier>(response)
     // Cached data may be shown, but not saved back.
-    let isOld = isDegraded(answer)
+    let isOld = isDegraded(response)
     for (const tier of tiers) {
       const people = await factoryApi.factorySalaryTierEmployees(factory!, tier.id)
       isOld ||= isDegraded(people)

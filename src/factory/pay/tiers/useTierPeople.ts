@@ -27,9 +27,9 @@ export function useTierPeople(tiers: Tiers) {
    * would remove people from the tier.
    */
   async function peopleIn(tier: SalaryTier) {
-    const answer = await factoryApi.factorySalaryTierEmployees(factory.factoryId!, tier.id)
-    if (isDegraded(answer)) throw new Error(FAILED)
-    return readList<TierEmployee>(answer).map(idOfPerson)
+    const response = await factoryApi.factorySalaryTierEmployees(factory.factoryId!, tier.id)
+    if (isDegraded(response)) throw new Error(FAILED)
+    return readList<TierEmployee>(response).map(idOfPerson)
   }
 
   const isPicking = ref(false)

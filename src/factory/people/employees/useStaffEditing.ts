@@ -50,8 +50,8 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       staffApi.updateStaffAndTier(id, onlyIfChanged(edit, 'role', 'salary_type', 'hourly_rate'), options),
     outboxDomain: 'staff.update',
     exclusiveFields: WAGE_FIELDS,
-    saved(answer, _, person) {
-      if (answer?.invited) toast.info(INVITATION_TEXT)
+    saved(response, _, person) {
+      if (response?.invited) toast.info(INVITATION_TEXT)
       saved?.(person)
     },
     done: '修改成功',

@@ -27,8 +27,8 @@ export const useManagerForm = () =>
     send: (body, options): Promise<unknown> => staffApi.addStaff(body, options),
     change: (edit, options, { id }) => staffApi.updateStaff(id, edit, options),
     outboxDomain: 'staff.update',
-    saved(answer, { phone, password }, person) {
-      const { permanent_id, id } = (answer ?? {}) as Partial<StaffMember>
+    saved(response, { phone, password }, person) {
+      const { permanent_id, id } = (response ?? {}) as Partial<StaffMember>
       // These sign-in details are shown only once.
       if (!person && !phone && id)
         void ask({

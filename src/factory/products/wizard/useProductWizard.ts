@@ -23,7 +23,7 @@ export function useProductWizard(close: () => void) {
   const currentStep = ref(0)
   const asksUnit = ref(false)
   const isWeighed = computed(() => form.price_mode === 'per_weight')
-  const { busy, unanswered, faults, refuse, submit } = useSubmit<typeof form>()
+  const { busy, noResponse, faults, refuse, submit } = useSubmit<typeof form>()
   const key = useWriteKey()
   watch(faults, (marks) => {
     for (const name in marks) currentStep.value = STEPS[name as keyof WizardForm] ?? 0
@@ -76,7 +76,7 @@ export function useProductWizard(close: () => void) {
     asksUnit,
     isWeighed,
     busy,
-    unanswered,
+    noResponse,
     faults,
     setPriceMode,
     prevStep: () => currentStep.value--,

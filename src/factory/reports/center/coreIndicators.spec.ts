@@ -34,6 +34,6 @@ it.each([
     { code: 0, data: { code: 0, data: { code: 0, data: 'x' } } },
     { code: 0, data: 'x' },
   ],
-])('unwraps %o', (answer, report) => {
-  expect(unwrapReportData<unknown>(answer)).toEqual(report)
+])('unwraps %o', (response, report) => {
+  expect(unwrapReportData<unknown>(response)).toEqual(report)
 })

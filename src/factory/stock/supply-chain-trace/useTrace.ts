@@ -13,7 +13,7 @@ export interface Traced {
 
 interface Trace extends PagedRows<TraceEntry> {
   /** The latest response, with the totals of all entries. */
-  answer?: ProductTrace
+  response?: ProductTrace
   /** Whether another product or period is being loaded. */
   asking: boolean
 }
@@ -29,13 +29,13 @@ export function useTrace(traced: () => Traced | undefined, source?: TraceSource)
     () => (traced() ? 'trace' : undefined),
     async (_, { page }) => {
       const { productId, ...days } = traced()!
-      const answer = await traceabilityApi.trace(productId, {
+      const response = await traceabilityApi.trace(productId, {
         ...days,
         source,
         page: page > 1 ? page : undefined,
       })
-      const entries = answer.timeline?.filter(({ _source }) => !source || _source === source) ?? []
-      return { ...answer, list: entries }
+      const entries = response.timeline?.filter(({ _source }) => !source || _source === source) ?? []
+      return { ...response, list: entries }
     },
     { pageSize: PAGE, idOf: ({ _source, id }) => `${_source} ${id}` },
   )

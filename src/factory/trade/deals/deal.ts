@@ -45,9 +45,9 @@ export function dealTotal({
 /**
  * Form options for submitting a purchase or a sale. The request body contains the idempotency key as well.
  */
-export const dealSubmitOptions = <Body extends { product_name: string }, Answer>(
+export const dealSubmitOptions = <Body extends { product_name: string }, Reply>(
   noun: '采购' | '销售',
-  send: (body: Body & { idempotency_key?: string }, options: WriteOptions) => Promise<Answer>,
+  send: (body: Body & { idempotency_key?: string }, options: WriteOptions) => Promise<Reply>,
 ) => ({
   send: (body: Body, options: WriteOptions) =>
     send(

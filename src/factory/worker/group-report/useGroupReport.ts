@@ -175,7 +175,7 @@ export function useGroupReport() {
       tell: (text) => isSameBatch || toast.fail(text),
       // Clears the entry, because sending it again would pay the whole team twice.
       close: () => Object.assign(entry, blank()),
-      saved: (answer) => (result.value = answer),
+      saved: (response) => (result.value = response),
     })
     if (end === 'kept') leave()
     // The team may have changed.

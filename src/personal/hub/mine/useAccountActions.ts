@@ -14,9 +14,9 @@ import { toast } from '@/ui/overlays/toast'
 
 /** How long signing out and deleting the account wait for a service that may not respond. */
 const SERVICE_TIMEOUT_MS = 1500
-const withTimeout = <T>(answer: Promise<T>) =>
+const withTimeout = <T>(response: Promise<T>) =>
   Promise.race([
-    answer.catch(() => undefined),
+    response.catch(() => undefined),
     new Promise<undefined>((late) => setTimeout(late, SERVICE_TIMEOUT_MS)),
   ])
 

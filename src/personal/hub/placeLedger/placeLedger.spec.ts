@@ -84,8 +84,8 @@ it('names the amounts and the settlement state of a record, for screen readers',
 })
 
 it('fills missing parts of a response with empty lists and zeros', () => {
-  const answer = { groups: null, payments: { count: 0, list: null } } as unknown as Partial<PlaceLedger>
-  expect(wholeLedger(answer)).toMatchObject({
+  const response = { groups: null, payments: { count: 0, list: null } } as unknown as Partial<PlaceLedger>
+  expect(wholeLedger(response)).toMatchObject({
     groups: [],
     totals: { dayCount: '0.00' },
     payments: { list: [] },

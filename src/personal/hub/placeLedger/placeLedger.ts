@@ -49,8 +49,8 @@ const presentFields = (fields: unknown) =>
   Object.fromEntries(Object.entries(Object(fields) as object).filter(([, value]) => value != null))
 
 /** Fills missing or null parts of the response with empty lists and zeros. */
-export function wholeLedger(answer: Partial<PlaceLedger> | null) {
-  const parts = Object.entries({ ...NOTHING, ...presentFields(answer) }).map(([name, part]) => [
+export function wholeLedger(response: Partial<PlaceLedger> | null) {
+  const parts = Object.entries({ ...NOTHING, ...presentFields(response) }).map(([name, part]) => [
     name,
     Array.isArray(part) ? part : { ...NOTHING[name as keyof typeof NOTHING], ...presentFields(part) },
   ])

@@ -28,15 +28,15 @@ it('sends nothing before the tags are loaded', () => {
 it('saves a tag added during a save afterwards, and keeps it when older tags are loaded meanwhile', async () => {
   const stats = reactive<Loaded<WorkProfileStats>>({ data: heldBy(['钻床']) })
   const skills = useSkillTags(stats)
-  let answer = () => {}
-  save.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let response = () => {}
+  save.mockReturnValueOnce(new Promise((resolve) => (response = resolve)))
   skills.add(' 打磨 ')
   skills.add('焊接')
   expect(sent()).toEqual([['钻床', '打磨']])
   stats.data = heldBy(['钻床', '打磨'])
   await settled()
   expect(skills.tags).toEqual(['钻床', '打磨', '焊接'])
-  answer()
+  response()
   await settled()
   expect(sent()[1]).toEqual(['钻床', '打磨', '焊接'])
   stats.data = heldBy(['别处改的'])

@@ -16,9 +16,9 @@ const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure)
  * Merges rows into one item for each product or kind of pay, because the service returns a row for each
  * price. The item has the price of the first row.
  */
-export function mergeSummaryRows(answer: unknown): MonthItem[] {
+export function mergeSummaryRows(response: unknown): MonthItem[] {
   const items = groupBy(
-    readList<MonthlySummaryRow>(answer),
+    readList<MonthlySummaryRow>(response),
     ({ product_name, product_id, record_type }) => product_name || product_id || record_type || '__unknown__',
   )
   return [...items.values()].map((rows) => ({
@@ -142,8 +142,8 @@ export function legendColour({ product_name = '', record_type = '' }: MonthlySum
 }
 
 /** Reads the report, which may be wrapped in `data`. Missing days become [], missing totals {}. */
-export function readDailyReport(answer: unknown): DailyReport {
-  const wrapped = Object(answer) as Partial<DailyReport> & { data?: Partial<DailyReport> }
+export function readDailyReport(response: unknown): DailyReport {
+  const wrapped = Object(response) as Partial<DailyReport> & { data?: Partial<DailyReport> }
   const { days, totals } = wrapped.days || wrapped.totals ? wrapped : Object(wrapped.data)
   return { days: Array.isArray(days) ? days : [], totals: totals ?? ({} as DayFigures) }
 }

@@ -20,10 +20,10 @@ async function isMarkWaiting(month: string) {
 }
 
 async function readStatus(month: string) {
-  const answer = (await bookkeepingApi.getWagePaidStatus({ month })) as WagePaidStatus & {
+  const response = (await bookkeepingApi.getWagePaidStatus({ month })) as WagePaidStatus & {
     data?: WagePaidStatus
   }
-  const { paid, pending_amount } = answer.data ?? answer
+  const { paid, pending_amount } = response.data ?? response
   return { isPaid: Boolean(paid), hasWages: Number(pending_amount) > 0.009 }
 }
 
@@ -51,7 +51,7 @@ export function useWagePaid(month: () => string) {
       key,
       confirm: async () => waiting.data === true || confirmed(question),
       send: bookkeepingApi.markWagePaid,
-      saved: (answer) => toast.success(answer?.message || '已标记（仅提醒）'),
+      saved: (response) => toast.success(response?.message || '已标记（仅提醒）'),
       failed: '标记失败',
     })
     await waiting.reload()

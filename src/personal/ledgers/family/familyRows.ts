@@ -5,9 +5,9 @@ const yuan = (value: unknown) => Number(value) || 0
 const flag = (value: unknown) => Boolean(Number(value ?? 0))
 
 /** The data of a response, which some gateways wrap once or twice more; empty if there is none. */
-export function unwrapFamilyResponse<T extends object>(answer: T | null | undefined): Partial<T> {
-  const { data } = (answer ?? {}) as { data?: { data?: T } & T }
-  return data?.data ?? data ?? answer ?? {}
+export function unwrapFamilyResponse<T extends object>(response: T | null | undefined): Partial<T> {
+  const { data } = (response ?? {}) as { data?: { data?: T } & T }
+  return data?.data ?? data ?? response ?? {}
 }
 
 export type FamilyMember = ReturnType<typeof normalizeFamilyMember>

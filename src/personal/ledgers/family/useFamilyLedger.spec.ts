@@ -22,8 +22,8 @@ beforeEach(() => {
   ledger = useFamilyLedger()
   ledger.selectGroup(group)
 })
-const answerOverview = (answer: FamilyOverview) =>
-  vi.spyOn(familyApi, 'getOverview').mockResolvedValueOnce(answer)
+const answerOverview = (response: FamilyOverview) =>
+  vi.spyOn(familyApi, 'getOverview').mockResolvedValueOnce(response)
 
 it('reads member fields in snake case and camel case', () => {
   expect(normalizeFamilyMember({ user_id: 7, wage_visible: 1 })).toEqual({
@@ -110,7 +110,7 @@ it('splits travel expenses among all members, including those whose month is not
 })
 
 it('ignores a year that is loaded after the user opened a month', async () => {
-  let answerYear: (answer: FamilyOverview) => void = () => {}
+  let answerYear: (response: FamilyOverview) => void = () => {}
   vi.spyOn(familyApi, 'getOverview').mockReturnValueOnce(new Promise((resolve) => (answerYear = resolve)))
   const late = ledger.loadOverview('year')
   ledger.drillMonth(3)
@@ -138,7 +138,7 @@ it("never shows one member's days under another member's name", async () => {
   ledger.drillMember(7)
   void ledger.loadDays()
   ledger.drillMember(8)
-  for (const answer of answers) answer({ wageRows: [{ id: 1, note: '轴套 20件', amount: 88 }] })
+  for (const response of answers) response({ wageRows: [{ id: 1, note: '轴套 20件', amount: 88 }] })
   await new Promise((resolve) => setTimeout(resolve))
   expect(ledger.dailyDates).toEqual([])
 

@@ -125,8 +125,8 @@ export const useFamilyLedger = defineStore(() => {
   /** Returns undefined if a newer request was made meanwhile, so that a late response replaces nothing. */
   async function latest<T extends object>(asked: Promise<T>): Promise<Partial<T> | undefined> {
     const mine = ++newest
-    const answer = unwrapFamilyResponse(await asked)
-    return mine === newest ? answer : undefined
+    const response = unwrapFamilyResponse(await asked)
+    return mine === newest ? response : undefined
   }
 
   function selectGroup(chosen: FamilyGroup) {
@@ -150,11 +150,12 @@ export const useFamilyLedger = defineStore(() => {
     return myGroups.value
   }
 
-  function takeOverview(answer: Partial<FamilyOverview>, isYear: boolean) {
-    if (answer.group) selectGroup(answer.group)
-    if (!Array.isArray(answer.members)) return
-    members.value = answer.members.map(normalizeFamilyMember)
-    if (isYear && Array.isArray(answer.members[0]?.months)) yearMonths.value = buildYearMonths(answer.members)
+  function takeOverview(response: Partial<FamilyOverview>, isYear: boolean) {
+    if (response.group) selectGroup(response.group)
+    if (!Array.isArray(response.members)) return
+    members.value = response.members.map(normalizeFamilyMember)
+    if (isYear && Array.isArray(response.members[0]?.months))
+      yearMonths.value = buildYearMonths(response.members)
   }
 
   async function loadOverview(scope: 'year' | 'month' = 'month') {
@@ -164,9 +165,9 @@ export const useFamilyLedger = defineStore(() => {
       year: selectedYear.value,
       month: isYear ? undefined : selectedMonth.value,
     })
-    const answer = await latest(asked)
-    if (answer) takeOverview(answer, isYear)
-    return answer
+    const response = await latest(asked)
+    if (response) takeOverview(response, isYear)
+    return response
   }
 
   /** Reloads the members and what they share. */
@@ -179,10 +180,10 @@ export const useFamilyLedger = defineStore(() => {
 
   async function loadDaily(memberId: string, date: string) {
     const groupId = group.value.id!
-    const answer = unwrapFamilyResponse(await familyApi.getMemberDaily(Number(memberId), { groupId, date }))
+    const response = unwrapFamilyResponse(await familyApi.getMemberDaily(Number(memberId), { groupId, date }))
     if (memberId === selectedMemberId.value && groupId === group.value.id)
-      dailyMap.value[date] = dayRows(answer)
-    return answer
+      dailyMap.value[date] = dayRows(response)
+    return response
   }
 
   /** Loads days of the selected member. Those that fail are kept as missing; the others are shown. */

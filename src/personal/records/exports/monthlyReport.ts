@@ -268,7 +268,7 @@ export function exportMonthlyReport(input: MonthlyReportExportInput): Promise<vo
   async function save() {
     const daily = await input.refreshDaily()
     const records = await independentApi.getReportMonthDetail({ year, month }).then(
-      (answer) => readList<IndependentWorkRecord>(answer),
+      (response) => readList<IndependentWorkRecord>(response),
       (failure: unknown) => {
         console.warn('整月流水加载失败，仅导出汇总', failure)
         return []

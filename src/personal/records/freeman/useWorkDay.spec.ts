@@ -30,9 +30,9 @@ it('suggests the day after the last record, unless the user chose or submitted a
 
   for (const fix of [(late: typeof day) => late.choose(`${today}T10:00`), (late: typeof day) => late.fix()]) {
     const late = useWorkDay()
-    const answer = late.followLastEntry()
+    const response = late.followLastEntry()
     fix(late)
-    await answer
+    await response
     expect([late.work_date, late.hint]).toEqual([today, ''])
   }
 })

@@ -35,8 +35,8 @@ export function useWorkDay() {
     },
 
     async followLastEntry() {
-      const answer = await independentApi.getRecords({ page: 1, pageSize: 1 }).catch(() => undefined)
-      const last = readList<IndependentWorkRecord>(answer)[0]?.work_date
+      const response = await independentApi.getRecords({ page: 1, pageSize: 1 }).catch(() => undefined)
+      const last = readList<IndependentWorkRecord>(response)[0]?.work_date
       const next = nextWorkDay(last, todayIsoDate())
       if (!next || isFixed) return
       movedTo.value = next

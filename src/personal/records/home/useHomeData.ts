@@ -9,9 +9,9 @@ import { shownCopies, useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useOnDemand } from '@/ui/lists/useLatest'
 
 /** Products that have a name. If several share one, only the first is kept. */
-export function normalizeProducts(answer: unknown): IndependentProduct[] {
+export function normalizeProducts(response: unknown): IndependentProduct[] {
   const byName = new Map<string, IndependentProduct>()
-  for (const product of readList<IndependentProduct | null>(answer)) {
+  for (const product of readList<IndependentProduct | null>(response)) {
     const name = product?.product_name || product?.name
     if (name && !byName.has(name)) byName.set(name, { ...product!, product_name: name })
   }

@@ -77,12 +77,12 @@ it('loads the allocation after a pause in typing, and never shows it for another
   expect(preview.mock.calls.map(([question]) => question.amount_cents)).toEqual([60_000])
   expect(collection.preview.data?.allocations[0]?.allocate_cents).toBe(60_000)
 
-  let answer: (late: PaymentPreview) => void = () => undefined
-  preview.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)))
+  let response: (late: PaymentPreview) => void = () => undefined
+  preview.mockImplementationOnce(() => new Promise((resolve) => (response = resolve)))
   await type('500', 350)
   await type('6')
   expect(collection.preview.data).toBeUndefined()
-  answer(spread({ amount_cents: 50_000, month: '' }))
+  response(spread({ amount_cents: 50_000, month: '' }))
   await vi.advanceTimersByTimeAsync(0)
   expect(collection.preview.data).toBeUndefined()
 

@@ -4,8 +4,8 @@ import type { PosterData } from './poster'
 
 async function factoryCode(): Promise<string> {
   try {
-    const answer = await staffApi.getInviteCode()
-    return answer?.code || answer?.invite_code || ''
+    const response = await staffApi.getInviteCode()
+    return response?.code || response?.invite_code || ''
   } catch {
     // Without a factory, the poster has no code.
     return ''

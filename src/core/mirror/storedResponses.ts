@@ -2,7 +2,7 @@ import { localStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
 import { type HttpResult, type ResponseCache, isFromService, statusOf } from '../http/client'
 import { isBusyStatus } from '../http/errors'
-import { ANSWERS_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
+import { RESPONSES_TABLE as TABLE, type LocalRows, localRows } from './localDatabase'
 import { isStoredSignIn, storedScope } from './scope'
 import { isSeeded } from './syncMeta'
 
@@ -24,7 +24,7 @@ const WORKDAY = new RegExp(
 /** Longest response kept in local storage, which has room for about five million characters. */
 const MAX_LENGTH = 250_000
 
-interface KeptAnswer {
+interface StoredResponse {
   askedAt: number
   updatedAt: number
   data: unknown
@@ -38,7 +38,7 @@ const PATIENCE_MS = 3000
 const LONGER_PATIENCE_MS = 5000
 
 const LAST_WRITE = 'tlx_last_write'
-const isOvertaken = ({ askedAt }: Pick<KeptAnswer, 'askedAt'>) =>
+const isOvertaken = ({ askedAt }: Pick<StoredResponse, 'askedAt'>) =>
   askedAt <= (Number(localStore.get(LAST_WRITE)) || 0)
 
 function noteWrite() {
@@ -49,11 +49,11 @@ function noteWrite() {
 const codeOf = ({ data }: HttpResult) => (Object(data) as { code?: unknown }).code
 
 /** Whether a response is worth more than a copy: the service itself responded, and wasn't busy. */
-const isBetter = (answer: HttpResult) => isFromService(answer) && !isBusyStatus(statusOf(answer))
-const isWorthKeeping = (answer: HttpResult) =>
-  answer.status === 200 && [0, 200].includes(codeOf(answer) as number)
+const isBetter = (response: HttpResult) => isFromService(response) && !isBusyStatus(statusOf(response))
+const isWorthKeeping = (response: HttpResult) =>
+  response.status === 200 && [0, 200].includes(codeOf(response) as number)
 /** Whether the user may no longer see this data, so that the copy must be deleted. */
-const isWithdrawn = (answer: HttpResult) => isBetter(answer) && [403, 404].includes(statusOf(answer))
+const isWithdrawn = (response: HttpResult) => isBetter(response) && [403, 404].includes(statusOf(response))
 
 const after = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms))
 
@@ -65,10 +65,10 @@ const LATE_LIFE_MS = 20_000
  * Keeps a late response and makes the page reload. A response from before the latest write isn't kept,
  * because it would hide that write.
  */
-function keepLateResponse(question: string, answer: HttpResult, isOld: boolean) {
-  if (!isBetter(answer)) return
+function keepLateResponse(question: string, response: HttpResult, isOld: boolean) {
+  if (!isBetter(response)) return
   if (!isOld) {
-    lateResponses.set(question, answer)
+    lateResponses.set(question, response)
     setTimeout(() => lateResponses.delete(question), LATE_LIFE_MS)
   }
   window.dispatchEvent(new Event('late-answer'))
@@ -82,11 +82,11 @@ export const responseOrCopy: ResponseCache = async ({ method, address, token }, 
   if (NOT_KEPT.test(address) || !token) return ask()
   if (method !== 'GET') {
     noteWrite()
-    const answer = await ask()
+    const response = await ask()
     // Again, because reads that were sent during the write may lack it as well.
     noteWrite()
-    if (isWorthKeeping(answer)) await addToMirror(address, answer).catch(() => undefined)
-    return answer
+    if (isWorthKeeping(response)) await addToMirror(address, response).catch(() => undefined)
+    return response
   }
   const question = `${token} ${address}`
   const known = lateResponses.get(question)
@@ -96,23 +96,23 @@ export const responseOrCopy: ResponseCache = async ({ method, address, token }, 
   const db = localRows()
   const askedAt = Date.now()
   const asked = ask()
-  void asked.then((answer) => {
-    if (isWorthKeeping(answer))
-      void keep(db, address, token, { askedAt, updatedAt: askedAt, data: answer.data })
-    else if (isWithdrawn(answer)) void db.delete(TABLE, address).catch(() => undefined)
+  void asked.then((response) => {
+    if (isWorthKeeping(response))
+      void keep(db, address, token, { askedAt, updatedAt: askedAt, data: response.data })
+    else if (isWithdrawn(response)) void db.delete(TABLE, address).catch(() => undefined)
   })
   const soon = await Promise.race([asked, after(PATIENCE_MS)])
   if (soon && isBetter(soon)) return soon
-  const copy = await db.get<KeptAnswer>(TABLE, address).catch(() => undefined)
+  const copy = await db.get<StoredResponse>(TABLE, address).catch(() => undefined)
   if (!copy) return asked
   const better =
     soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_PATIENCE_MS)]) : undefined)
   if (better && isBetter(better)) return better
-  if (!better) void asked.then((answer) => keepLateResponse(question, answer, isOvertaken({ askedAt })))
-  return copyAsAnswer(copy)
+  if (!better) void asked.then((response) => keepLateResponse(question, response, isOvertaken({ askedAt })))
+  return copyAsResponse(copy)
 }
 
-function copyAsAnswer(copy: KeptAnswer): HttpResult {
+function copyAsResponse(copy: StoredResponse): HttpResult {
   const headers = new Headers({ 'X-Kept-Copy': String(copy.askedAt) })
   if (isOvertaken(copy)) headers.set('X-Kept-Overtaken', '1')
   return { status: 200, headers, data: copy.data }
@@ -121,13 +121,13 @@ function copyAsAnswer(copy: KeptAnswer): HttpResult {
 let tidied: Promise<unknown> | undefined
 
 /** Stores a response, unless the user has signed out meanwhile. */
-async function keep(db: LocalRows, address: string, token: string, answer: KeptAnswer) {
+async function keep(db: LocalRows, address: string, token: string, response: StoredResponse) {
   if (!isNativeApp()) {
-    if (!WORKDAY.test(address) || JSON.stringify(answer.data).length > MAX_LENGTH) return
+    if (!WORKDAY.test(address) || JSON.stringify(response.data).length > MAX_LENGTH) return
     await (tidied ??= deleteOldResponses(db))
   }
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
-    await db.upsert(TABLE, address, answer).catch(() => undefined)
+    await db.upsert(TABLE, address, response).catch(() => undefined)
 }
 
 /** The mirrored table that a write to each URL changes. */

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { HttpResult } from '../http/client'
 import { testWorld } from '../outbox/testWorld'
-import type * as Kept from './keptAnswers'
+import type * as Kept from './storedResponses'
 
 const ADDRESS = '/api/independent/records?month=2027-01'
-const answer = (data: unknown): HttpResult => ({ status: 200, data: { code: 0, data } })
+const response = (data: unknown): HttpResult => ({ status: 200, data: { code: 0, data } })
 const lost = async (): Promise<HttpResult> => ({ status: 0, lost: 'Failed to fetch' })
 
 let world: ReturnType<typeof testWorld>
@@ -14,7 +14,7 @@ beforeEach(async () => {
   world = testWorld({ native: true })
   world.signIn('7')
   await world.openPage()
-  ;({ responseOrCopy: answerOrCopy } = await import('./keptAnswers'))
+  ;({ responseOrCopy: answerOrCopy } = await import('./storedResponses'))
   ask = (reply, address = ADDRESS) =>
     answerOrCopy({ method: 'GET', address, token: localStorage.getItem('token') ?? '' }, reply)
 })
@@ -30,7 +30,7 @@ it.each([
   ['a Wi-Fi portal responds', async () => ({ status: 200, data: undefined })],
   ['the service is down', async () => ({ status: 503, data: { code: 503 } })],
 ])('returns the last response with its time when %s', async (_, reply) => {
-  await ask(async () => answer('wages'))
+  await ask(async () => response('wages'))
   await settle()
   const copy = await ask(reply)
   expect(dataOf(copy)).toBe('wages')
@@ -41,7 +41,7 @@ it.each([
 })
 
 it('shows the copy after three seconds, and the late response without another wait', async () => {
-  await ask(async () => answer('old'))
+  await ask(async () => response('old'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let arrive: (late: HttpResult) => void = () => undefined
@@ -49,13 +49,13 @@ it('shows the copy after three seconds, and the late response without another wa
   await vi.advanceTimersByTimeAsync(3000)
   expect(dataOf(await shown)).toBe('old')
   const told = new Promise((resolve) => window.addEventListener('late-answer', resolve, { once: true }))
-  arrive(answer('new'))
+  arrive(response('new'))
   await told
   expect(dataOf(await ask(lost))).toBe('new')
 })
 
 it('discards a late response that was requested before the last write', async () => {
-  await ask(async () => answer('before'))
+  await ask(async () => response('before'))
   await settle()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   let arrive: (late: HttpResult) => void = () => undefined
@@ -63,16 +63,16 @@ it('discards a late response that was requested before the last write', async ()
   await vi.advanceTimersByTimeAsync(3000)
   expect(dataOf(await shown)).toBe('before')
   await answerOrCopy({ method: 'POST', address: '/api/independent/records', token: 'x' }, async () =>
-    answer({}),
+    response({}),
   )
   const told = new Promise((resolve) => window.addEventListener('late-answer', resolve, { once: true }))
-  arrive(answer('before'))
+  arrive(response('before'))
   await told
-  expect(dataOf(await ask(async () => answer('booked')))).toBe('booked')
+  expect(dataOf(await ask(async () => response('booked')))).toBe('booked')
 })
 
 it('deletes the copy when the user may no longer see the data', async () => {
-  await ask(async () => answer('wages of others'))
+  await ask(async () => response('wages of others'))
   await settle()
   await ask(async () => ({ status: 403, data: { code: 403 } }))
   await settle()
@@ -80,7 +80,7 @@ it('deletes the copy when the user may no longer see the data', async () => {
 })
 
 it('keeps copies from other users', async () => {
-  await ask(async () => answer('wages'))
+  await ask(async () => response('wages'))
   await settle()
   world.signIn('8')
   expect(await ask(lost)).toMatchObject({ status: 0 })
