@@ -37,6 +37,8 @@ it('merges rows of a product with different prices, but not different kinds of p
     ['加班', 200, 2],
     ['罚款', -50, 1],
   ])
+  expect(items[0]!.price).toBeUndefined()
+  expect(itemsOf(FLANGE, FLANGE)[0]!.price).toBe(2.5)
   expect(incomeTotal(items)).toBe(207.6)
   expect(headlineFigure(items, true).text).toBe('5次')
 })

@@ -14,7 +14,7 @@ const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure)
 
 /**
  * Merges rows into one item for each product or kind of pay, because the service returns a row for each
- * price. The item has the price of the first row.
+ * price. An item with several prices has none, because its amount isn't its quantity times any of them.
  */
 export function mergeSummaryRows(response: unknown): MonthItem[] {
   const items = groupBy(
@@ -23,6 +23,7 @@ export function mergeSummaryRows(response: unknown): MonthItem[] {
   )
   return [...items.values()].map((rows) => ({
     ...rows[0]!,
+    price: rows.every(({ price }) => price === rows[0]!.price) ? rows[0]!.price : undefined,
     total_quantity: total(rows, 'total_quantity'),
     total_amount: total(rows, 'total_amount'),
     total_net_weight: total(rows, 'total_net_weight'),
