@@ -3,7 +3,7 @@ import { monthOf } from '@/core/format/dates'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Form that rates an employee's work in the current month. */
+/** Form that rates an employee's work in the current month. `rated` receives this rating, not the average. */
 export const useRating = (rated: (person: StaffMember, rating: number) => void) =>
   useFormSheet({
     name: 'rating of a worker',

@@ -19,8 +19,8 @@ export const removalQuestion = ({ name }: StaffMember) => ({
 })
 
 /**
- * Form that edits an employee's name, position, pay, employment status and wage tier. It asks before the
- * status changes to resigned.
+ * Form that edits an employee's name, position, managed teams, pay, wage tier and employment status. It asks
+ * before the status changes to resigned. `saved` receives the employee as before the edit.
  */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({

@@ -12,7 +12,7 @@ export interface NodeView {
   personnel: StaffMember[]
 }
 
-/** Name of the org chart's root, which stands for the whole factory. */
+/** Title of the org chart, and the name of its root: the whole factory. */
 export const ROOT = '组织架构'
 
 /** `children` holds both sub-nodes and people, whose ids may coincide. */

@@ -9,7 +9,10 @@ const checkName = ({ name }: { name: string }) => ({ name: !name.trim() && 'åç
 /** The parent's id for workshops that belong directly to the factory. */
 export const NO_PARENT = 0
 
-/** Form for a new workshop or team. The open node is preselected as its parent. */
+/**
+ * Form for a new workshop or team. The open node is preselected as its parent. `created` receives the id of
+ * the chosen parent, or `NO_PARENT`.
+ */
 export function useNewNode(created: (parentId: number) => void) {
   const form = useFormSheet({
     name: 'new team',

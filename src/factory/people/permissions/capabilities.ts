@@ -2,8 +2,6 @@ import { errorText } from '@/core/http/errors'
 import { positionName } from '@/core/model/people/positions'
 import { type CATALOGUE, type CatalogueEntry, type Right, RIGHTS } from '@/core/model/people/rights'
 
-/** Names of the catalogue's modules, actions and scopes. Rights and positions are named elsewhere. */
-
 const MODULES: Record<keyof typeof CATALOGUE | 'factory' | 'platform', string> = {
   production: '报工与产量',
   work_report: '工作汇报',
@@ -51,7 +49,7 @@ export const roleLabel = (code?: string | null) => positionName(code) ?? '员工
 export const actionLabel = labelFrom(ACTIONS, '操作')
 /** Name of the kind of scope to which a right is limited; "指定范围" if it is unknown. */
 export const scopeLabel = labelFrom(SCOPES, '指定范围')
-/** Name of a right; "未命名功能" if its key is unknown. */
+/** Name of a right, such as "查看物料配方" for "bom.read"; "未命名功能" if its key is unknown. */
 export const keyLabel = (key: string) =>
   Object.hasOwn(RIGHTS, key) ? RIGHTS[key as Right].name : '未命名功能'
 

@@ -3,8 +3,8 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import type { Decision } from '@/core/model/decision'
 
 /**
- * Requests that were decided on this device are shown as decided while the decision waits in the outbox, so
- * that nobody decides twice. The service still counts them as pending: `countIn` corrects that.
+ * `decided` returns a request as decided while the decision waits in the outbox, so that nobody decides
+ * twice. The service still counts such requests as pending: `countIn` corrects that.
  */
 export function useWaitingDecisions(domain: string | RegExp) {
   const waiting = useWaitingWrites<Decision>(domain)
