@@ -36,7 +36,7 @@ export const blankLine = (unit = ''): BomLine => ({
   unit,
 })
 
-/** Initial form values, for a new template or an existing one. */
+/** Initial form values of a template; a new one has no output lines yet. */
 export const formOfTemplate = (template?: BomTemplate): BomForm => ({
   name: template?.name ?? '',
   type: template?.type ?? 'standard',

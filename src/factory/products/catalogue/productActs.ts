@@ -18,6 +18,7 @@ export function useProductActs() {
   const mayEdit = hasPermission('product.manage')
   const mayEnd = mayEdit || hasPermission('product.delete')
   return {
+    /** Whether the user may delete products and activate them again. */
     mayEnd,
     actsOn: (product: FactoryProduct, ...between: { key: ProductAct; label: string }[]) => [
       ...(mayEdit ? [EDITS] : []),

@@ -42,7 +42,7 @@ export const pricedText = (node?: UsageNode | null) =>
 
 const MAX_NAMES = 5
 
-/** Says how many other products use this one, and names up to five, as a warning before a change. */
+/** Warns before a change: how many other products use this one, and up to five names; or that none does. */
 export function referencesText({ count = 0, products = [] }: Partial<RecipeReferences>): string {
   if (!(count > 0)) return '暂无其他产品引用此配方'
   const names = products

@@ -8,7 +8,7 @@ import { countUnits, defaultUnitForPriceMode, isValidCustomUnit, isWeightUnit } 
 import { useWizardLists } from './useWizardLists'
 import { newProduct, type WizardForm, wizardRequest, wrongInPrices, wrongInRecipe } from './wizardForm'
 
-/** The step that contains a field; all others are on the first step. */
+/** The step that contains a field. Fields that aren't listed are on the first step. */
 const STEPS: { [Name in keyof WizardForm]?: number } = {
   flatBomItems: 1,
   flatOutputs: 1,

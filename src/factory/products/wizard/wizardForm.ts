@@ -78,7 +78,7 @@ export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardF
   }
 }
 
-/** Errors by field. Of the tiers with an invalid price, only the first gets one. */
+/** Errors by field. Prices may be empty; of several invalid tier prices, only the first is reported. */
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
   // Without this check, an invalid number would leave the tier without a price.
   const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
