@@ -22,6 +22,7 @@ export function useOrderFocus() {
   const isFocused = ({ id }: DispatchOrder) => String(id) === focused.value?.id
 
   let announced: object | undefined
+  /** Shows the message once the order is in the list, or the list is complete (`isAll`) without it. */
   const findAmong = (orders: () => DispatchOrder[] | undefined, isAll: () => boolean) =>
     watch([orders, focused, isAll], () => {
       const isFound = orders()?.some(isFocused)

@@ -13,7 +13,7 @@ function quantityText(record: ProductionRecord): string {
   return `毛${kilograms(gross_weight)} / 皮${kilograms(tare_weight)} / 净${net}千克`
 }
 
-/** The time of the work, or the date if there is no time. */
+/** Date and time of the work; only the date if the time is missing. */
 export function timeText({ work_time, work_date }: ProductionRecord): string {
   const moment = readDate(work_time)
   if (!moment) return formatDateTimeShort(work_date)
