@@ -10,6 +10,6 @@ export function daysToExpiry({ expiry_date }: StockBatch, now = serviceNow()): n
   return end === undefined ? undefined : Math.max(0, Math.ceil((end - now) / DAY_MS))
 }
 
-/** Whether the batch has passed its expiry date, or the service marks it as expired. */
+/** Whether the expiry date is today or earlier, or the service marks the batch as expired. */
 export const isExpired = (batch: StockBatch, now = serviceNow()) =>
   batch.status === 'expired' || daysToExpiry(batch, now) === 0
