@@ -82,7 +82,7 @@ export function wholeMonth({ actual, salary_ahead, deduction, net_amount }: MySa
 }
 
 /** Rows for deductions that were higher than the month's wages, and are carried over to the next month. */
-export const carriedOverText = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
+export const carriedOverRows = ({ advance_carried, overpaid_carried }: MySalarySummary) =>
   [
     { name: '借支未扣完，转入下月', yuan: advance_carried },
     { name: '多发未扣完，转入下月', yuan: overpaid_carried },
