@@ -165,7 +165,8 @@ it('shows a due memo until one of its buttons is pressed', async () => {
   await button(page, '保存').click()
   await waitForToast(page, '已更新')
   expect(await isDone(second)).toBe(0)
-  await page.clock.fastForward(366 * 24 * 3_600_000)
+  // Another device sets a reminder that is already due.
+  await app.ask(person, `/memos/${second.id}`, { remind_at: '2024-05-06 10:00' }, 'PUT')
   await halfAMinute()
   await offered('还工具')
 })

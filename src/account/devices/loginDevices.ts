@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import { formatDate, readDate } from '@/core/format/dates'
 
 /** A device on which the account is, or was, signed in. */
@@ -23,7 +24,7 @@ export const deviceDay = (moment?: string | null) => formatDate(moment ?? '') ||
  * How long ago a moment was, in minutes, hours or days. After 30 days, its date. Returns "-" if there is
  * none.
  */
-export function sinceText(moment: string | undefined, now = Date.now()): string {
+export function sinceText(moment: string | undefined, now = serviceNow()): string {
   const then = readDate(moment)
   if (!then) return '-'
   const minutes = Math.floor((now - then.getTime()) / 60_000)

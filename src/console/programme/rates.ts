@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import { isPercent, readTyped } from '@/core/format/typedNumber'
 import { formatDateTime } from '@/core/format/dates'
 import type { PromoterProgrammeSettings } from '@/core/model/console'
@@ -24,7 +25,7 @@ type Window = Pick<PromoterProgrammeSettings, 'activity_active' | 'activity_star
 /** The programme's state: switched off, not started yet ("ahead"), ended ("over") or running ("on"). */
 export function programmeState(
   { activity_active, activity_start_at: start, activity_end_at: end }: Window,
-  now = new Date(),
+  now = new Date(serviceNow()),
 ) {
   const moment = formatDateTime(now).replace(' ', 'T')
   if (!activity_active) return 'off'

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { learnServiceTime } from '../clock'
 import { formatRelativeTime } from './relativeTime'
 
 it.each([
@@ -12,4 +13,12 @@ it.each([
   ['2026-12-02 08:05:00', '2026/12/2'],
 ])('formats "%s" as "%s"', (moment, text) => {
   expect(formatRelativeTime(moment, new Date('2027-01-05T12:01:00'))).toBe(text)
+})
+
+it('measures from the service’s time if the device’s clock is wrong', () => {
+  vi.useFakeTimers({ now: new Date('2027-01-06T12:00:00'), toFake: ['Date'] })
+  learnServiceTime(String(Date.parse('2027-01-05T12:00:00')))
+  expect(formatRelativeTime('2027-01-05 11:30:00')).toBe('30分钟前')
+  learnServiceTime(String(Date.now()))
+  vi.useRealTimers()
 })

@@ -1,3 +1,4 @@
+import { serviceNow } from '../clock'
 import { formatTimeShort, readDate } from './dates'
 
 const MINUTE = 60_000
@@ -5,7 +6,7 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
 /** The time since a moment, such as "5分钟前", or its date after two days; empty for an invalid moment. */
-export function formatRelativeTime(moment: string | null | undefined, now = new Date()): string {
+export function formatRelativeTime(moment: string | null | undefined, now = new Date(serviceNow())): string {
   const date = readDate(moment)
   if (!date) return ''
   const elapsed = now.getTime() - date.getTime()

@@ -1,5 +1,6 @@
 import type { Router } from 'vue-router'
 import { messagesApi } from '@/core/api/messages'
+import { serviceNow } from '@/core/clock'
 import { formatDateTimeChinese, readDate } from '@/core/format/dates'
 import { currentToken } from '@/core/http/client'
 import { isDegraded } from '@/core/http/degraded'
@@ -31,7 +32,7 @@ export async function listDueMemos(): Promise<MemoItem[]> {
   const isDue = ({ id, is_done, remind_at }: MemoItem) => {
     const isNew = id && !is_done && remind_at && shownMemoIds.get(id) !== remind_at
     const moment = isNew ? readDate(remind_at) : undefined
-    return moment !== undefined && moment.getTime() <= Date.now()
+    return moment !== undefined && moment.getTime() <= serviceNow()
   }
   return readList<MemoItem>(response).filter(isDue)
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
+import { learnServiceTime } from '@/core/clock'
 import { connectClient } from '@/core/http/client'
 import { useUserStore } from '@/core/stores/user'
 import { listDueMemos } from './dueMemos'
@@ -22,6 +23,14 @@ it.each([[memos], [{ list: memos, total: 1 }]])('shows no due memos from an old 
   answering(data, true)
   expect(await listDueMemos()).toEqual([])
   answering(data, false)
+  expect(await listDueMemos()).toEqual(memos)
+})
+
+it('reminds of a memo at the service’s time if the device’s clock is wrong', async () => {
+  answering(memos, false)
+  learnServiceTime(String(Date.parse('2024-05-06T08:59')))
+  expect(await listDueMemos()).toEqual([])
+  learnServiceTime(String(Date.now()))
   expect(await listDueMemos()).toEqual(memos)
 })
 

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { factoryApi } from '@/core/api/factory'
+import { learnServiceTime } from '@/core/clock'
 import { formatDateTime } from '@/core/format/dates'
 import * as clipboard from '@/platform/device/clipboard'
 import SupplierInviteCodes from './SupplierInviteCodes.vue'
@@ -30,23 +31,23 @@ async function open() {
   await vi.waitFor(() => expect(page.querySelectorAll('article')).toHaveLength(CODES.length))
   return page
 }
+const tagsOn = (page: Element) =>
+  [...page.querySelectorAll('article')].map((code) => code.querySelector('.tag')?.textContent)
 const buttonsIn = (element: Element) =>
   [...element.querySelectorAll('button')].map(({ textContent }) => textContent.trim())
 const toastText = () => document.querySelector('.toast')?.textContent
 
 it('offers no actions for a used code, whatever its date', async () => {
   const page = await open()
-  const shown = [...page.querySelectorAll('article')].map((code) => [
-    code.querySelector('.tag')?.textContent,
-    buttonsIn(code),
-  ])
   const both = ['删除', '复制']
-  expect(shown).toEqual([
-    ['已使用', []],
-    ['已过期', both],
-    ['待使用', both],
-    ['待使用', both],
-  ])
+  expect(tagsOn(page)).toEqual(['已使用', '已过期', '待使用', '待使用'])
+  expect([...page.querySelectorAll('article')].map(buttonsIn)).toEqual([[], both, both, both])
+})
+
+it('shows a valid code as such on a device whose clock is ahead', async () => {
+  learnServiceTime(String(Date.now() - 3 * 3_600_000))
+  expect(tagsOn(await open())).toEqual(['已使用', '待使用', '待使用', '待使用'])
+  learnServiceTime(String(Date.now()))
 })
 
 it.each([

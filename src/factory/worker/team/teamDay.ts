@@ -1,3 +1,4 @@
+import { serviceNow } from '@/core/clock'
 import { readDate, shortDayText } from '@/core/format/dates'
 import type { TeamWorkbench } from '@/core/model/office/announcements'
 import { formatRelativeTime } from '@/core/format/relativeTime'
@@ -11,7 +12,7 @@ export function reportRate(stats?: TeamWorkbench['stats']): number {
 const DAY_MS = 86_400_000
 
 /** How long ago a notice was published, or its date after more than a day. */
-export function announcedText(moment?: string, now = new Date()): string {
+export function announcedText(moment?: string, now = new Date(serviceNow())): string {
   const then = readDate(moment)
   const isOld = then && now.getTime() - then.getTime() >= DAY_MS
   return isOld ? shortDayText(then) : formatRelativeTime(moment, now)
