@@ -76,6 +76,9 @@ export function formatTimeShort(value: DateLike): string {
 /** The month of a date as YYYY-MM, by default the current one. */
 export const monthOf = (date = new Date(serviceNow())) => dayOf(date).slice(0, 7)
 
+/** The current year, or that of a date. */
+export const currentYear = (date = new Date(serviceNow())) => date.getFullYear()
+
 /** The month `by` months after "YYYY-MM", or before it if `by` is negative. */
 export function monthAfter(month: string, by = 1): string {
   const { year, month: number } = yearAndMonth(month)

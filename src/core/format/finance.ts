@@ -1,5 +1,6 @@
 import { uniqueKey } from '@/platform/device/keys'
-import { monthOf } from './dates'
+import { serviceNow } from '../clock'
+import { currentYear, monthOf } from './dates'
 import { centsToYuan, formatNumberGrouped, formatYuanText } from './money'
 
 export { errorText as apiErrorMessage } from '../http/errors'
@@ -42,13 +43,13 @@ export const VOUCHER_STATUS_OPTIONS = [
 export const voucherStatusLabel = (status?: string | null) =>
   status ? (VOUCHER_STATUS[status.toLowerCase()] ?? status) : '未知'
 
-export const currentFinanceYear = (date = new Date()) => date.getFullYear()
+export const currentFinanceYear = currentYear
 
 /** The current accounting period, or that of a date, as YYYY-MM. */
 export const currentFinancePeriod = monthOf
 
 /** The given number of months up to that of `date`, newest first, as YYYY-MM. */
-export const recentPeriods = (count = 18, date = new Date()) =>
+export const recentPeriods = (count = 18, date = new Date(serviceNow())) =>
   Array.from({ length: count }, (_, back) => monthOf(new Date(date.getFullYear(), date.getMonth() - back)))
 
 /** 1,234.50 for 123450 fen */

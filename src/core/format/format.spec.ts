@@ -1,4 +1,5 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
+import { learnServiceTime } from '../clock'
 import * as dates from './dates'
 import * as finance from './finance'
 import * as money from './money'
@@ -74,4 +75,13 @@ describe('formatters', () => {
     const format = formatters[name] as (...args: unknown[]) => unknown
     expect(format(...args)).toEqual(expected)
   })
+})
+
+it('takes the current year and month from the service on a phone whose clock was reset', () => {
+  vi.useFakeTimers({ now: new Date(2020, 0, 1), toFake: ['Date'] })
+  learnServiceTime(String(new Date(2027, 2, 15).getTime()))
+  expect([finance.currentFinanceYear(), finance.currentFinancePeriod()]).toEqual([2027, '2027-03'])
+  expect(finance.recentPeriods(1)).toEqual(['2027-03'])
+  learnServiceTime(String(Date.now()))
+  vi.useRealTimers()
 })

@@ -1,5 +1,5 @@
 import { type Ref, ref } from 'vue'
-import { monthOf } from '@/core/format/dates'
+import { currentYear, monthOf } from '@/core/format/dates'
 import { useDataChanged } from '../lists/useDataChanged'
 import { useAddressValue } from './useAddressValue'
 
@@ -32,7 +32,7 @@ export function useAddressMonth(readUsual = () => monthOf(), key = 'month') {
 }
 
 /** Like `useAddressMonth`, for a year. */
-export function useAddressYear(readUsual = () => new Date().getFullYear()) {
+export function useAddressYear(readUsual = currentYear) {
   const usual = usePresent(readUsual)
   return useAddressValue(
     'year',
