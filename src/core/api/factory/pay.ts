@@ -67,7 +67,7 @@ export const payApi = {
   },
   /**
    * Loads all pages of a month's salary statements, because approving must not miss a row. Without a response
-   * they may be an old copy. That does no harm: the service approves its own current amounts.
+   * they may be an old copy. Approving only sends their ids, and the service approves its current amounts.
    */
   allSalaries: (query: SalaryQuery) =>
     readAllPages((page) => payApi.salaries({ ...query, ...page, forceApi: true })),
