@@ -33,7 +33,7 @@ it('counts only complete lines as owed, and rounds each to the fen', () => {
     ['销', 3],
   ])
   expect(owedFen(lines)).toBe(5101)
-  expect(countUnsavedLines([...lines, blankGoods()])).toBe(2)
+  expect(countUnsavedLines([...lines, blankGoods(), { ...blankGoods(), spec: 'M8' }])).toBe(3)
 })
 
 it.each([

@@ -85,13 +85,14 @@ export const owedOf = (goods: SupplierGoods[]) =>
 export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /**
- * Number of lines that have a name, quantity or price, but won't be saved, because the name or a valid
+ * Number of lines in which something was typed, but which won't be saved, because the name or a valid
  * quantity is missing.
  */
 export const countUnsavedLines = (lines: GoodsLine[]) =>
   lines.filter(
     (line) =>
-      !isGoods(line) && [line.product_name, line.quantity, line.unit_price].some((text) => text.trim()),
+      !isGoods(line) &&
+      [line.product_name, line.quantity, line.unit_price, line.spec].some((text) => text.trim()),
   ).length
 
 /** Validation errors by line. At least one line must have a name and quantity. */
