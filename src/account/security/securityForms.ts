@@ -34,7 +34,7 @@ export const firstPassword: PasswordRules = {
  * The form for a forgotten password on 账号与安全. Unlike the one on the sign-in page, it only checks that phone
  * number and code aren't empty.
  */
-export const passwordReset: PasswordRules = {
+export const signedInPasswordReset: PasswordRules = {
   title: '找回密码',
   action: '确定',
   phonePlaceholder: '请输入绑定的手机号',

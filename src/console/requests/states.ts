@@ -41,7 +41,7 @@ const DUE = new Intl.DateTimeFormat('zh-CN', {
 })
 
 /** Formats a moment as "2027/1/31 08:05:00". Returns "-" if there is none. */
-export function dueText(value?: string | null) {
+export function ticketDueText(value?: string | null) {
   const date = readDate(value)
   return date ? DUE.format(date) : '-'
 }

@@ -50,7 +50,7 @@ export interface FactoryKind<Row extends Pickable> {
     hint?: string
     longest?: TextKind
     /** Texts that replace the default ones. */
-    says?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
+    texts?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
     send: (body: { name: string }, options: WriteOptions) => Promise<Row>
   }
 }

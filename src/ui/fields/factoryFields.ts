@@ -69,7 +69,7 @@ export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
     rights: ['salary.rate.manage'],
     placeholder: '如 初级工/中级工/高级工',
     longest: 'word',
-    says: {
+    texts: {
       name: '等级名称',
       missing: '请输入档位名称',
       action: '创建',

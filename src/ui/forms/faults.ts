@@ -100,7 +100,7 @@ const asText: ValueText = (value: unknown) => String(value ?? '')
 export function useFaultMark(
   row: Readonly<Ref<HTMLElement | null>>,
   fault: () => Fault | undefined,
-  says: ValueText = asText,
+  formatValue: ValueText = asText,
 ) {
   let clear = () => {}
   function showNewerValue() {
@@ -108,7 +108,7 @@ export function useFaultMark(
     if (!row.value) return
     delete row.value.dataset.now
     if (!current || !('now' in current)) return
-    row.value.dataset.now = `别人刚改成：${says(current.now as never) || '空'}`
+    row.value.dataset.now = `别人刚改成：${formatValue(current.now as never) || '空'}`
     row.value.scrollIntoView({ block: 'center' })
   }
   function mark() {

@@ -20,7 +20,7 @@ export const OWN_ADVANCE_STATES: StatusTable = {
 }
 
 /** The amount left to repay; the original amount if nothing has been deducted yet, or nothing is left. */
-export const owedOf = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
+export const remainingAmount = ({ left_amount, amount }: Advance) => Number(left_amount) || amount
 
 /**
  * Whether a pending request can only be rejected: the worker has left, so no wage could repay the advance.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Advance } from '@/core/model/pay/advances'
-import { owedOf, repaymentText } from './advanceStates'
+import { remainingAmount, repaymentText } from './advanceStates'
 
 it.each([
   [{ status: 'pending', deduct_month: '2027-03' }, 600, '扣款月：2027年3月'],
@@ -14,5 +14,5 @@ it.each([
   [{ status: 'approved', left_amount: 0, deduct_month: '2027-03' }, 600, '扣款月：2027年3月'],
 ])('an advance of ¥600 with %j shows %d and the text %s', (fields, owed, text) => {
   const advance = { id: 1, user_id: 2, amount: 600, created_at: '', ...fields } as Advance
-  expect([owedOf(advance), repaymentText(advance)]).toEqual([owed, expect.stringContaining(text)])
+  expect([remainingAmount(advance), repaymentText(advance)]).toEqual([owed, expect.stringContaining(text)])
 })

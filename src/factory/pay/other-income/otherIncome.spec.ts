@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { StaffMember } from '@/core/model/people/staff'
-import { amountOf, filterTeams, teamsOf, personDetail } from './otherIncome'
+import { typedYuan, filterTeams, teamsOf, personDetail } from './otherIncome'
 
 const people: StaffMember[] = [
   { id: 1, name: '王芳', phone: '13900001234' },
@@ -34,4 +34,4 @@ it.each([
   ['0', 0],
   ['-5', 0],
   ['两百', 0],
-])('an amount typed as %s is %d yuan', (text, yuan) => expect(amountOf(text)).toBe(yuan))
+])('an amount typed as %s is %d yuan', (text, yuan) => expect(typedYuan(text)).toBe(yuan))

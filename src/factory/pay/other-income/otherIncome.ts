@@ -59,4 +59,4 @@ export const incomeTitle = ({
   `${description} · ${user_ids.length} 人 × ${yuanText(amount)}`
 
 /** The typed amount in yuan, or 0 if it is invalid. */
-export const amountOf = (text: string) => (readFen(text) ?? 0) / 100
+export const typedYuan = (text: string) => (readFen(text) ?? 0) / 100

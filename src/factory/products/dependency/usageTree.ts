@@ -1,9 +1,6 @@
 import { formatQuantity } from '@/core/format/quantity'
 import type { RecipeReferences, UsageInput, UsageNode } from '@/core/model/products/recipes'
 
-/** Recipes can need fractions of a piece, so their quantities aren't rounded to whole numbers. */
-export const amountText = (quantity: unknown) => formatQuantity(quantity)
-
 interface UsageRow {
   input: UsageInput
   name: string
@@ -23,8 +20,8 @@ const rowOf = ({ depth = 0 }: UsageNode, input: UsageInput): UsageRow => ({
   name: input.name || `料#${input.material_id}`,
   order: (input.sort_order || 0) + 1,
   depth,
-  use: input.per_output_text || `${amountText(input.per_output_quantity)} ${input.unit}`,
-  stock: input.stock_quantity == null ? '无库存' : amountText(input.stock_quantity),
+  use: input.per_output_text || `${formatQuantity(input.per_output_quantity)} ${input.unit}`,
+  stock: input.stock_quantity == null ? '无库存' : formatQuantity(input.stock_quantity),
   isShort: input.stock_quantity == null || Number(input.stock_quantity) < Number(input.per_output_quantity),
   isOpenable: input.kind === 'product' && !input.cycle,
 })

@@ -15,4 +15,4 @@ export const SOURCES: Record<TraceSource, { tab: string; sign: string; look: str
 /** Date of an entry; "-" if it has none. */
 export const dayOf = ({ record_date }: TraceEntry) => record_date?.slice(0, 10) || '-'
 /** Quantity of an entry with its unit. */
-export const amountOf = ({ quantity, unit }: TraceEntry) => formatQuantity(quantity) + (unit ?? '')
+export const quantityText = ({ quantity, unit }: TraceEntry) => formatQuantity(quantity) + (unit ?? '')

@@ -5,7 +5,7 @@ import {
   daysWithWork,
   headlineFigure,
   incomeTotal,
-  isPaidByTime,
+  isMonthPaidByTime,
   itemLabel,
   legendColour,
   mergeSummaryRows,
@@ -46,7 +46,7 @@ it('merges rows of a product with different prices, but not different kinds of p
 it("derives the type of pay from the month's own rows", () => {
   const days = { record_type: '日工', product_name: '日工', total_amount: 260, cnt: 1 }
   const months = [itemsOf(days), itemsOf(days, FLANGE), itemsOf({ ...days, record_type: 'hourly' })]
-  expect(months.map(isPaidByTime)).toEqual([true, false, true])
+  expect(months.map(isMonthPaidByTime)).toEqual([true, false, true])
   expect(months.map(payTypeLabel)).toEqual(['日薪', '计件', '小时工'])
 })
 

@@ -44,7 +44,7 @@ const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || uni
  * Whether the month has only kinds of pay and no products; false if it is empty. The worker's current type
  * may differ.
  */
-export const isPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
+export const isMonthPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
 /** Number and unit of the kinds of pay or products. Day wages and penalties don't count as products. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
@@ -59,7 +59,7 @@ const PAY_TYPES: Record<string, string> = {
 }
 /** How the month was paid: its first known kind of pay, or 计件 if there is none or there are products. */
 export const payTypeLabel = (items: readonly MonthItem[]) =>
-  (isPaidByTime(items) &&
+  (isMonthPaidByTime(items) &&
     items.map(({ record_type = '' }) => PAY_TYPES[record_type]).find((label) => label)) ||
   '计件'
 

@@ -5,7 +5,7 @@ import {
   blankGoods,
   bodyOfDelivery,
   customerName,
-  dueText,
+  deliveryDueText,
   isOverdue,
   countUnsavedLines,
   owedFen,
@@ -70,8 +70,10 @@ it('is overdue from the day after the due date until it is paid', () => {
 it('shows the payment date instead of the due date once paid', () => {
   vi.useFakeTimers({ now: new Date('2027-01-02T12:00'), toFake: ['Date'] })
   const delivery = { due_date: '2027-02-01', paid_at: '2027-01-02 11:20:00', payment_days: 30 }
-  expect(dueText({ ...delivery, status: 'paid' })).toBe('到账日：1月2日 · 账期 30 天')
-  expect(dueText({ ...delivery, status: 'unpaid', paid_at: null })).toBe('约定日：2月1日 · 账期 30 天')
+  expect(deliveryDueText({ ...delivery, status: 'paid' })).toBe('到账日：1月2日 · 账期 30 天')
+  expect(deliveryDueText({ ...delivery, status: 'unpaid', paid_at: null })).toBe(
+    '约定日：2月1日 · 账期 30 天',
+  )
   vi.useRealTimers()
 })
 

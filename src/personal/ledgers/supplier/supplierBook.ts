@@ -43,7 +43,12 @@ export const isOverdue = (
 ) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
 
 /** The payment date or, if unpaid, the due date, with the agreed term. */
-export function dueText({ status, paid_at, due_date, payment_days }: Partial<SupplierPayment>): string {
+export function deliveryDueText({
+  status,
+  paid_at,
+  due_date,
+  payment_days,
+}: Partial<SupplierPayment>): string {
   const [label, day] = status === 'paid' ? ['到账日', paid_at] : ['约定日', due_date]
   const parts = [day && `${label}：${listDayText(day)}`, payment_days && `账期 ${payment_days} 天`]
   return parts.filter(Boolean).join(' · ')

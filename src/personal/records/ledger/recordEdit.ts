@@ -17,7 +17,7 @@ export interface RecordEdit {
 }
 
 /** Whether the record was paid by time. Then its amount is edited; for piecework, it is calculated. */
-export const isPaidByTime = ({ settlement_mode }: IndependentWorkRecord) =>
+export const isRecordPaidByTime = ({ settlement_mode }: IndependentWorkRecord) =>
   ['daily', 'hourly', 'monthly'].includes(String(settlement_mode))
 
 const typed = (value: unknown) => String(value ?? '')
@@ -58,7 +58,7 @@ export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Va
       tare_weight: !(readTyped(tare_weight) >= 0 && netWeightOf(edit)) && '皮重不能为负，且必须小于毛重',
     }),
     // An empty field must not be saved as 0.
-    ...(isPaidByTime(record) && {
+    ...(isRecordPaidByTime(record) && {
       amount: !(amount.trim() && readTyped(amount) >= 0) && '请填写有效金额',
     }),
   }
@@ -68,7 +68,7 @@ export function wrongInEdit(edit: RecordEdit, record: IndependentWorkRecord): Va
 export function bodyOfEdit(edit: RecordEdit, record: IndependentWorkRecord): WorkRecordEdit {
   const { work_date, note, edit_reason } = edit
   const common = { ...(work_date && { work_date }), note, edit_reason: edit_reason.trim() }
-  if (isPaidByTime(record))
+  if (isRecordPaidByTime(record))
     return { ...common, paid_on_workday: edit.paid_on_workday ? 1 : 0, amount: readTyped(edit.amount) }
   if (record.settlement_mode === 'piece_quantity') return { ...common, quantity: readTyped(edit.quantity) }
   if (record.settlement_mode === 'piece_weight')
