@@ -103,7 +103,7 @@ it.each([
 it('refuses an invalid limit of a right, which would otherwise apply everywhere', async () => {
   const [{ id }] = (await boss('GET', '/factory/warehouses')).data.list
   const team = me.group_id
-  const give = async (key: string, scopeType: string, scopeId: number) => {
+  const give = async (key: string, scopeType: string, scopeId: number | null = null) => {
     const added = [{ key, scopeType, scopeId }]
     return (await boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })).status
   }
@@ -113,12 +113,16 @@ it('refuses an invalid limit of a right, which would otherwise apply everywhere'
     await give('warehouse.read', 'warehouse', 1),
     await give('attendance.read', 'warehouse', id),
     await give('bom.read', 'group', team),
-  ]).toEqual([400, 400, 400, 400, 400])
+    await give('warehouse.read', 'warehouse'),
+    await give('attendance.read', 'self'),
+  ]).toEqual([400, 400, 400, 400, 400, 400, 400])
   expect(await recordsOf(me.id)).toEqual([])
   expect([
+    await give('salary.view', 'self'),
+    await give('bom.read', 'factory'),
     await give('attendance.read', 'group', team),
     await give('warehouse.read', 'warehouse', id),
-  ]).toEqual([200, 200])
+  ]).toEqual([200, 200, 200, 200])
   expect(await recordsOf(me.id)).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id }])
   await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
 })

@@ -53,7 +53,9 @@ export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 const WITHIN_TEAMS = rights('attendance.read leave.approve report.read payroll.review factory.reports.view')
 
 /** Whether the right supports this limit. With an unsupported limit, it would apply everywhere. */
-function canLimit(request: ApiRequest, key: string, kind: string, id: number) {
+function canLimit(request: ApiRequest, key: string, kind: string, id: number | null) {
+  if (id === null)
+    return kind === 'self' && capabilities.some((entry) => entry.key === key && entry.default_scope === kind)
   if (key.startsWith('warehouse.'))
     return kind === 'warehouse' && ownRows(request, 'warehouse').some((warehouse) => warehouse.id === id)
   const isTeam = /^(group|workshop)$/.test(kind) && ownRows(request, 'group').some((group) => group.id === id)
@@ -83,13 +85,13 @@ function requestedGrants(request: ApiRequest, value: unknown, before: Grant[] = 
   if (!Array.isArray(value)) return refuse('权限格式不正确')
   return value.map(grantIn).map(({ key, scopeType: scope_type, scopeId: scope_id }) => {
     if (!KNOWN_RIGHTS.has(key) && !held.some((grant) => grant.key === key)) refuse(`无权授予：${key}`, 403)
-    if (scope_id === null) return key
+    const isUnlimited = scope_id === null && ['', 'factory'].includes(scope_type)
     const isHeld = held.some(
       (grant) => grant.key === key && grant.scope_type === scope_type && grant.scope_id === scope_id,
     )
-    if (!isHeld && !canLimit(request, key, scope_type, scope_id))
-      refuse(`授权范围不正确：${key}[${scope_type}:${scope_id}]`)
-    return { key, scope_type, scope_id }
+    if (!isUnlimited && !isHeld && !canLimit(request, key, scope_type, scope_id))
+      refuse(`授权范围不正确：${key}[${scope_type}${scope_id === null ? '' : `:${scope_id}`}]`)
+    return scope_id === null ? key : { key, scope_type, scope_id }
   })
 }
 
