@@ -99,7 +99,7 @@ it('shows an announcement only after an open form is closed', async () => {
   await notice(page).getByText('十点起。').waitFor()
 })
 
-it('shows the tip about products only to users without products', async () => {
+it('shows the tip about products only to pieceworkers without products', async () => {
   const tip = (page: Page) => page.getByText('请先在"产品管理"添加产品，记工更方便')
   await tip(await app.open('/home', { as: people.operator })).waitFor()
 
@@ -107,6 +107,17 @@ it('shows the tip about products only to users without products', async () => {
   await page.getByRole('button', { name: '记 工' }).waitFor()
   await page.waitForLoadState('networkidle')
   expect(await tip(page).count()).toBe(0)
+
+  const pay = { salary_type: 'monthly', monthly_salary: 6000 }
+  await app.ask(people.operator, '/independent/salary-settings', pay, 'PUT')
+  let haveProducts: unknown
+  const paidMonthly = await app.open('/home?record=1', {
+    as: people.operator,
+    before: (page) => void (haveProducts = page.waitForResponse('**/independent/products*')),
+  })
+  await haveProducts
+  await paidMonthly.waitForLoadState('networkidle')
+  expect(await tip(paidMonthly).count()).toBe(0)
 })
 
 it('shows a due memo until one of its buttons is pressed', async () => {
