@@ -48,6 +48,24 @@ it.each([
   expect([account.monthly_salary, total(earningsOf(db, account, '2026-05')) / 100]).toEqual([6200, earned])
 })
 
+it('adds up opening balances, combines skills, and keeps a promoter rate unless the other account has one', () => {
+  const db = openDatabase(':memory:')
+  const begin = (initial_balance_cents: number, skill_tags: string[], commission_rate?: number) => {
+    const { id } = db.insert('account', { ...NEW_ACCOUNT, initial_balance_cents, skill_tags })
+    if (commission_rate)
+      db.insert('promoter_rate', { user_id: id, commission_rate, effective_at: '2027-01-01T00:00' })
+    return id
+  }
+  const there = begin(50_000, ['车床'])
+  joinAccounts(db, begin(-2_000, ['焊工', '车床'], 0.4), there)
+  joinAccounts(db, begin(0, [], 0.2), there)
+  expect(db.get('account', there)).toMatchObject({
+    initial_balance_cents: 48_000,
+    skill_tags: ['车床', '焊工'],
+  })
+  expect(db.find('promoter_rate')).toMatchObject([{ user_id: there, commission_rate: 0.4 }])
+})
+
 it('keeps travel groups and referred friends', () => {
   const db = openDatabase(':memory:')
   const begin = (fields = {}) => db.insert('account', { ...NEW_ACCOUNT, ...fields }).id

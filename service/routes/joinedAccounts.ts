@@ -1,4 +1,4 @@
-import { type Account, ownPayTerms } from '../accounts'
+import { type Account, changeAccount, ownPayTerms } from '../accounts'
 import { today } from '../clock'
 import { anyKind, type Database, type Kind } from '../database'
 import { writtenTerms } from '../datedTerms'
@@ -75,6 +75,21 @@ function moveOwnPay(db: Database, from: Account, to: Account) {
   db.change('account', to.id, to.factory_id ? { own_pay: present } : present)
 }
 
+/** Adds up the opening balances, like the ledgers, and combines the skills. */
+function moveProfile(db: Database, from: Account, to: Account) {
+  changeAccount(db, to.id, {
+    initial_balance_cents: to.initial_balance_cents + from.initial_balance_cents,
+    skill_tags: [...new Set([...to.skill_tags, ...from.skill_tags])],
+  })
+}
+
+/** Moves the promoter's own commission rate, unless the other account has one. */
+function movePromoterRate(db: Database, from: number, to: number) {
+  const rate = db.first('promoter_rate', { user_id: from })
+  if (rate && !db.first('promoter_rate', { user_id: to }))
+    db.change('promoter_rate', rate.id, { user_id: to })
+}
+
 /** Moves memberships in family and travel groups, and referred friends. */
 function movePeople(db: Database, from: number, to: number) {
   for (const { id, group_id } of db.find('family_member', { user_id: from }))
@@ -102,6 +117,8 @@ export function joinAccounts(db: Database, from: number, to: number) {
     }
   moveEntries(db, from, to)
   movePeople(db, from, to)
+  movePromoterRate(db, from, to)
+  moveProfile(db, former, db.get('account', to)!)
   moveOwnPay(db, former, db.get('account', to)!)
   forgetPerson(db, from)
 }
