@@ -47,7 +47,10 @@ function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_da
   return true
 }
 
-/** Marks a day as leave or rest, depending on the type, and adds a leave record. Returns the mark. */
+/**
+ * Marks a day as leave or rest, depending on the type, and adds a leave record in both cases. Replaces an
+ * earlier mark, and returns the new one.
+ */
 export function addLeave(
   db: Database,
   { user_id, work_date, type: work_content, work_time, shift, reason = '' }: DayOff,
@@ -150,7 +153,7 @@ function saveAgreement({ db, user, body }: ApiRequest) {
   return before ? db.change('work_month', before.id, fields) : db.insert('work_month', fields)
 }
 
-/** Marked days, leave, and the monthly salary agreed for them. */
+/** Endpoints for independent workers: marked days, leave, and the agreed monthly salary. */
 export function addAttendanceRoutes(api: Api) {
   api.get('/independent/attendance/months', ({ db, user }) => db.find('work_month', { user_id: user.id }))
   api.post('/independent/attendance/months', saveAgreement)

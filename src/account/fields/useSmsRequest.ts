@@ -4,7 +4,7 @@ const PAUSE_S = 60
 
 /**
  * Requests SMS codes, one at a time. After a code was sent (`send` returned true), `secondsLeft` counts down
- * a minute; the caller disables its button until then. The countdown uses the clock, because timers stop
+ * a minute, during which the caller disables its button. The countdown uses the clock, because timers stop
  * while the user is in the messages app.
  */
 export function useSmsRequest(send: () => Promise<boolean>) {

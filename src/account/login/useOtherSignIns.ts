@@ -24,7 +24,7 @@ type Provider = 'wechat' | 'apple'
 
 /** One way to sign in with WeChat or Apple. */
 interface SignInMethod extends SignInOptions {
-  maker: Provider
+  provider: Provider
   ask: () => Promise<SignInReply>
   /** Messages for an error without a text, and for a response without a session. */
   failed: string
@@ -48,7 +48,7 @@ const isEnabled = (status: Promise<{ enabled: boolean }>) =>
 
 /**
  * Sign-in with WeChat or Apple, and the form (`binding`) that links a new identity to a phone number. The
- * page must call `begin` first.
+ * page must call `begin` first, which also completes a sign-in when WeChat's page returns here.
  */
 export function useOtherSignIns(busy: Ref<boolean>) {
   const route = useRoute()
@@ -59,21 +59,22 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   const isInWechat = /micromessenger/i.test(navigator.userAgent)
   const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
   /** The form that asks for a phone number when the identity has no account yet. */
-  const binding = reactive({ maker: undefined as Provider | undefined, isOpen: false, ticket: '' })
+  const binding = reactive({ provider: undefined as Provider | undefined, isOpen: false, ticket: '' })
   const asked = (name: string) => String(route.query[name] ?? '').trim()
   const referralCode = computed(() => asked('ref'))
 
-  const bind = (maker: Provider, ticket: string) => Object.assign(binding, { maker, ticket, isOpen: true })
+  const bind = (provider: Provider, ticket: string) =>
+    Object.assign(binding, { provider, ticket, isOpen: true })
 
-  async function signIn({ maker, ask, failed, refused = failed, unknown, ...arrival }: SignInMethod) {
+  async function signIn({ provider, ask, failed, refused = failed, unknown, ...arrival }: SignInMethod) {
     if (busy.value) return
     busy.value = true
     let leaving = false
     try {
       const reply = await ask()
       const session = normalizeLoginReply(reply, store.token)
-      if (reply?.need_bind) (unknown ?? ((ticket) => bind(maker, ticket)))(reply.bind_ticket ?? '')
-      else if (session) leaving = completeSignIn(session, maker, router, arrival)
+      if (reply?.need_bind) (unknown ?? ((ticket) => bind(provider, ticket)))(reply.bind_ticket ?? '')
+      else if (session) leaving = completeSignIn(session, provider, router, arrival)
       else toast.fail(refused)
     } catch (failure) {
       if (!(failure instanceof PluginError && failure.silent)) toast.fail(errorText(failure, failed))
@@ -83,16 +84,16 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   }
 
   function finishBinding(reply: SignInReply) {
-    const maker = binding.maker!
+    const provider = binding.provider!
     const session = normalizeLoginReply(reply, store.token)
-    const welcome = maker === 'wechat' ? '微信登录成功' : 'Apple 登录成功'
-    if (session) busy.value = completeSignIn(session, maker, router, { welcome })
+    const welcome = provider === 'wechat' ? '微信登录成功' : 'Apple 登录成功'
+    if (session) busy.value = completeSignIn(session, provider, router, { welcome })
   }
 
   function signInWithWechatApp() {
     if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信登录，请用手机号或账号登录')
     return signIn({
-      maker: 'wechat',
+      provider: 'wechat',
       ask: async () => accountApi.loginByWechatApp({ code: await wechatNativeLogin() }),
       failed: '微信登录失败',
       refused: '微信登录失败，请重试',
@@ -118,7 +119,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     await router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
     if (!ticket) return toast.fail(RETURN_TEXTS.get(error!) ?? '微信登录失败，请重试')
     await signIn({
-      maker: 'wechat',
+      provider: 'wechat',
       ask: () => accountApi.exchangeWechatOaTicket({ ticket }),
       failed: '微信登录失败，请重试',
       duties: PHONE_DUTY,
@@ -130,7 +131,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     const code = await wechatPageLogin()
     if (!code) return toast.fail('微信授权失败')
     await signIn({
-      maker: 'wechat',
+      provider: 'wechat',
       ask: () => accountApi.loginByWechat({ code }),
       failed: '微信登录失败',
       unknown: () => toast.info('该微信未绑定账号，请先注册或绑定'),
@@ -160,7 +161,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   function signInWithApple() {
     if (!isAppleLoginAvailable()) return toast.info('当前版本暂未接入 Apple 登录')
     return signIn({
-      maker: 'apple',
+      provider: 'apple',
       async ask() {
         const credential = await requestAppleCredential()
         return accountApi.loginByAppleApp({ ...credential, referral_code: referralCode.value })

@@ -10,10 +10,9 @@ interface Binding {
 }
 
 /**
- * Passes the ticket on within this window, never in an address. In a link, it would tie the sender's WeCom
- * identity to the account of the person who opens it.
+ * Stores the ticket for the next page in `sessionStorage`, and returns whether that worked. It must not be in
+ * an address: a link would tie the sender's WeCom identity to the account of the person who opens it.
  */
 export const holdBinding = (binding: Binding) => sessionStore.setJson(BINDING, binding)
-/** The ticket passed on by `holdBinding`, or undefined if there is none. */
 export const heldBinding = () => sessionStore.getJson<Binding>(BINDING)
 export const dropBinding = () => sessionStore.remove(BINDING)

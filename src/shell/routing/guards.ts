@@ -37,7 +37,7 @@ export function authGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
 }
 
-/** Redirects all users but the operators from the operators' pages. */
+/** Redirects all users but the platform's operators from the operators' pages. */
 export function adminOnlyGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.adminOnly && !user.isSuperAdmin) return '/home'
 }
@@ -63,15 +63,15 @@ export async function factoryGuard({ meta, query }: Target, user: UserStore): Pr
 }
 
 /**
- * Redirects factory members from the pages of independent workers. If they may not open the page returned
- * here, `factoryGuard` redirects them again.
+ * Redirects factory members from the pages of independent workers: the boss to the dashboard, others to the
+ * workers' home page. If they may not open that page, `factoryGuard` redirects them again.
  */
 export function personalRouteGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.role === 'independent' && user.token && user.hasFactory)
     return user.isBoss ? DASHBOARD : WORKER_HOME
 }
 
-/** Redirects the boss from the personal ledger, which is for wage earners. */
+/** Redirects the boss from the personal ledger, which is for wage earners, to the dashboard. */
 export function bossBillGuard({ name }: Target, user: UserStore): Redirect {
   if (name === 'FactoryBill' && user.token && user.isBoss) return '/factory/dashboard'
 }
@@ -95,8 +95,8 @@ export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redi
 }
 
 /**
- * Redirects from pages that don't belong to the factory's production mode, with a message. They stay open if
- * the current mode can't be loaded.
+ * Redirects from a page of the other production mode to the page where workers report in the current one, with
+ * a message. The page stays open if the current mode can't be loaded.
  */
 export async function productionModeGuard({ meta }: Target): Promise<Redirect> {
   if (!meta.productionMode) return

@@ -53,8 +53,9 @@ const isSheetInUse = () => Boolean(document.querySelector('[role="dialog"] input
 let handledAt = 0
 
 /**
- * Handles errors caused by a missing file of an earlier release. Returns "scheduled" if the page is reloaded,
- * "blocked" if a message is shown instead, and "ignored" for other errors.
+ * Reloads the page if a file of the application couldn't be loaded, and returns "scheduled". Without a
+ * connection, while a form is open, or within a minute of the last reload, it shows a message instead and
+ * returns "blocked". Returns "ignored" for other errors.
  */
 export function staleChunkReloadGuard(
   error: unknown,
@@ -96,7 +97,7 @@ function showBriefNotice(text: string) {
   setTimeout(removeChunkReloadNotice, BRIEF_NOTICE_MS)
 }
 
-/** Deletes the record of an automatic reload after a minute. Returns whether it was deleted. */
+/** Deletes the record of an automatic reload if it is over a minute old. Returns whether it was deleted. */
 export function clearExpiredChunkReloadRecord(): boolean {
   const record = readRecord()
   if (!record || isRecent(record)) return false

@@ -1,7 +1,6 @@
 export type QualityCheckType = 'incoming' | 'in_process' | 'outgoing'
 export type QualityResult = 'pending' | 'pass' | 'fail'
 
-/** A quality check of one batch. */
 export interface QualityCheck {
   id: number
   batch_no: string
