@@ -25,7 +25,7 @@ function signatureOf(address: string) {
   return { configured: true, appId, nonceStr, timestamp, signature }
 }
 
-/** Requests from pages opened in WeChat and WeCom. */
+/** Endpoints for sharing pages in WeChat, and for signing in through WeCom. */
 export function addWechatRoutes(api: Api) {
   const open = { open: true }
   api.get('/wechat/signature', ({ query }) => signatureOf(query.url ?? ''), open)

@@ -14,7 +14,10 @@ const CUSTOMERS = ['佳和门业', '东升家具厂', '美居五金批发', '永
 const USED_BEYOND_RECIPE: Record<string, number> = { 不锈钢板: 1.08, 铆钉: 1.15, 塑料胶塞: 0.9 }
 const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧固件']
 
-/** Purchases replace what output uses, and sales take what it produces; the difference is today's stock. */
+/**
+ * Adds purchases of the materials that output uses, and sales of the finished products. The rest is today's
+ * stock.
+ */
 export function seedTrade(
   { keep, between, days, first, at, past, byNow }: Chronicle,
   output: OutputRecord[],

@@ -1,3 +1,4 @@
+/** Labels by a shift's code or name. */
 export const SHIFT_LABELS: Readonly<Record<string, string>> = Object.freeze({
   day: '白班',
   night: '夜班',
@@ -9,6 +10,7 @@ export const SHIFT_LABELS: Readonly<Record<string, string>> = Object.freeze({
   中班: '中班',
 })
 
+/** Emojis by a shift's label, not its code. */
 export const SHIFT_EMOJIS: Readonly<Record<string, string>> = Object.freeze({
   白班: '☀️',
   夜班: '🌙',

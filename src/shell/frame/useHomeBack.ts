@@ -8,8 +8,8 @@ import { closeTopOverlay, hasOpenOverlay } from '@/platform/page/overlays'
 const loadQuestion = untilLoaded(() => import('@/ui/forms/signOut'))
 
 /**
- * Handles "back" on a home page: closes an open overlay, else returns to the previous page, else asks whether
- * to sign out. For this, the page adds a history entry after its own.
+ * Handles "back" on a home page: closes an open overlay, else returns to the previous page or, if there is
+ * none, asks whether to sign out. For this, the page adds a history entry after its own.
  */
 export function useHomeBack() {
   const router = useRouter()

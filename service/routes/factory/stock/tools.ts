@@ -169,8 +169,8 @@ function takeReturn(request: ApiRequest) {
 }
 
 /**
- * Endpoints for tools and the machines they are for. Lending and handing out takes tools from stock; returned
- * tools are added again unless they are damaged.
+ * Endpoints for lending and handing out tools, and for the machines that use them. The tools are products:
+ * they are taken from stock, and added again when they are returned undamaged.
  */
 export function addToolRoutes(api: Api) {
   resource(api, '/factory/tool-machines', 'tool_machine', {

@@ -30,7 +30,10 @@ import type {
   TeamWorkbench,
 } from '../../model/office/announcements'
 
-/** A factory's dashboard, search, settings, allowances, audit log and differences in pay. */
+/**
+ * A factory's dashboard, search, profile, switches, industry template, allowances, audit log and differences
+ * in pay.
+ */
 export const officeApi = {
   dashboard: () =>
     cachedRead('dashboard', factoryToday(), () =>
@@ -61,7 +64,6 @@ export const officeApi = {
   staffPayEquity: () => http.get<ListReply<PayEquityGroup>>('/factory/staff/pay-equity'),
 }
 
-/** The factory's announcements and who has read them, and a team's dashboard. */
 export const announceApi = {
   create: (body: NewAnnouncement, options?: WriteOptions) =>
     outbox.post<Announcement>('announce.create', '/factory/announce', body, options),

@@ -37,7 +37,6 @@ export interface VoucherReason {
   reason?: string
 }
 
-/** An account's balances and movements in a period. */
 export interface TrialBalanceRow {
   accountId: number
   code: string
@@ -94,7 +93,10 @@ export interface CashFlowStatement {
 /** Compares the unpaid receivables or payables with the balance of their account. */
 export interface ReconciliationResult {
   detailCents?: AmountCents
-  /** Unpaid amounts that were entered by hand. The accounts include them only once they are paid. */
+  /**
+   * Unpaid amounts that were entered by hand, not included in `detailCents`. The accounts include them only
+   * once they are paid.
+   */
   notedCents?: AmountCents
   status?: 'balanced' | 'difference' | 'unavailable'
 }

@@ -19,8 +19,8 @@ interface Team {
 }
 
 /**
- * The teams to which the user may send notices, as a flat list in which each team is followed by those below
- * it.
+ * The teams in the response of `announceApi.sendTargets`, as a flat list in which each team is followed by
+ * those below it.
  */
 export function teamsOf(response: unknown): Team[] {
   const walk = (targets: SendTarget[], depth: number): Team[] =>

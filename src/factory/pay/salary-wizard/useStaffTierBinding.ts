@@ -12,8 +12,8 @@ import { toast } from '@/ui/overlays/toast'
 import { peopleByTier } from './binding'
 
 /**
- * Assigns people to tiers. Saving replaces all people of a tier, so it loads the current ones first, and
- * fails without a connection.
+ * Assigns employees to wage tiers, for all `products`, and calls `leave` after saving. Saving replaces all
+ * people of a tier, so it loads the current ones first, and fails without a connection.
  */
 export function useStaffTierBinding(
   isOpen: () => boolean,

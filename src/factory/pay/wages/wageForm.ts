@@ -45,7 +45,7 @@ const HOW: Record<Wage, (money: string) => string> = {
 
 /**
  * Explains how the person is paid, or will be after saving, by time or by the piece. `punches`: whether
- * employees clock in and out.
+ * employees clock in and out. If not, the text warns that an hourly wage can't be calculated.
  */
 export function wageNote(
   agreed: Agreed & { joined_at?: string | null },

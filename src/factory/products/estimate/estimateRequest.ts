@@ -60,8 +60,8 @@ const filled = <Row extends { quantity: string }>(rows: Row[]) =>
   rows.filter(({ quantity }) => quantity !== '')
 
 /**
- * Request with either the id of a template or the entered rows, without empty ones. By-products are only
- * possible in quantity mode.
+ * Request with either the id of a template or the entered rows, without empty ones. In percentage mode, all
+ * outputs are sent as main products.
  */
 export function estimateRequest(form: EstimateForm): RecipeEstimateRequest {
   const { mode, templateId, inputs, outputs, baseOutput, inputQuantity, inputUnit } = form

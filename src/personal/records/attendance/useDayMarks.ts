@@ -6,8 +6,8 @@ import { showFailure } from '@/ui/forms/keptWrite'
 import { toast } from '@/ui/overlays/toast'
 
 /**
- * Marks days as worked, rest or leave, several at the same time. New marks appear at once, and disappear
- * again if the service rejects them.
+ * Marks days as worked, rest or leave, or removes their marks. Each change appears at once, and is undone if
+ * the service rejects it.
  */
 export function useDayMarks(month: Loaded<AttendanceMonth>) {
   const underway = reactive(new Map<string, DayMark | undefined>())
