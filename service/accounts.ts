@@ -234,7 +234,6 @@ export interface IdentityFields {
   user_id: number
 }
 
-/** The WeChat identity that is linked to the account, if there is one. */
 export const wechatOf = (db: Database, userId: number) =>
   db.first('identity', { maker: 'wechat', user_id: userId })
 

@@ -8,7 +8,7 @@ import { addConsoleRoutes } from './routes/console'
 import { addFactoryRoutes } from './routes/factory'
 import { addFamilyRoutes } from './routes/family'
 import { addMessageRoutes } from './routes/messages'
-import { addProviderSignInRoutes } from './routes/otherMakers'
+import { addProviderSignInRoutes } from './routes/providerSignIn'
 import { addFormerOwnPayRoutes } from './routes/formerOwnPay'
 import { addPaymentRoutes } from './routes/payments'
 import { addPersonalDataRoutes } from './routes/personalData'
@@ -25,7 +25,7 @@ import { addStatisticsRoutes } from './routes/statistics'
 import { addSyncRoutes } from './routes/sync'
 import { addTutorialRoutes } from './routes/tutorials'
 import { addWechatRoutes } from './routes/wechat'
-import { Secrets } from './secrets'
+import { SecretChecker } from './secrets'
 import { seed } from './seed/seed'
 
 /**
@@ -37,10 +37,10 @@ export function createService({ file }: { file: string | Buffer }) {
   // A copy contains the demonstration data already.
   if (typeof file === 'string') db.atomically(() => seed(db))
   const api = new Api(db)
-  const secrets = new Secrets()
-  addSignInRoutes(api, secrets)
-  addProviderSignInRoutes(api, secrets)
-  addAccountSecurityRoutes(api, secrets)
+  const checker = new SecretChecker()
+  addSignInRoutes(api, checker)
+  addProviderSignInRoutes(api, checker)
+  addAccountSecurityRoutes(api, checker)
   addProfileRoutes(api)
   addPersonalDataRoutes(api)
   addRecordRoutes(api)
@@ -54,13 +54,13 @@ export function createService({ file }: { file: string | Buffer }) {
   addPlaceLedgerRoutes(api)
   addBookkeepingRoutes(api)
   addBonusRoutes(api)
-  addSupplierBookRoutes(api, secrets)
+  addSupplierBookRoutes(api, checker)
   addFamilyRoutes(api)
   addMessageRoutes(api)
   addConsoleRoutes(api)
   addShareRoutes(api)
   addWechatRoutes(api)
-  addFactoryRoutes(api, secrets)
+  addFactoryRoutes(api, checker)
   addTutorialRoutes(api)
   addSyncRoutes(api)
   return { fetch: api.fetch, addresses: api.addresses, copy: db.copy, close: db.close }

@@ -55,10 +55,10 @@ export function sendSmsCode(db: Database, phone: string, asked: unknown) {
 }
 
 /**
- * Checks passwords and SMS codes. After ten wrong ones for the same person, it refuses all for ten minutes.
- * The count is kept in memory, because a refusal undoes everything that its request stored.
+ * Checks passwords, SMS codes and invitation codes. After ten wrong ones for the same person, it refuses all
+ * for ten minutes. The count is kept in memory, because a refusal undoes everything that its request stored.
  */
-export class Secrets {
+export class SecretChecker {
   private readonly wrong = new Map<string, { tries: number; until: number }>()
 
   /** Refuses with `refusal` if `fits` returns false, and counts this for `who`. */

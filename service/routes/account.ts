@@ -5,7 +5,7 @@ import { minutesFromNow, now } from '../clock'
 import type { Database, AllFields } from '../database'
 import { text, without } from '../fields'
 import { refuse } from '../refusal'
-import { newPassword, phoneNumber, type Secrets } from '../secrets'
+import { newPassword, phoneNumber, type SecretChecker } from '../secrets'
 import { closeFactory } from './factory/people/joining'
 import { endMembership } from './factory/people/membership'
 import { forgetPerson } from './personalData'
@@ -32,7 +32,7 @@ export function needUnusedPhone({ db, user }: ApiRequest, value: unknown) {
 }
 
 /** Phone number, password and devices of an account, signing out, and deleting the account. */
-export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
+export function addAccountSecurityRoutes(api: Api, checker: SecretChecker) {
   api.get('/independent/account-security', ({ db, user }): AllFields<AccountSecurity> => {
     const { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count } = describeUser(db, user)
     return { phone, phone_bound, wechat_bound, has_usable_password, id_changed_count }
@@ -41,7 +41,7 @@ export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
     const { db, user, body } = request
     // If the response was lost, the person sends the same new password again: it is already the current one.
     const isDone = passwordMatches(String(body.new_password), user.password)
-    secrets.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
+    checker.checkPassword(user, isDone ? body.new_password : body.old_password, '', '旧密码不正确')
     if (isDone && user.need_change_password) refuse('请换一个和原来不同的密码')
     setPassword(db, user.id, body.new_password)
     endSignIns(request)
@@ -50,14 +50,14 @@ export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
   api.post('/independent/set-password', ({ db, user, body }) => {
     const phone = phoneNumber(body.phone)
     if (phone !== user.phone) refuse('请使用已绑定的手机号')
-    secrets.checkSmsCode(db, phone, 'set_password', body.sms_code)
+    checker.checkSmsCode(db, phone, 'set_password', body.sms_code)
     setPassword(db, user.id, body.new_password)
   })
   api.post(
     '/independent/reset-password',
     ({ db, body }) => {
       const phone = phoneNumber(body.phone)
-      secrets.checkSmsCode(db, phone, 'reset_password', body.sms_code)
+      checker.checkSmsCode(db, phone, 'reset_password', body.sms_code)
       const account = db.first('account', { phone }) ?? refuse(NO_ACCOUNT_OF_PHONE)
       setPassword(db, account.id, body.new_password)
       revokeSessions(db, account.id)
@@ -69,8 +69,8 @@ export function addAccountSecurityRoutes(api: Api, secrets: Secrets) {
     const { db, user, body } = request
     if (text(body.old_phone) !== user.phone) refuse('旧手机号不正确，请核对后重试')
     const phone = needUnusedPhone(request, body.new_phone)
-    secrets.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
-    secrets.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
+    checker.checkSmsCode(db, user.phone, 'change_phone_old', body.sms_code)
+    checker.checkSmsCode(db, phone, 'change_phone_new', body.new_sms_code)
     changeAccount(db, user.id, { phone })
   })
   api.post('/independent/unbind-phone', (request) => {

@@ -15,7 +15,7 @@ import type { Database, AllFields } from '../database'
 import { number, plainText, text } from '../fields'
 import { salaryType, wageRate } from '../payTerms'
 import { refuse } from '../refusal'
-import { phoneNumber, registrationPassword, type Secrets, sendSmsCode } from '../secrets'
+import { phoneNumber, registrationPassword, type SecretChecker, sendSmsCode } from '../secrets'
 import { offersApple, offersWechat, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { insertFactory, invitingFactory, admitMember } from './factory/people/joining'
@@ -102,19 +102,19 @@ export function newAccount(db: Database, fields: Partial<AccountFields>, referra
 }
 
 /** Checks what every registration needs: an unused phone number, its SMS code, and a password. */
-function registeredWith({ db, body }: ApiRequest, secrets: Secrets) {
+function registeredWith({ db, body }: ApiRequest, checker: SecretChecker) {
   const phone = phoneNumber(body.phone)
   const password = registrationPassword(body.password)
-  secrets.checkSmsCode(db, phone, 'register', body.sms_code)
+  checker.checkSmsCode(db, phone, 'register', body.sms_code)
   if (accountByPhone(db, phone)) refuse('该手机号已注册，请直接登录')
   return { phone, password: hashPassword(password) }
 }
 
 /** Registers a boss together with a new factory. */
-function registerFactory(request: ApiRequest, secrets: Secrets) {
+function registerFactory(request: ApiRequest, checker: SecretChecker) {
   const { db, body } = request
   const name = text(body.name, 'word') || refuse('请输入姓名')
-  const credentials = registeredWith(request, secrets)
+  const credentials = registeredWith(request, checker)
   type AboutFactory = Required<Omit<NewFactoryAccount, 'name' | 'phone' | 'password' | 'sms_code'>>
   const { factory_name, contact_phone, ...about }: AboutFactory = {
     factory_name: text(body.factory_name, 'partner') || `${name}的工厂`,
@@ -134,14 +134,14 @@ function registerFactory(request: ApiRequest, secrets: Secrets) {
 }
 
 /** Registers a worker. With a factory's invitation code, the worker joins it. */
-function register(request: ApiRequest, secrets: Secrets) {
+function register(request: ApiRequest, checker: SecretChecker) {
   const { db, body } = request
   const username = text(body.username, 'word') || refuse('请输入显示名')
   if (byName(db, username)) refuse('该显示名已被使用')
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
   const fields: AllFields<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
     username,
-    ...registeredWith(request, secrets),
+    ...registeredWith(request, checker),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),
@@ -150,19 +150,19 @@ function register(request: ApiRequest, secrets: Secrets) {
   if (!text(body.invite_code)) return signInReply(request, account)
   return signInReply(
     request,
-    admitMember(request, account.id, invitingFactory(db, secrets, text(body.phone), body.invite_code).id),
+    admitMember(request, account.id, invitingFactory(db, checker, text(body.phone), body.invite_code).id),
   )
 }
 
 /** Registration and sign-in, except through WeChat or Apple, and the state of the current session. */
-export function addSignInRoutes(api: Api, secrets: Secrets) {
+export function addSignInRoutes(api: Api, checker: SecretChecker) {
   const open = { open: true }
 
   const withPassword =
     (find: (request: ApiRequest) => Account | undefined, typed: string): Handler =>
     (request) => {
       const account = find(request)
-      secrets.checkPassword(account, request.body.password, text(request.body[typed]))
+      checker.checkPassword(account, request.body.password, text(request.body[typed]))
       return signInReply(request, account!)
     }
   api.post(
@@ -187,7 +187,7 @@ export function addSignInRoutes(api: Api, secrets: Secrets) {
     '/independent/login-by-sms',
     (request) => {
       const phone = phoneNumber(request.body.phone)
-      secrets.checkSmsCode(request.db, phone, 'login', request.body.code)
+      checker.checkSmsCode(request.db, phone, 'login', request.body.code)
       return signInReply(request, accountByPhone(request.db, phone) ?? refuse(NO_ACCOUNT_OF_PHONE))
     },
     open,
@@ -199,12 +199,12 @@ export function addSignInRoutes(api: Api, secrets: Secrets) {
   )
   api.post(
     '/independent/register',
-    repeatableSignIn((request) => register(request, secrets)),
+    repeatableSignIn((request) => register(request, checker)),
     open,
   )
   api.post(
     '/factory/register',
-    repeatableSignIn((request) => registerFactory(request, secrets)),
+    repeatableSignIn((request) => registerFactory(request, checker)),
     open,
   )
   api.post(
@@ -214,7 +214,7 @@ export function addSignInRoutes(api: Api, secrets: Secrets) {
       const code = text(body.ref).toUpperCase()
       const friend =
         (code && db.first('account', { share_code: code })) || refuse('邀请链接无效，请让好友重新分享')
-      secrets.checkSmsCode(db, phone, 'invite_binding', body.sms_code)
+      checker.checkSmsCode(db, phone, 'invite_binding', body.sms_code)
       const expires = minutesFromNow(INVITED_DAYS * 24 * 60)
       db.insert('invited_phone', { phone, user_id: friend.id, expires_at: expires })
       return { verified: true, expires_at: expires }

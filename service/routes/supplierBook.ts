@@ -12,7 +12,7 @@ import { addDays, now, today } from '../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../database'
 import { listOf, mentions, MAX_FEN, number, sum, text, wholeFen, without, yuan } from '../fields'
 import { refuse } from '../refusal'
-import type { Secrets } from '../secrets'
+import type { SecretChecker } from '../secrets'
 import { paged } from '../resource'
 
 declare module '../database' {
@@ -163,16 +163,16 @@ const ownDelivery = ({ db, user, id }: ApiRequest) =>
   db.first('supplier_delivery', { user_id: user.id, id }) ?? refuse('送货单不存在', 404)
 
 /** A valid invitation code with its factory. After ten wrong codes, all are refused for ten minutes. */
-function openInvite({ db, user }: ApiRequest, secrets: Secrets, code: unknown) {
+function openInvite({ db, user }: ApiRequest, checker: SecretChecker, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
   const holds = invite && invite.expires_at >= now()
-  secrets.check(`supplier code ${user.id}`, () => Boolean(holds), '邀请码无效、已使用或已过期')
+  checker.check(`supplier code ${user.id}`, () => Boolean(holds), '邀请码无效、已使用或已过期')
   return { invite: invite!, factory: db.get('factory', invite!.factory_id) ?? refuse('工厂不存在', 404) }
 }
 
-function bindByCode(request: ApiRequest, secrets: Secrets) {
+function bindByCode(request: ApiRequest, checker: SecretChecker) {
   const { db, user, body } = request
-  const { invite, factory } = openInvite(request, secrets, body.code)
+  const { invite, factory } = openInvite(request, checker, body.code)
   if (db.first('supplier_relation', { user_id: user.id, factory_id: factory.id }))
     refuse(`您已绑定「${factory.name}」`)
   db.change('supplier_invite', invite.id, { used_by: user.id, used_at: now() })
@@ -197,10 +197,10 @@ function sums(request: ApiRequest): AllFields<SupplierPaymentStats> {
 }
 
 /**
- * Endpoints for an independent worker's customers and deliveries, and the money owed for them. `secrets`
+ * Endpoints for an independent worker's customers and deliveries, and the money owed for them. `checker`
  * limits the attempts to guess a factory's invitation code.
  */
-export function addSupplierBookRoutes(api: Api, secrets: Secrets) {
+export function addSupplierBookRoutes(api: Api, checker: SecretChecker) {
   api.get('/independent/supplier/relations', (request) => {
     const relations = request.db.find('supplier_relation', { user_id: request.user.id }).reverse()
     const list: AllFields<SupplierRelation>[] = relations
@@ -212,9 +212,9 @@ export function addSupplierBookRoutes(api: Api, secrets: Secrets) {
     db.insert('supplier_relation', { ...partyIn(body), user_id: user.id }),
   )
   api.get('/independent/supplier/relations/by-code', (request) => ({
-    factory_name: openInvite(request, secrets, request.query.code).factory.name,
+    factory_name: openInvite(request, checker, request.query.code).factory.name,
   }))
-  api.post('/independent/supplier/relations/invite', (request) => bindByCode(request, secrets))
+  api.post('/independent/supplier/relations/invite', (request) => bindByCode(request, checker))
 
   api.get('/independent/supplier/payments', (request) => {
     const { status, relation_id: relation, q } = request.query

@@ -34,8 +34,8 @@ let areEntryTimesUsed = localStore.get(ENTRY_TIME_KEY) === '1'
 export const usesEntryTime = () => areEntryTimesUsed
 
 /**
- * Learns the service's time from a response: its own exact time, or else the `Date` header. A service that
- * sends its exact time also dates late entries by their time of entry (`usesEntryTime`).
+ * Learns the service's time from a response: its own exact time, or else the `Date` header. Only a service
+ * that sends its exact time dates late entries by their time of entry (`usesEntryTime`).
  */
 export function learnServiceTime(serviceTime?: string | null, date?: string | null) {
   if (areEntryTimesUsed !== Boolean(serviceTime)) {

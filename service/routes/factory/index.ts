@@ -1,5 +1,5 @@
 import type { Api } from '../../api'
-import type { Secrets } from '../../secrets'
+import type { SecretChecker } from '../../secrets'
 import { notAvailable } from '../notAvailable'
 import { addAdvanceRoutes } from './pay/advances'
 import { addAnnouncementRoutes } from './office/announcements'
@@ -61,8 +61,8 @@ import { addTraceabilityRoutes } from './stock/traceability'
 import { addTradeRoutes } from './trade/trade'
 
 /** Registers all endpoints for members of a factory. */
-export function addFactoryRoutes(api: Api, secrets: Secrets) {
-  addMembershipRoutes(api, secrets)
+export function addFactoryRoutes(api: Api, checker: SecretChecker) {
+  addMembershipRoutes(api, checker)
   const families = [
     addSettingsRoutes,
     addRightsRoutes,

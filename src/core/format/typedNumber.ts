@@ -6,7 +6,7 @@ const toHalfWidth = (text: string) =>
 const ungrouped = (text: string) =>
   /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text
 
-/** The typed number without full-width characters, spaces around it and grouping commas. */
+/** The typed number in ordinary, half-width digits, without spaces around it and grouping commas. */
 export const plainNumber = (text: string) => ungrouped(toHalfWidth(text.trim()))
 
 /**
@@ -28,8 +28,8 @@ export const isPercent = (text: string) => readTyped(text) >= 0 && readTyped(tex
 export const readWhole = (text: string) => Math.trunc(readDecimal(text) ?? 0)
 
 /**
- * Rounds to whole fen without binary rounding errors: 1.005 yuan are 101 fen, not 100. Forms and the service
- * both round with this function.
+ * Rounds to whole fen without binary rounding errors: `wholeFen(1.005 * 100)` is 101, not 100. Forms
+ * and the service both round with this function.
  */
 export const wholeFen = (fen: number) => Math.round(Number(fen.toPrecision(13)))
 
@@ -40,8 +40,8 @@ export function readFen(text: string): number | undefined {
 }
 
 /**
- * Yuan in whole fen, but only from an exact text: "50", "50.5" or "0.05". Undefined for others, such as
- * "050", ".5" or text with spaces.
+ * Yuan in whole fen, but only from an exact text: "50", "50.5", "0.05" or "1,000". Undefined for others,
+ * such as "050", ".5" or text with spaces.
  */
 export function exactFen(text: string): number | undefined {
   const [, yuan, part = ''] = /^(0|[1-9]\d{0,8})(?:\.(\d{1,2}))?$/.exec(ungrouped(text)) ?? []

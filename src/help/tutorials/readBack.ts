@@ -4,7 +4,7 @@ import { formatYuanText } from '@/core/format/money'
 import { readList } from '@/core/http/readList'
 import type { AmountYuan } from '@/core/model/independent'
 
-/** The result of a step, read from the service after saving. */
+/** The result of a completed step, as shown to the user. */
 export interface ResultNotice {
   title: string
   detail: string
@@ -27,7 +27,7 @@ const quantityText = ({ quantity, unit }: SavedRow) => `${quantity ?? 0}${unit ?
 const workText = (row: SavedRow, nameless: string) =>
   `${row.product_name || nameless} ${quantityText(row)}，金额 ${formatYuanText(row.amount ?? 0)}`
 
-const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = {
+const READ_BACKS: Record<string, (customerName?: string) => Promise<ResultNotice>> = {
   'open-personal-record': async () => {
     const row = newestOf(await tutorialApi.newestPersonalRecord(), '个人记录已通过校验，但暂未读回记录结果')
     return { title: '个人记工结果已读回', detail: workText(row, '工作记录') }
@@ -36,9 +36,9 @@ const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = 
     const row = newestOf(await tutorialApi.newestFactoryRecord(), '报工已通过校验，但暂未读回生产结果')
     return { title: '员工报工结果已读回', detail: workText(row, '生产记录') }
   },
-  'record-delivery': async (partner = '这位客户') => ({
-    title: `已记到「${partner}」的货款里`,
-    detail: `这是真实的送货，「${partner}」欠您这笔货款。以后在“供货货款”里看和收。`,
+  'record-delivery': async (customerName = '这位客户') => ({
+    title: `已记到「${customerName}」的货款里`,
+    detail: `这是真实的送货，「${customerName}」欠您这笔货款。以后在“供货货款”里看和收。`,
   }),
   'review-production-results': async () => {
     const [records, salaries] = await Promise.all([
@@ -57,8 +57,8 @@ const READ_BACKS: Record<string, (partner?: string) => Promise<ResultNotice>> = 
 }
 
 /**
- * Reads the saved result of a step from the service. Undefined for steps that show none; throws if nothing
- * was saved.
+ * The result of a completed step; undefined for steps that show none. Except for a delivery, it is read from
+ * the service, and a missing record throws an error.
  */
-export const readBackStepResult = async (step: string, partner?: string) =>
-  Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!(partner) : undefined
+export const readBackStepResult = async (step: string, customerName?: string) =>
+  Object.hasOwn(READ_BACKS, step) ? READ_BACKS[step]!(customerName) : undefined

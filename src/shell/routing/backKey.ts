@@ -20,9 +20,9 @@ async function handleBack(router: Router, exit: () => unknown) {
 }
 
 /**
- * Makes the Android back key close an open overlay. Without one, it exits the application on a home page, and
- * elsewhere goes back, or to the home page if there is no previous page. Returns a function that stops this.
- * Does nothing on HarmonyOS, which sends its own event.
+ * Makes the Android back key close an open overlay. If none is open, it exits the application on a home page,
+ * and elsewhere goes back, or to the home page if there is no previous page. Returns a function that stops
+ * this. Does nothing on HarmonyOS, which sends its own event.
  */
 export async function listenToBackKey(router: Router): Promise<() => void> {
   if (!isNativePlatform() || isHarmonyBuild) return () => undefined

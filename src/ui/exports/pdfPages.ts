@@ -69,8 +69,8 @@ interface Colours {
 }
 
 /**
- * Makes a PDF file of pages that are painted on a canvas: `add` takes over the painted page, and `file`
- * returns the PDF. Without a list of colours, each page is a photo.
+ * Makes a PDF file of pages that are painted on a canvas: `add` copies the painted page, and `file` returns
+ * the PDF for a paper size in points. Without a list of colours, each page is a photo.
  */
 export function pdfPages({ bands, texts, steps }: Colours = { bands: [], texts: [], steps: 0 }) {
   const palette = [...bands.map(colour), ...texts.flatMap((text) => shades(colour(text), steps))]

@@ -7,7 +7,7 @@ import { minutesFromNow, now } from '../../../clock'
 import type { Database, Kinds, AllFields } from '../../../database'
 import { number, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
-import type { Secrets } from '../../../secrets'
+import type { SecretChecker } from '../../../secrets'
 import { sendMessage } from '../../messages'
 import { memberOf, membersOf } from '../base/members'
 import { ownRows } from '../base/shared'
@@ -46,9 +46,9 @@ const invitationOf = (db: Database, code: unknown) => {
 }
 
 /** Returns the factory of an invitation code. Limits the failed attempts per `who`. */
-export function invitingFactory(db: Database, secrets: Secrets, who: string | number, code: unknown) {
+export function invitingFactory(db: Database, checker: SecretChecker, who: string | number, code: unknown) {
   const invitation = invitationOf(db, code)
-  secrets.check(`factory code ${who}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
+  checker.check(`factory code ${who}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
   return db.get('factory', invitation!.factory_id) ?? refuse('工厂不存在', 404)
 }
 
@@ -71,10 +71,10 @@ export function admitMember(
 }
 
 /** Adds the user to the factory of an invitation code. */
-function joinByCode(request: ApiRequest, secrets: Secrets): AllFields<JoinedFactory> {
+function joinByCode(request: ApiRequest, checker: SecretChecker): AllFields<JoinedFactory> {
   const { db, user } = request
   if (user.factory_id) refuse('您已加入工厂，请先退出原工厂')
-  const factory = invitingFactory(db, secrets, user.id, request.body.code)
+  const factory = invitingFactory(db, checker, user.id, request.body.code)
   admitMember(request, user.id, factory.id)
   return { factory_id: factory.id, factory_name: factory.name, role: 'worker' }
 }
@@ -162,7 +162,7 @@ function createFactory(request: ApiRequest): AllFields<JoinedFactory> {
 }
 
 /** Endpoints for creating, joining and leaving a factory. */
-export function addMembershipRoutes(api: Api, secrets: Secrets) {
+export function addMembershipRoutes(api: Api, checker: SecretChecker) {
   api.post('/factory/create', createFactory)
   // The screen that shows this code says that it is valid for a day.
   api.post('/factory/invite', (request) => newInviteCode(request, 1))
@@ -182,12 +182,12 @@ export function addMembershipRoutes(api: Api, secrets: Secrets) {
     ({ db, query }) => {
       // Before signing in, all attempts share one limit. When it is exceeded, the form simply shows no
       // result.
-      invitingFactory(db, secrets, 'before signing in', query.code)
+      invitingFactory(db, checker, 'before signing in', query.code)
       return { valid: true }
     },
     { open: true },
   )
-  api.post('/factory/invite-codes/redeem', (request) => joinByCode(request, secrets))
+  api.post('/factory/invite-codes/redeem', (request) => joinByCode(request, checker))
   api.post('/factory/staff/employment-invites/:id/respond', respondToInvitation)
   api.post('/factory/leave', (request) => {
     endMembership(request, memberOf(request, request.user.id))

@@ -7,7 +7,7 @@ import { monthSpan, percentOf } from './reporting'
 
 const TREND_MONTHS = 6
 
-/** Inspected batches of a range of months. Excludes batches without a result. */
+/** Inspected batches of the months `from` to `until`, or only of `from`. Excludes those without a result. */
 export function checksOf(books: Books, from: string, until = from) {
   const created_at = between(monthSpan(from).start, `${monthSpan(until).end} 99`)
   return ownRows(books, 'quality_check', { created_at }).filter(({ result }) => result !== 'pending')
@@ -17,6 +17,7 @@ type Check = ReturnType<typeof checksOf>[number]
 const checked = (checks: Check[]) => sum(checks, ({ total_qty }) => total_qty)
 const defective = (checks: Check[]) => sum(checks, ({ defect_qty }) => Number(defect_qty))
 
+/** The quality figures of the requested month, and the trend of six months up to it. Rates are in percent. */
 export function qualityReport(request: ApiRequest) {
   const month = requestedMonth(request.query)
   const months = lastMonths(TREND_MONTHS, month)

@@ -5,7 +5,7 @@ import type { Api, ApiRequest, Handler } from '../api'
 import type { Database } from '../database'
 import { text } from '../fields'
 import { featureDisabled, refuse } from '../refusal'
-import { newPassword, phoneNumber, type Secrets } from '../secrets'
+import { newPassword, phoneNumber, type SecretChecker } from '../secrets'
 import { offersApple, offersWechat, SMS_OFF, smsMode } from '../settings'
 import { oneTimeTickets } from '../tickets'
 import { needUnusedPhone } from './account'
@@ -44,7 +44,7 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
 }
 
 /** Sign-in through WeChat or Apple, which the user first links to an account by phone number. */
-export function addProviderSignInRoutes(api: Api, secrets: Secrets) {
+export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   const open = { open: true }
   const offered =
     (maker: Maker, handler: Handler): Handler =>
@@ -78,7 +78,7 @@ export function addProviderSignInRoutes(api: Api, secrets: Secrets) {
   /** The account with the verified phone number, if there is one. */
   function accountOfPhone({ db, body }: ApiRequest, person: Newcomer) {
     const phone = phoneNumber(body.phone)
-    if (person.phone !== phone) secrets.checkSmsCode(db, phone, `${person.maker}_bind`, body.sms_code)
+    if (person.phone !== phone) checker.checkSmsCode(db, phone, `${person.maker}_bind`, body.sms_code)
     person.phone = phone
     person.referralCode ||= text(body.referral_code)
     return accountByPhone(db, phone)
@@ -153,7 +153,7 @@ export function addProviderSignInRoutes(api: Api, secrets: Secrets) {
     const phone = owner ? owner.phone! : needUnusedPhone(request, body.phone)
     // A number in use can only be changed by verifying the old one.
     if (user.phone && user.phone !== phone) refuse('已绑定手机号，请使用「更换手机号」')
-    secrets.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
+    checker.checkSmsCode(db, phone, 'bind_phone', body.sms_code)
     if (owner) {
       needNoFactory(db, user)
       const { maker, subject } = wechat!
