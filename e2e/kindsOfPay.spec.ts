@@ -31,18 +31,20 @@ async function register(username: string, phone: string) {
   await post('register', { username, phone, password: PASSWORD, sms_code: demoSmsCode() })
 }
 
-async function typeWage(page: Page, { name, wage }: (typeof BY_TIME)[number], yuan: string) {
+async function typeWage(page: Page, { name, wage }: (typeof BY_TIME)[number], yuan: string, newName = name) {
   await page.getByRole('article').filter({ hasText: name }).getByRole('button', { name: '操作' }).click()
   await button(page, '编辑').click()
+  await page.getByLabel('姓名', { exact: true }).fill(newName)
   await page.getByLabel(wage).fill(yuan)
   await page.getByText(/^从今天起每/).waitFor()
   await button(page, '保存修改').click()
   await waitForToast(page, '修改成功')
 }
 
-async function typePrice(page: Page, yuan: string) {
+async function typePrice(page: Page, yuan: string, newName = '垫片') {
   await button(page, /^垫片/).click()
   await button(page, '编辑').click()
+  await page.getByLabel('名称', { exact: true }).fill(newName)
   await page.getByLabel('单价(元)').fill(yuan)
   await button(page, '保存').click()
   await waitForToast(page, '已保存')
@@ -81,14 +83,16 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
   clock(2, '07:00')
   const office = await app.open('/factory/staff/employees', { as: BOSS })
   for (const person of BY_TIME) {
-    await typeWage(office, person, person.meant)
-    const former = office.getByRole('region', { name: `${person.name}的工资从今天起按新的算` })
+    const newName = `${person.name}师傅`
+    await typeWage(office, person, person.meant, newName)
+    const former = office.getByRole('region', { name: `${newName}的工资从今天起按新的算` })
     await former.getByText(new RegExp(`仍按${person.wage}`)).waitFor()
     await former.getByRole('button', { name: new RegExp(`^改为${person.wage}`) }).click()
     await former.waitFor({ state: 'detached' })
   }
   const catalogue = await app.open('/factory/products', { as: BOSS })
-  await typePrice(catalogue, '0.358')
+  await typePrice(catalogue, '0.358', '垫片（加厚）')
+  await catalogue.getByText('垫片（加厚）的新单价从现在起算').waitFor()
   await catalogue.getByText(/1,?000个仍按 ¥3\.58/).waitFor()
   await button(catalogue, /^改为 ¥0\.358\/个（少 ¥3,222\.00）/).click()
   await waitForToast(catalogue, '已更正')

@@ -20,7 +20,8 @@ export const removalQuestion = ({ name }: StaffMember) => ({
 
 /**
  * Form that edits an employee's name, position, managed teams, pay, wage tier and employment status. It asks
- * before the status changes to resigned. `saved` receives the employee as before the edit.
+ * before the status changes to resigned. `saved` receives the employee as before the edit, but with the new
+ * name.
  */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
@@ -50,9 +51,9 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
       staffApi.updateStaffAndTier(id, onlyIfChanged(edit, 'role', 'salary_type', 'hourly_rate'), options),
     outboxDomain: 'staff.update',
     exclusiveFields: WAGE_FIELDS,
-    saved(response, _, person) {
+    saved(response, { name }, person) {
       if (response?.invited) toast.info(INVITATION_TEXT)
-      saved?.(person)
+      saved?.({ ...person, name: name ?? person.name })
     },
     done: '修改成功',
     failed: '修改失败',

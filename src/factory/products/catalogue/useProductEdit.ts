@@ -4,7 +4,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 
 /**
- * Form for editing a product within the catalogue. `saved` receives the product as it was before the edit.
+ * Form for editing a product within the catalogue. `saved` receives the product as it was before the
+ * edit, but with its new name.
  */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
@@ -14,7 +15,7 @@ export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
     body: bodyOfEdit,
     change: (edit, options, { id }: FactoryProduct) => factoryApi.updateProduct(id, edit, options),
     outboxDomain: 'products.update',
-    saved: (_, __, product) => saved?.(product),
+    saved: (_, { name }, product) => saved?.({ ...product, name: name ?? product.name }),
     done: '已保存',
     failed: '保存失败',
   })
