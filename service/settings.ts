@@ -14,7 +14,7 @@ export const offersApple = () => process.env.APPLE_LOGIN === 'on'
 export const wechatPerson = () => process.env.WECHAT_PERSON || 'wechat-of-this-phone'
 /** Like `wechatPerson`, for Apple. */
 export const applePerson = () => process.env.APPLE_PERSON || 'apple-of-this-phone'
-/** Like `offersWechat`, for WeCom. */
+/** Like `offersWechat`, for users who open the app in WeCom. The sign-in page doesn't offer it. */
 export const offersWecom = () => process.env.WECOM_LOGIN === 'on'
 /** WeChat's credentials for signing the URLs of pages; undefined fields if they aren't configured. */
 export const wechatAccount = () => ({
@@ -29,7 +29,7 @@ export const smsMode = () => process.env.SMS_MODE || 'available'
 /** The phone number of the platform's operator. No request can make another user the operator. */
 export const operatorPhone = () => process.env.OPERATOR_PHONE || '13800000009'
 
-/** The initial password of people whom a factory adds. They have to change it at their first sign-in. */
+/** The default password of people whom a factory adds. They have to change it at their first sign-in. */
 export const initialPassword = () => process.env.INITIAL_PASSWORD || '90817263'
 
 export const DEMO_ACCOUNTS = [

@@ -37,7 +37,7 @@ export function useFailureShownInPlace(failures: () => unknown[]) {
   onScopeDispose(() => shownInPlace.delete(key))
 }
 
-/** A failure on the visible pages; undefined if a component already shows one in place of its content. */
+/** A failure on the visible pages; undefined if any is already shown in place of a component's content. */
 export const unreportedFailure = computed(() => {
   const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
   const told = [...shownInPlace.values()].flat()

@@ -9,7 +9,7 @@ interface FlatRow {
   quality_status?: string | null
 }
 
-/** Converts an output entry from either of the two response formats. */
+/** An output entry in nested form, also if the service sent flat fields such as `product_name`. */
 export function readProductionRow(row: ProductionReportRow & FlatRow): ProductionReportRow {
   const { product_name, worker_name, group_name, amount, quality_status, ...rest } = row
   return {

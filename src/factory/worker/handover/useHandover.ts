@@ -7,10 +7,9 @@ import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
-/** The shifts to choose from. */
 export const SHIFTS = ['白班', '夜班', '加班'].map((name) => ({ value: name, label: name }))
 
-const empty = () => ({ shift: '', last: '', current: '', machine: '', notes: '' })
+const empty = () => ({ shift: '', lastOutput: '', currentOutput: '', machine: '', notes: '' })
 const wrongInOutput = (text: string) =>
   text.trim() && !Number.isInteger(readDecimal(text)) && '产量请填写整数'
 
@@ -29,14 +28,14 @@ export function useHandover() {
         wrong: () => ({
           shift: !entry.shift && '请选择班次',
           date: !entry.date && '请选择日期',
-          last: wrongInOutput(entry.last),
-          current: wrongInOutput(entry.current),
+          lastOutput: wrongInOutput(entry.lastOutput),
+          currentOutput: wrongInOutput(entry.currentOutput),
         }),
         body: (): NewHandover => ({
           shift: entry.shift,
           handover_date: entry.date,
-          last_shift_output: readWhole(entry.last),
-          current_shift_output: readWhole(entry.current),
+          last_shift_output: readWhole(entry.lastOutput),
+          current_shift_output: readWhole(entry.currentOutput),
           machine_status: entry.machine.trim() || undefined,
           notes: entry.notes.trim() || undefined,
         }),
