@@ -91,7 +91,6 @@ export function addAccountSecurityRoutes(api: Api, checker: SecretChecker) {
     const { db, user } = request
     if (user.factory_role === 'boss') closeFactory(request)
     else if (user.factory_id) endMembership(request, user, { phone: null, reason: '已注销账号' })
-    revokeSessions(db, user.id)
     forgetPerson(db, user.id)
   })
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { NEW_ACCOUNT } from '../accounts'
+import { NEW_ACCOUNT, openSession } from '../accounts'
 import { anyKind, openDatabase } from '../database'
 import { createTestService } from '../testService'
 import { forgetPerson } from './personalData'
@@ -25,8 +25,9 @@ it('keeps the wages of a deleted account, but no personal data', () => {
   db.insert(anyKind('work_record'), { user_id, amount_cents: 12300 })
   db.insert(anyKind('work_place'), { user_id, name: '东城工地', contact: '许师傅' })
   db.insert(anyKind('memo'), { user_id, content: '小钱的备忘' })
+  openSession(db, user_id, { device_name: '小钱的手机' })
   forgetPerson(db, user_id)
   expect(db.find('work_record', { user_id })).toMatchObject([{ amount_cents: 12300 }])
   expect(db.find('work_place', { user_id })).toMatchObject([{ name: '东城工地', contact: '' }])
-  expect([db.find('account'), db.find('memo')]).toEqual([[], []])
+  expect([db.find('account'), db.find('memo'), db.find('session')]).toEqual([[], [], []])
 })

@@ -58,6 +58,7 @@ export function forgetPerson(db: Database, userId: number) {
   leaveFamilies(db, userId)
   for (const kind of FORGOTTEN_KINDS)
     for (const row of db.find(anyKind(kind), { user_id: userId })) db.remove(anyKind(kind), row.id)
+  for (const { id } of db.find('session', { user_id: userId })) db.remove('session', id)
   for (const { id } of db.find('work_place', { user_id: userId }))
     db.change('work_place', id, { address: '', contact: '' })
   // A withdrawal in progress still needs its account details.
