@@ -4,17 +4,18 @@ import { SERVICE_BUSY_TEXT, button, people, waitForToast, useApp, writeUrlPatter
 
 const app = useApp()
 
-it('rejects a switch that another window has changed, and shows its current state', async () => {
+it('rejects a switch if the settings have changed elsewhere, and shows their current state', async () => {
   const page = await app.open('/factory/settings', { as: people.boss, width: 1280 })
-  const other = await app.open('/factory/settings', { as: people.boss })
   const monthly = page.getByRole('switch', { name: '月薪' })
-  const elsewhere = other.getByRole('switch', { name: '月薪' })
   const before = await monthly.isChecked()
-  expect(await elsewhere.isChecked()).toBe(before)
 
-  const saved = other.waitForResponse((response) => response.request().method() === 'PUT')
-  await elsewhere.click()
-  expect((await saved).ok()).toBe(true)
+  // The other change is made just before this one arrives. The page also reloads the settings in the
+  // background, so it might already know an earlier change, and nothing would be rejected.
+  await page.route(writeUrlPattern('/factory/config'), async (route) => {
+    const change = { updates: { salary_monthly: before ? '0' : '1' } }
+    if (route.request().method() === 'PUT') await app.ask(people.boss, '/factory/config', change, 'PUT')
+    await route.continue()
+  })
   await page.getByRole('switch', { name: '借支管理' }).click()
   await waitForToast(page, '设置已被他人修改')
   await expect.poll(() => monthly.isChecked()).toBe(!before)
