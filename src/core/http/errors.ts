@@ -86,7 +86,6 @@ const CONFLICT_TEXT = '数据冲突，请确认后重试'
 const rowOf = (value: unknown): Row | null =>
   value !== null && typeof value === 'object' ? (value as Row) : null
 
-/** The conflict that a response body reports; undefined if it reports none. */
 export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   const envelope = rowOf(body)
   const data = rowOf(envelope?.data)
@@ -98,7 +97,6 @@ export function conflictFromBody(body: unknown): ConflictInfo | undefined {
   }
 }
 
-/** The conflict that caused an error; undefined if there was none. */
 export function conflictFromError(error: unknown): ConflictInfo | undefined {
   const failure = rowOf(error)
   const own = rowOf(failure?.conflict)
@@ -119,7 +117,7 @@ const statusOf = (error: unknown) => {
   return httpStatus || response?.status || 0
 }
 
-/** Whether the service responded but can't take the request at the moment. */
+/** Whether the service or a proxy responded, but can't take the request at the moment. */
 export const isBusy = (error: unknown) => isBusyStatus(statusOf(error))
 
 /**
@@ -142,8 +140,8 @@ export function hasNoResponse(error: unknown): boolean {
 export const isNotFactoryUserMessage = (message: string) => message.trim() === '非工厂用户'
 
 /**
- * Whether a request was refused because of a change to the user's account that this device may not know yet:
- * the user has left or joined a factory, or must choose a new password.
+ * Whether an error message reports a change to the user's account that this device may not know yet: the user
+ * has left or joined a factory, or must choose a new password.
  */
 export const isMembershipRefusal = (message: string) =>
   /^(非工厂用户|您已加入工厂|请先修改默认密码)/.test(message.trim())

@@ -357,8 +357,8 @@ async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unkn
 }
 
 /**
- * Sends a write again when the user asks for it in the list of unsent writes. Throws if it fails, or if the
- * service had refused it.
+ * Sends a write again when the user asks for it in the list of unsent writes. Throws if it fails. If
+ * the service has already refused the write, throws without sending it.
  */
 export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<Sent<unknown>> {
   if (!item) throw new Error('item required')
@@ -420,8 +420,8 @@ interface FlushOptions {
 }
 
 /**
- * Sends all waiting writes, oldest first, until the session ends. Returns how many were sent, failed or were
- * skipped. If a flush is already running, here or in another window, it only returns a `reason`.
+ * Sends all waiting writes, oldest first, until the session ends. Returns how many were sent, failed or
+ * weren't tried. If a flush is already running, here or in another window, it only returns a `reason`.
  */
 export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResult> {
   if (flushing) return alreadyRunning()
@@ -438,7 +438,7 @@ export async function flushOutbox(options: FlushOptions = {}): Promise<FlushResu
   }
 }
 
-/** Like `flushOutbox`, but waits for its turn if a flush is already running, here or in another window. */
+/** Waits for any flush that is already running, here or in another window, then sends all waiting writes. */
 export async function flushOutboxWhole() {
   while ((await flushOutbox()).reason) await new Promise((resolve) => setTimeout(resolve, 200))
 }
@@ -478,8 +478,8 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
 }
 
 /**
- * Called for every request. An accepted edit that bypassed the outbox removes its fields from older waiting
- * ones. Any response shows that the service can be reached, so due writes are sent.
+ * Called for every request. If the service accepts an edit that bypassed the outbox, the same fields are
+ * removed from older waiting edits, which would undo it. Once the service has responded, due writes are sent.
  */
 export const followRequest: RequestFollower = ({ method = 'get', url, params, data, idempotencyKey }) => {
   const change: Change = {

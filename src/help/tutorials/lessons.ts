@@ -1,6 +1,6 @@
 /** The texts of the tutorials, by the service's keys for steps and actions. */
 
-/** The title of each step. The titles of follow-ups are in the tables below. */
+/** Titles of steps. A step that is missing here has its title in one of the `FOLLOW_UPS` tables. */
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',
   'pick-work-mode': '选择记工方式',
@@ -309,7 +309,7 @@ export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   ),
 }
 
-/** Steps of the other factory roles that are done on regular pages. */
+/** Steps of the other factory roles that are done on regular pages, in one table for all roles. */
 export const ROLE_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'view-my-products': followUp(
     '查看我的岗位和可报产品',

@@ -89,8 +89,8 @@ export function changeAllowanceTerms(
 }
 
 /**
- * All terms of all enabled allowances, former ones included. Each applies from the day `from` until the day
- * before `until`.
+ * All terms by which allowances are or were paid, also those of allowances deleted since. Each applies from
+ * the day `from` until the day before `until`.
  */
 export function allowanceTerms(books: Books) {
   const changed = groupBy(ownRows(books, 'allowance_terms'), ({ rule_id }) => rule_id)

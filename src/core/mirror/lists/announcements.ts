@@ -72,8 +72,8 @@ interface Viewer extends Paging {
 }
 
 /**
- * One page of the announcements that the user may read, newest first. For workers, these are those for
- * everybody or for their own team.
+ * One page of the announcements that the user may read, newest first. Workers and their leaders get only
+ * those for everybody or for their own team.
  */
 export function filterAnnouncements(
   announcements: Announcement[],

@@ -13,7 +13,7 @@ const MAX_RECORDS = 20
 /** "7 条" for seven loaded records, or "20+ 条" if there may be more than were loaded. */
 export const countText = (read: number) => `${read}${read < MAX_RECORDS ? '' : '+'} 条`
 
-/** Data for the workbench, shared by both layouts: the day's figures, waiting tasks and latest reports. */
+/** Data for the workbench, shared by both layouts: today's figures, waiting tasks and latest output. */
 export function useBossDashboard() {
   const user = useUserStore()
   const summary = useLatest(() => factoryApi.dashboard(), ['record'])

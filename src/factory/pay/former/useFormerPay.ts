@@ -24,8 +24,8 @@ function useFactoryFormerPay(
 }
 
 /**
- * Output still paid at an earlier price, for one product, for the people of one tier, or for all. Empty for
- * users who may not correct it.
+ * Finds output that is still paid at an earlier price, for one product, one tier or all; `replace` corrects
+ * it. Empty for users who may not correct it.
  */
 export const useFormerPrices = (of: () => { product_id?: number; tier_id?: number } | undefined) =>
   useFactoryFormerPay('prices', of, ({ product_name, tier_name }) => {
@@ -37,7 +37,8 @@ export const useFormerPrices = (of: () => { product_id?: number; tier_id?: numbe
   })
 
 /**
- * Days still paid at an earlier wage, for one person or for all. Empty for users who may not correct them.
+ * Finds days that are still paid at an earlier wage, for one person or all; `replace` corrects them. Empty
+ * for users who may not correct them.
  */
 export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
   useFactoryFormerPay('wages', whose)

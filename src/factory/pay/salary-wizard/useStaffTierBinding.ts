@@ -13,7 +13,7 @@ import { peopleByTier } from './binding'
 
 /**
  * Assigns employees to wage tiers, for all `products`, and calls `leave` after saving. Saving replaces all
- * people of a tier, so it loads the current ones first, and fails without a connection.
+ * people of a tier, so it loads the current ones again right before, and fails without a connection.
  */
 export function useStaffTierBinding(
   isOpen: () => boolean,

@@ -21,8 +21,8 @@ export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Pro
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
 
 /**
- * Employees with a monthly, daily or hourly wage instead of piece rates: changes their wages, and gives one
- * to others.
+ * Employees with a monthly, daily or hourly wage: changes these wages, and gives such a wage to employees
+ * paid by the piece.
  */
 export function useFixedWages() {
   const factory = useFactoryStore()

@@ -11,8 +11,8 @@ interface Offer {
 }
 
 /**
- * After `offer` is called with a saved record, asks whether to share it (`ShareOffer`), and opens a poster
- * for it.
+ * After `offer` is called with the data of a saved record, asks in `ShareOffer.vue` whether to share it. If
+ * the user agrees, opens a poster.
  */
 export function useShareOffer({ question, pause, isBusy }: Offer) {
   const asks = ref(false)
