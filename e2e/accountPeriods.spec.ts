@@ -12,7 +12,7 @@ interface Item {
   status: string
 }
 const items = async (type: string) =>
-  (await app.ask<{ list: Item[] }>(people.finance, `/account-periods/ledger?type=${type}`)).list
+  (await app.request<{ list: Item[] }>(people.finance, `/account-periods/ledger?type=${type}`)).list
 
 it('books a payment for an overdue item once when the response is lost', async () => {
   const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })

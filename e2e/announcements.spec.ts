@@ -27,7 +27,7 @@ it("shows a team's announcement to its members only", async () => {
 
   await expect
     .poll(async () => {
-      const { list } = await app.ask<{ list: { title: string; read_count: number }[] }>(
+      const { list } = await app.request<{ list: { title: string; read_count: number }[] }>(
         people.boss,
         '/factory/announce',
       )

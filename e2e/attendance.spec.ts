@@ -6,7 +6,7 @@ import { button, people, useApp } from './support'
 const app = useApp()
 
 const agreements = () =>
-  app.ask<{ salary_month: string; monthly_salary_cents: number }[]>(
+  app.request<{ salary_month: string; monthly_salary_cents: number }[]>(
     people.worker,
     '/independent/attendance/months',
   )

@@ -81,7 +81,7 @@ it.each([
 
 it('replaces old figures when the late response arrives', async () => {
   const page = await openKept('/records')
-  await app.ask(people.worker, '/independent/records', {
+  await app.request(people.worker, '/independent/records', {
     work_date: new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }),
     settlement_mode: 'daily',
     input_mode: 'direct',

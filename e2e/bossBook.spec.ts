@@ -14,7 +14,7 @@ import {
 
 const app = useApp()
 
-const read = <T>(path: string) => app.ask<T>(people.boss, `/bookkeeping/${path}`)
+const read = <T>(path: string) => app.request<T>(people.boss, `/bookkeeping/${path}`)
 const balances = async () =>
   Object.fromEntries(
     (await read<BookkeepingAccount[]>('accounts')).map(({ name, current_balance }) => [

@@ -11,11 +11,13 @@ interface Settled {
   paid_cents: number
 }
 const settled = (month = monthOf()) =>
-  app.ask<Settled>(people.worker, `/independent/payments/summary?month=${month}`)
+  app.request<Settled>(people.worker, `/independent/payments/summary?month=${month}`)
 const payments = async () =>
-  (await app.ask<{ payments: object[] }>(people.worker, `/independent/payments?month=${monthOf()}`)).payments
+  (await app.request<{ payments: object[] }>(people.worker, `/independent/payments?month=${monthOf()}`))
+    .payments
 
-const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
+const post = <T>(path: string, body: object = {}) =>
+  app.request<T>(people.worker, `/independent/${path}`, body)
 
 /** Adds two days of unpaid work at a new site. */
 async function owe600(name: string, work_date = todayIsoDate()) {
@@ -145,7 +147,7 @@ it('registers a payment for one day of an earlier month at an archived site', as
   await sheet(page).waitFor({ state: 'hidden' })
   await page.getByText(`单#${second} ¥300.00元`).waitFor()
 
-  const open = await app.ask<{ records: { id: number }[] }>(
+  const open = await app.request<{ records: { id: number }[] }>(
     people.worker,
     `/independent/payments/unpaid?month=${before}&place_id=${site}`,
   )
@@ -172,7 +174,9 @@ it('settles the same work that the ledger by site shows as unpaid', async () => 
   await sheet(page).waitFor({ state: 'hidden' })
   const open = async () => {
     const address = `/independent/payments/unpaid?month=${monthOf()}&place_id=${site.id}`
-    return (await app.ask<{ records: { id: number }[] }>(people.worker, address)).records.map(({ id }) => id)
+    return (await app.request<{ records: { id: number }[] }>(people.worker, address)).records.map(
+      ({ id }) => id,
+    )
   }
   await expect.poll(open).toEqual([pieces.id])
 })

@@ -10,7 +10,7 @@ it('lets the boss second a worker, approve leave, end the employment and rehire 
   const name = String(user.nickname)
   const day = todayIsoDate()
   const leave = { type: '调休', start_date: day, end_date: day, reason: '上周加班' }
-  await app.ask(people.factoryWorker, '/attendance/leave', leave)
+  await app.request(people.factoryWorker, '/attendance/leave', leave)
   const page = await app.open('/factory/secondment', { as: people.boss })
   const card = page.getByRole('article', { name })
 
@@ -50,19 +50,22 @@ it('lets the boss second a worker, approve leave, end the employment and rehire 
   await waitForToast(phone, '已确认加入工厂')
   await page.reload()
   await card.getByText('已再入职').waitFor()
-  const { list } = await app.ask<{ list: object[] }>(people.boss, '/secondments?status=active&pageSize=100')
+  const { list } = await app.request<{ list: object[] }>(
+    people.boss,
+    '/secondments?status=active&pageSize=100',
+  )
   expect(list.filter((row) => Reflect.get(row, 'user_id') === user.id)).toEqual([])
 })
 
 it('shows a former worker the unpaid wages, pays them, and takes the worker back', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const month = monthOf()
-  const { actual } = await app.ask<{ actual: number }>(
+  const { actual } = await app.request<{ actual: number }>(
     people.factoryWorker,
     `/salary/my-salary?month=${month}`,
   )
   const wage = yuanText(actual)
-  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
+  await app.request(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
   const page = await app.open('/home', { as: people.factoryWorker })
   const parts = [
     ['/home', page.getByText('本月累计').locator('..')],
@@ -81,14 +84,14 @@ it('shows a former worker the unpaid wages, pays them, and takes the worker back
   await slip.getByText(wage).first().waitFor()
   await slip.getByText('待发放').waitFor()
 
-  await app.ask(people.boss, '/factory/salaries/generate', { month })
-  const { list } = await app.ask<{ list: { id: number }[] }>(
+  await app.request(people.boss, '/factory/salaries/generate', { month })
+  const { list } = await app.request<{ list: { id: number }[] }>(
     people.boss,
     `/factory/salaries?month=${month}&pageSize=1000`,
   )
-  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
-  await app.ask(people.boss, '/salary/report/pay', { month }, 'PUT')
-  await app.ask(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
+  await app.request(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  await app.request(people.boss, '/salary/report/pay', { month }, 'PUT')
+  await app.request(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
   await page.goto(`${app.url}/notifications`)
   await page.getByText('工厂：宏达五金厂，邀请人：周建国').click()
   await button(page, '确认加入').click()
@@ -101,8 +104,8 @@ it('shows a former worker the unpaid wages, pays them, and takes the worker back
 
 it("shows a worker's unpaid wages from a former factory after founding a new one", async () => {
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
-  await app.ask(people.factoryWorker, '/factory/create', { factory_name: '阿秀小厂' })
+  await app.request(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
+  await app.request(people.factoryWorker, '/factory/create', { factory_name: '阿秀小厂' })
   const page = await app.open('/factory/mine', { as: people.factoryWorker })
   await page.getByRole('link', { name: /^我的工资/ }).click()
   await page.getByText('还没发').waitFor()

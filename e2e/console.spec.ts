@@ -47,7 +47,7 @@ it('keeps each reply to a ticket, also a second one in the same state', async ()
   const sheet = page.getByRole('dialog', { name: '工单处理' })
   await sheet.getByText('手机：13800000001').waitFor()
   const stored = async () => {
-    const { list } = await app.ask<{ list: { id: number }[] }>(people.operator, '/support-tickets')
+    const { list } = await app.request<{ list: { id: number }[] }>(people.operator, '/support-tickets')
     return list.find((ticket) => ticket.id === id)
   }
   for (const resolution of ['正在核对流水', '已补记，请刷新账本']) {
@@ -88,7 +88,7 @@ it('sends an announcement once when the response is lost', async () => {
   await button(page, '发送公告').click()
   await page.getByText(/发送成功：下发 \d+ 人/).waitFor()
   for (const person of [people.worker, people.boss]) {
-    const { list } = await app.ask<{ list: { title: string }[] }>(person, '/notifications')
+    const { list } = await app.request<{ list: { title: string }[] }>(person, '/notifications')
     expect(list.filter(({ title }) => title === '今晚维护')).toHaveLength(1)
   }
 })

@@ -5,7 +5,7 @@ const app = useApp()
 const day = (from: number) => new Date(Date.now() + from * 86_400_000).toLocaleDateString('sv')
 
 it('lets a boss add a machine, see that maintenance is due, and record it', async () => {
-  await app.ask(people.boss, '/factory/equipment', { name: '液压冲床', next_maintain_date: day(-5) })
+  await app.request(people.boss, '/factory/equipment', { name: '液压冲床', next_maintain_date: day(-5) })
   const page = await app.open('/factory/equipment', { as: people.boss })
   await button(page, '新增设备').click()
   await button(page, '保存').click()
@@ -33,6 +33,6 @@ it('lets a boss add a machine, see that maintenance is due, and record it', asyn
   await button(page, '保存').click()
   await page.getByText('维修人：老李').waitFor()
   await machine.getByText('维保逾期').waitFor({ state: 'hidden' })
-  const { list } = await app.ask<{ list: object[] }>(people.boss, '/factory/equipment?keyword=液压')
+  const { list } = await app.request<{ list: object[] }>(people.boss, '/factory/equipment?keyword=液压')
   expect(list).toMatchObject([{ maintain_overdue: false }])
 })

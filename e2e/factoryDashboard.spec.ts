@@ -15,7 +15,7 @@ const app = useApp()
 /** A worker who can't sign in, so that no other test data is created for him. */
 const WORKER = '王大勇'
 const recordsOf = async (quantity: number) => {
-  const { list } = await app.ask<{ list: { user_name: string; quantity: number }[] }>(
+  const { list } = await app.request<{ list: { user_name: string; quantity: number }[] }>(
     people.boss,
     '/factory/records?pageSize=500',
   )
@@ -77,8 +77,8 @@ it('keeps a half-filled form when the window is resized, and loads nothing again
 })
 
 it('lets the boss report for a worker without a team, delete a wrong record, and decide on pending requests', async () => {
-  await app.ask(people.boss, '/factory/staff', { name: '新来的小吴' })
-  await app.ask(people.factoryWorker, '/factory/borrowing-requests', { amount: 66, note: '看病' })
+  await app.request(people.boss, '/factory/staff', { name: '新来的小吴' })
+  await app.request(people.factoryWorker, '/factory/borrowing-requests', { amount: 66, note: '看病' })
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await button(page, '记一笔').click()
   await fillIn(page, '9999', '新来的小吴')

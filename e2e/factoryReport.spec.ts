@@ -10,12 +10,13 @@ interface Product {
   name: string
 }
 const products = async () =>
-  (await app.ask<{ list: Product[] }>(people.factoryWorker, '/worker/products')).list
+  (await app.request<{ list: Product[] }>(people.factoryWorker, '/worker/products')).list
 
 /** The boss's figures for today. */
-const boss = () => app.ask<{ today_quantity: number; today_value: number }>(people.boss, '/factory/dashboard')
+const boss = () =>
+  app.request<{ today_quantity: number; today_value: number }>(people.boss, '/factory/dashboard')
 
-const records = async () => (await app.ask<{ total: number }>(people.boss, '/factory/records')).total
+const records = async () => (await app.request<{ total: number }>(people.boss, '/factory/records')).total
 
 const startPage = (visit = {}) => app.open('/factory/worker-home', { as: people.factoryWorker, ...visit })
 const form = (page: Page) => page.getByRole('dialog', { name: '快速报工' })
@@ -58,7 +59,7 @@ it("books a queued report after the boss has changed the worker's password", asy
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   const [given, own] = ['Given2027', 'OfMyOwn2027']
-  await app.ask(people.boss, `/factory/staff/${user.id}`, { password: given }, 'PUT')
+  await app.request(people.boss, `/factory/staff/${user.id}`, { password: given }, 'PUT')
   const signIn = async (password: string) => {
     await page.getByLabel('工号 / 手机号').fill(people.factoryWorker)
     await page.getByLabel('密码', { exact: true }).fill(password)
@@ -92,7 +93,7 @@ it.each([390, 1280])(
     await waitForToast(page, '✅ 报工成功！')
     await button(page, '不了').click()
 
-    const { total_amount: today } = await app.ask<{ total_amount: number }>(
+    const { total_amount: today } = await app.request<{ total_amount: number }>(
       people.factoryWorker,
       '/factory/records/today',
     )
@@ -119,17 +120,18 @@ it('credits each of six team members once when the response is lost', async () =
     factory_role: string
     group_id: number
   }
-  const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
-  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const { group_id } = await app.request<Person>(people.factoryWorker, '/factory/groups/leader-check')
+  const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const others = staff.filter((person) => person.factory_role === 'worker' && person.group_id !== group_id)
   /** Includes people seconded to the team. */
   const size = async () =>
-    (await app.ask<{ roster: object[] }>(people.factoryWorker, `/factory/group-roster/${group_id}`)).roster
-      .length
+    (await app.request<{ roster: object[] }>(people.factoryWorker, `/factory/group-roster/${group_id}`))
+      .roster.length
   for (const { id } of others)
-    if ((await size()) < 6) await app.ask(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
+    if ((await size()) < 6)
+      await app.request(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
   const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
   const before = await records()
 
   const page = await startPage()
@@ -150,16 +152,16 @@ it('credits each of six team members once when the response is lost', async () =
 })
 
 it('lets a team report the output of a whole line, and notifies the boss about past days', async () => {
-  const { group_id } = await app.ask<{ group_id: number }>(
+  const { group_id } = await app.request<{ group_id: number }>(
     people.factoryWorker,
     '/factory/groups/leader-check',
   )
   const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
-  await app.ask(people.boss, `/factory/products/${product!.id}`, { wage_mode: 'pipeline' }, 'PUT')
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
+  await app.request(people.boss, `/factory/products/${product!.id}`, { wage_mode: 'pipeline' }, 'PUT')
   const { user } = await app.signIn(people.factoryWorker)
   const retro = `/factory/staff/${String(user.id)}/retro-permission`
-  await app.ask(people.boss, retro, { enabled: true }, 'PUT')
+  await app.request(people.boss, retro, { enabled: true }, 'PUT')
 
   const page = await startPage()
   await page.goto(`${app.url}/factory/worker-home?report_product_id=${product!.id}&report_quantity=30`)
@@ -175,22 +177,22 @@ it('lets a team report the output of a whole line, and notifies the boss about p
   await page.getByRole('dialog', { name: '补记确认' }).getByRole('button', { name: '确认提交' }).click()
   await page.getByRole('dialog', { name: '集体上报成功' }).waitFor()
 
-  const [notice] = (await app.ask<{ list: { summary: string }[] }>(people.boss, '/notifications')).list
+  const [notice] = (await app.request<{ list: { summary: string }[] }>(people.boss, '/notifications')).list
   expect(notice!.summary).toMatch(new RegExp(`${product!.name} 每人100.*算入.*月的工资`))
 })
 
 it('asks whether it is another batch when a colleague has already reported the same', async () => {
-  const { group_id } = await app.ask<{ group_id: number }>(
+  const { group_id } = await app.request<{ group_id: number }>(
     people.factoryWorker,
     '/factory/groups/leader-check',
   )
   const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.ask<{ list: Product[] }>(people.factoryWorker, bound)).list
-  const { roster } = await app.ask<{ roster: { id: number; role: string }[] }>(
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const { roster } = await app.request<{ roster: { id: number; role: string }[] }>(
     people.factoryWorker,
     `/factory/group-roster/${group_id}`,
   )
-  const { list: staff } = await app.ask<{ list: { id: number; phone: string }[] }>(
+  const { list: staff } = await app.request<{ list: { id: number; phone: string }[] }>(
     people.boss,
     '/factory/staff?pageSize=100',
   )
@@ -198,7 +200,7 @@ it('asks whether it is another batch when a colleague has already reported the s
   const page = await app.open(`/factory/group-report?product_id=${product!.id}`, { as: people.factoryWorker })
   await page.getByLabel('总数量').fill('100')
   // The colleague reports while this form is open.
-  await app.ask(colleague.phone, '/factory/records/group-report', {
+  await app.request(colleague.phone, '/factory/records/group-report', {
     group_id,
     product_id: product!.id,
     total_quantity: 100,
@@ -221,10 +223,13 @@ it('asks whether it is another batch when a colleague has already reported the s
 it('offers a worker no deletion of output that was graded defective', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>
-    app.ask<{ id: number }>(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
+    app.request<{ id: number }>(people.factoryWorker, '/factory/records', {
+      product_id: product!.id,
+      quantity,
+    })
   await make(61)
   const { id } = await make(62)
-  await app.ask(people.boss, `/factory/records/${id}/quality`, { quality: 'defective' }, 'PUT')
+  await app.request(people.boss, `/factory/records/${id}/quality`, { quality: 'defective' }, 'PUT')
   const offered = async (who: string) => {
     const page = await app.open('/factory/worker-records', { as: who })
     const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })
@@ -236,14 +241,16 @@ it('offers a worker no deletion of output that was graded defective', async () =
 
 it('shows names in reports, and offers a worker to delete only own records', async () => {
   const [product] = await products()
-  const { list: staff } = await app.ask<{ list: { id: number; phone: string; factory_role: string }[] }>(
+  const { list: staff } = await app.request<{ list: { id: number; phone: string; factory_role: string }[] }>(
     people.boss,
     '/factory/staff?pageSize=100',
   )
   const reader = staff.find((one) => one.factory_role === 'worker' && one.phone !== people.factoryWorker)!
-  await app.ask(people.boss, `/factory/permissions/${reader.id}`, { permissions: ['factory.reports.view'] })
+  await app.request(people.boss, `/factory/permissions/${reader.id}`, {
+    permissions: ['factory.reports.view'],
+  })
   const make = (who: string, quantity: number) =>
-    app.ask(who, '/factory/records', { product_id: product!.id, quantity })
+    app.request(who, '/factory/records', { product_id: product!.id, quantity })
   await make(people.factoryWorker, 63)
   await make(reader.phone, 64)
   const page = await app.open('/factory/worker-records', { as: reader.phone, width: 1280 })
@@ -256,7 +263,7 @@ it('shows names in reports, and offers a worker to delete only own records', asy
 
 it('deletes a wrong record with a reason, also offline, and notifies the boss', async () => {
   const [, , product] = await products()
-  await app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
+  await app.request(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity: 77 })
   const page = await app.open('/factory/worker-records', { as: people.factoryWorker })
   const wrong = page.getByRole('button', { name: /^删除：.* · 77/ })
   await wrong.focus()
@@ -272,20 +279,20 @@ it('deletes a wrong record with a reason, also offline, and notifies the boss', 
   await page.unroute('**/api/factory/records/*')
   await backOnline(page)
   await waitForToast(page, '已入账')
-  const { list } = await app.ask<{ list: { title: string }[] }>(people.boss, '/notifications')
+  const { list } = await app.request<{ list: { title: string }[] }>(people.boss, '/notifications')
   expect(list[0]!.title).toBe('产量记录已删除')
 })
 
 it('offers no deletion of output in an approved month, but of later output', async () => {
   const [, , product] = await products()
   const make = (quantity: number) =>
-    app.ask(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
+    app.request(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
   await make(63)
   const month = monthOf()
-  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  await app.request(people.boss, '/factory/salaries/generate', { month })
   const path = `/factory/salaries?month=${month}&pageSize=1000`
-  const { list } = await app.ask<{ list: { id: number }[] }>(people.boss, path)
-  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  const { list } = await app.request<{ list: { id: number }[] }>(people.boss, path)
+  await app.request(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
   await make(64)
   for (const who of [people.factoryWorker, people.boss]) {
     const page = await app.open('/factory/worker-records', { as: who })

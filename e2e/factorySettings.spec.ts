@@ -32,7 +32,7 @@ it('keeps the changes of both windows to a factory', async () => {
   await button(office, '保存工厂信息').click()
   await waitForToast(office, '已保存')
   await expect.poll(() => office.getByLabel('地址').inputValue()).toBe('宁波市北仑区 8 号')
-  const stored = await app.ask<object>(people.boss, '/factory/settings')
+  const stored = await app.request<object>(people.boss, '/factory/settings')
   expect(stored).toMatchObject({ address: '宁波市北仑区 8 号', phone: '13600000000' })
 })
 
@@ -52,12 +52,12 @@ it('saves an allowance once, by itself, after the service has failed', async () 
   await page.unroute(writeUrlPattern('/factory/allowances'))
   await page.reload()
   await button(page, /^节日补贴/).waitFor()
-  const { list } = await app.ask<{ list: { name: string }[] }>(people.boss, '/factory/allowances')
+  const { list } = await app.request<{ list: { name: string }[] }>(people.boss, '/factory/allowances')
   expect(list.filter(({ name }) => name === '节日补贴')).toHaveLength(1)
 })
 
 it('imports 500 products without the three invalid ones, and rolls the import back completely', async () => {
-  const count = async () => (await app.ask<{ total: number }>(people.boss, '/factory/products')).total
+  const count = async () => (await app.request<{ total: number }>(people.boss, '/factory/products')).total
   const before = await count()
   const page = await app.open('/factory/master-data-import', { as: people.boss, width: 1280 })
   const line = (place: number) =>
@@ -86,7 +86,7 @@ it('imports 500 products without the three invalid ones, and rolls the import ba
 it('applies a bonus from the day it is entered, and to the previous month only on request', async () => {
   const month = monthAfter(monthOf(), -1)
   const wages = async () => {
-    const { summary } = await app.ask<{ summary: { total_bonus: number } }>(
+    const { summary } = await app.request<{ summary: { total_bonus: number } }>(
       people.boss,
       `/salary/report?month=${month}`,
     )

@@ -7,11 +7,15 @@ const app = useApp()
 interface Year {
   domains: { business: { income: number }; trade: { sales_amount: number } }
 }
-const year = () => app.ask<Year>(people.boss, '/reports-v2/annual')
+const year = () => app.request<Year>(people.boss, '/reports-v2/annual')
 
 it("includes today's sale in the year, reloads a failed part alone, and exports the report", async () => {
   const { income } = (await year()).domains.business
-  await app.ask(people.boss, '/factory/sales', { product_name: '旧货架', quantity: 3, unit_price: 33.335 })
+  await app.request(people.boss, '/factory/sales', {
+    product_name: '旧货架',
+    quantity: 3,
+    unit_price: 33.335,
+  })
   const page = await app.open('/factory/dashboard', { as: people.boss, width: 1280 })
   await page.route('**/reports-v2/annual?*', async (route) => {
     const response = await route.fetch()

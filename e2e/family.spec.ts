@@ -17,7 +17,7 @@ async function openMonth(page: Page) {
 }
 const row = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
 const earnedBy = async (phone: string) => {
-  const { breakdown } = await app.ask<BookkeepingStats>(phone, `/bookkeeping/stats?month=${lastMonth}`)
+  const { breakdown } = await app.request<BookkeepingStats>(phone, `/bookkeeping/stats?month=${lastMonth}`)
   return `赚${formatMoney(breakdown!.total)}`
 }
 
@@ -32,7 +32,7 @@ it('lets two people create a family group, and shows each what the other shares'
   await waitForToast(his, '网络错误，请检查网络后重试')
   await his.keyboard.press('Enter')
   await his.getByRole('heading', { name: '小金库' }).waitFor()
-  const { groups } = await app.ask<{ groups: unknown[] }>(people.finance, '/family/my-groups')
+  const { groups } = await app.request<{ groups: unknown[] }>(people.finance, '/family/my-groups')
   expect(groups).toHaveLength(1)
   await button(his, '改名').click()
   await button(his, '生成邀请码').click()
@@ -93,7 +93,7 @@ it("shows in a family of three only what each shares, and never one member's day
   await page.goBack()
   await row(page, '林小满').click()
   await page.getByText('该成员仅开放汇总，明细未放开').waitFor()
-  await app.ask(people.worker, '/family/members/visibility', await opened(), 'PATCH')
+  await app.request(people.worker, '/family/members/visibility', await opened(), 'PATCH')
   await page.goBack()
   await row(page, '林小满').click()
   await button(page, `${lastMonth}-03 查看`).click()
@@ -121,12 +121,12 @@ it("shows in a family of three only what each shares, and never one member's day
 })
 
 async function opened() {
-  const { groups } = await app.ask<{ groups: { id: number }[] }>(people.worker, '/family/my-groups')
+  const { groups } = await app.request<{ groups: { id: number }[] }>(people.worker, '/family/my-groups')
   return { groupId: groups[0]!.id, detail_visible: 1 }
 }
 
 it('shares an expense with the latest travel group only if the user chooses to', async () => {
-  const found = (name: string) => app.ask(people.worker, '/family/groups', { tier: 'event_free', name })
+  const found = (name: string) => app.request(people.worker, '/family/groups', { tier: 'event_free', name })
   await found('三亚行')
   await found('云南行')
   const page = await app.open('/bookkeeping', { as: people.worker })

@@ -9,7 +9,7 @@ interface Statement {
   balanced: boolean
 }
 const month = () => new Date().toLocaleDateString('sv').slice(0, 7)
-const read = <T>(path: string) => app.ask<T>(people.finance, `/factory/finance/${path}`)
+const read = <T>(path: string) => app.request<T>(people.finance, `/factory/finance/${path}`)
 const statement = (name: string) => read<Statement>(`reports/${name}?period=${month()}`)
 
 it('writes a voucher once when the response is lost, and shows it in the statements after approval', async () => {

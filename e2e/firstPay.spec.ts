@@ -109,8 +109,8 @@ it("leads a new boss from registration to the first wages, skipping steps that t
 })
 
 it('leads a new worker through invitation and tutorial to the first paid wage', async () => {
-  const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
-  const { list: products } = await app.ask<Rows>(people.boss, '/factory/products')
+  const { code } = await app.request<{ code: string }>(people.boss, '/factory/invite', {})
+  const { list: products } = await app.request<Rows>(people.boss, '/factory/products')
   const product = products.find(({ unit, price_mode }) => unit === '个' && price_mode !== 'per_weight')!
   const page = await register(`/register?invite_code=${code}`, '13911114444', '李小红')
   await beginLesson(page, '看员工教程')
@@ -128,10 +128,10 @@ it('leads a new worker through invitation and tutorial to the first paid wage', 
   await heading(page, '教学已完成')
 
   const month = currentSalaryMonth()
-  await app.ask(people.boss, '/factory/salaries/generate', { month })
-  const { list } = await app.ask<Rows>(people.boss, `/factory/salaries?month=${month}&pageSize=1000`)
-  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
-  await app.ask(people.boss, '/salary/report/pay', { month }, 'PUT')
+  await app.request(people.boss, '/factory/salaries/generate', { month })
+  const { list } = await app.request<Rows>(people.boss, `/factory/salaries?month=${month}&pageSize=1000`)
+  await app.request(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  await app.request(people.boss, '/salary/report/pay', { month }, 'PUT')
   await page.getByRole('link', { name: '首页' }).click()
   await button(page, /更多功能/).click()
   await button(page, '💰 工资明细').click()

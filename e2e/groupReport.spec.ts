@@ -12,23 +12,23 @@ interface Person {
 
 /** Opens the report form on two members' phones, for a product with a piece rate of 2 yuan. */
 async function openTeam() {
-  const { group_id } = await app.ask<{ group_id: number }>(
+  const { group_id } = await app.request<{ group_id: number }>(
     people.factoryWorker,
     '/factory/groups/leader-check',
   )
-  const { id: product } = await app.ask<Person>(people.boss, '/factory/products', {
+  const { id: product } = await app.request<Person>(people.boss, '/factory/products', {
     name: '滑轨',
     unit: '副',
     unit_price: 2,
   })
   const bound = `/factory/groups/${group_id}/products`
-  await app.ask(people.boss, bound, { product_ids: [product] }, 'PUT')
+  await app.request(people.boss, bound, { product_ids: [product] }, 'PUT')
   const { user } = await app.signIn(people.factoryWorker)
-  const { roster } = await app.ask<{ roster: Person[] }>(
+  const { roster } = await app.request<{ roster: Person[] }>(
     people.factoryWorker,
     `/factory/group-roster/${group_id}`,
   )
-  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const mate = staff.find(({ id }) => id !== user.id && roster.some((member) => member.id === id))!
   const open = (as: string) => app.open(`/factory/group-report?product_id=${product}`, { as })
   return {
@@ -36,7 +36,7 @@ async function openTeam() {
     size: roster.length,
     /** What each member has earned with the product. */
     async owed() {
-      const { list } = await app.ask<{ list: { amount: number }[] }>(
+      const { list } = await app.request<{ list: { amount: number }[] }>(
         people.boss,
         `/factory/records?product_id=${product}&pageSize=200`,
       )

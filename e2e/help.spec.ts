@@ -20,7 +20,7 @@ it('opens one ticket when the response is lost, and another for a changed questi
   await button(page, '提交反馈').click()
   await expect.poll(() => thanks.innerText()).not.toBe(first)
 
-  const { list } = await app.ask<{ list: { description: string }[] }>(people.operator, '/support-tickets')
+  const { list } = await app.request<{ list: { description: string }[] }>(people.operator, '/support-tickets')
   const about = (text: string) => list.filter(({ description }) => description.includes(text))
   expect([about('工资明细打不开').length, about('工资明细又能打开了').length]).toEqual([1, 1])
 })

@@ -38,8 +38,8 @@ it('shows the response to an answered invitation, and no buttons', async () => {
 })
 
 it('joins a factory by code after a lost response, once all entries are uploaded', async () => {
-  await app.ask(people.worker, '/factory/leave', {})
-  const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
+  await app.request(people.worker, '/factory/leave', {})
+  const { code } = await app.request<{ code: string }>(people.boss, '/factory/invite', {})
   const added = await app.countEntries()
   const page = await app.open(`/mine?invite_code=${code}`, { as: people.worker })
   await button(page, '确认加入').click()

@@ -105,7 +105,7 @@ it.each(days)(
     await waitForToast(page, KEPT_OFFLINE_TEXT)
     await page.context().setOffline(false)
     await waitForToast(page, '已入账')
-    const { list } = await app.ask<{ list: { quantity: number }[] }>(seen.by, seen.at)
+    const { list } = await app.request<{ list: { quantity: number }[] }>(seen.by, seen.at)
     expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
   },
 )

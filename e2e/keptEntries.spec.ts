@@ -26,13 +26,13 @@ interface Person {
 }
 
 it('pays all members of a queued team report, though its product was stopped and the team changed meanwhile', async () => {
-  const { group_id } = await app.ask<Person>(people.factoryWorker, '/factory/groups/leader-check')
+  const { group_id } = await app.request<Person>(people.factoryWorker, '/factory/groups/leader-check')
   const { user } = await app.signIn(people.factoryWorker)
-  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const team = staff.filter((person) => person.group_id === group_id)
   const [moved, gone] = team.filter(({ id }) => id !== user.id) as [Person, Person]
   const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.ask<{ list: { id: number; name: string }[] }>(people.factoryWorker, bound))
+  const [product] = (await app.request<{ list: { id: number; name: string }[] }>(people.factoryWorker, bound))
     .list
 
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
@@ -48,15 +48,15 @@ it('pays all members of a queued team report, though its product was stopped and
   await button(page, '提交集体上报').click()
   await bar(page, '待同步').waitFor()
 
-  await app.ask(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
+  await app.request(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
   const other = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id
-  await app.ask(people.boss, `/factory/staff/${moved.id}/transfer`, { toGroupId: other })
-  await app.ask(people.boss, '/exits', { user_id: gone.id, type: 'exit' })
+  await app.request(people.boss, `/factory/staff/${moved.id}/transfer`, { toGroupId: other })
+  await app.request(people.boss, '/exits', { user_id: gone.id, type: 'exit' })
 
   await page.unroute('**/api/**')
   await backOnline(page)
   await waitForToast(page, '已入账')
-  const { list } = await app.ask<{ list: { user_id: number; quantity: number }[] }>(
+  const { list } = await app.request<{ list: { user_id: number; quantity: number }[] }>(
     people.boss,
     `/factory/records?work_date=${todayIsoDate()}&pageSize=200`,
   )
@@ -87,7 +87,8 @@ it('marks a queued entry as sent in all windows, and shows it there', async () =
 })
 
 it('books two payments of 450 and 150 for 600 owed when the first one was queued', async () => {
-  const post = <T>(path: string, body: object = {}) => app.ask<T>(people.worker, `/independent/${path}`, body)
+  const post = <T>(path: string, body: object = {}) =>
+    app.request<T>(people.worker, `/independent/${path}`, body)
   const site = '西岸工地'
   const { id: place_id } = await post<{ id: number }>('places', { kind: 'project', name: site })
   for (const amount_cents of [30_000, 30_000])
@@ -120,7 +121,7 @@ it('books two payments of 450 and 150 for 600 owed when the first one was queued
   await backOnline(page)
   await waiting.waitFor({ state: 'detached' })
   const owed = `/independent/payments/unpaid?month=${monthOf()}&place_id=${place_id}`
-  expect((await app.ask<{ records: object[] }>(people.worker, owed)).records).toEqual([])
+  expect((await app.request<{ records: object[] }>(people.worker, owed)).records).toEqual([])
 })
 
 it("books an offline entry for today when the phone's clock is a day ahead", async () => {
@@ -137,7 +138,7 @@ it("books an offline entry for today when the phone's clock is a day ahead", asy
   await backOnline(page)
   await waitForToast(page, '已入账')
   expect(await booked()).toBe(1)
-  const { list } = await app.ask<{ list: { work_date: string; record_type: string }[] }>(
+  const { list } = await app.request<{ list: { work_date: string; record_type: string }[] }>(
     people.worker,
     '/independent/records',
   )
@@ -146,7 +147,7 @@ it("books an offline entry for today when the phone's clock is a day ahead", asy
 
 it('pays a worker who was dismissed while a report was queued', async () => {
   const { user } = await app.signIn(people.factoryWorker)
-  const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/worker/products')
+  const { list } = await app.request<{ list: { id: number }[] }>(people.factoryWorker, '/worker/products')
   const product = list[0]!.id
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   const report = async (quantity: number) => {
@@ -158,10 +159,10 @@ it('pays a worker who was dismissed while a report was queued', async () => {
     await page.unroute('**/api/**')
   }
   await report(4321)
-  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
+  await app.request(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
   await waitForToast(page, '已入账')
-  const made = await app.ask<{ list: { quantity: number; amount: number }[] }>(
+  const made = await app.request<{ list: { quantity: number; amount: number }[] }>(
     people.boss,
     `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
   )

@@ -54,13 +54,13 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
   vi.useFakeTimers({ toFake: ['Date'] })
   clock(1, '07:00')
   await register('新老板', BOSS)
-  await app.ask(BOSS, '/factory/create', { factory_name: '田野五金' })
-  await app.ask(BOSS, '/attendance/settings/enabled', { enabled: true }, 'PUT')
-  await app.ask(BOSS, '/factory/products', { name: '垫片', unit: '个' })
-  const { code } = await app.ask<{ code: string }>(BOSS, '/factory/invite', {})
+  await app.request(BOSS, '/factory/create', { factory_name: '田野五金' })
+  await app.request(BOSS, '/attendance/settings/enabled', { enabled: true }, 'PUT')
+  await app.request(BOSS, '/factory/products', { name: '垫片', unit: '个' })
+  const { code } = await app.request<{ code: string }>(BOSS, '/factory/invite', {})
   for (const { name, phone } of [...BY_TIME, PRESSER]) {
     await register(name, phone)
-    await app.ask(phone, '/factory/invite-codes/redeem', { code })
+    await app.request(phone, '/factory/invite-codes/redeem', { code })
   }
   const staff = await app.open('/factory/staff/employees', { as: BOSS })
   for (const person of BY_TIME) await typeWage(staff, person, person.slip)
@@ -68,11 +68,11 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
   await typePrice(products, '3.58')
 
   // All work ten hours, or make 1000 pieces.
-  const { list } = await app.ask<{ list: { id: number }[] }>(PRESSER.phone, '/worker/products')
+  const { list } = await app.request<{ list: { id: number }[] }>(PRESSER.phone, '/worker/products')
   const report = (quantity: number) =>
-    app.ask(PRESSER.phone, '/factory/records', { product_id: list[0]!.id, quantity })
+    app.request(PRESSER.phone, '/factory/records', { product_id: list[0]!.id, quantity })
   const punch = (way: 'in' | 'out', ...people: { phone: string }[]) =>
-    Promise.all(people.map(({ phone }) => app.ask(phone, `/attendance/punch-${way}`, {})))
+    Promise.all(people.map(({ phone }) => app.request(phone, `/attendance/punch-${way}`, {})))
   clock(1, '08:00')
   await punch('in', PACKER, HELPER)
   clock(1, '18:00')
@@ -104,8 +104,10 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
   await report(500)
 
   // The guard sees his pay for the whole month, the same amount in both places.
-  const advance = await app.ask<{ id: number }>(GUARD.phone, '/factory/borrowing-requests', { amount: 500 })
-  await app.ask(BOSS, `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
+  const advance = await app.request<{ id: number }>(GUARD.phone, '/factory/borrowing-requests', {
+    amount: 500,
+  })
+  await app.request(BOSS, `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
   const wages = await app.open('/factory/worker-salary', { as: GUARD.phone })
   await wages.getByText('扣款后实发 ¥4,300.00元').waitFor()
   await wages.getByRole('region', { name: '本月扣款与实发' }).getByText('4,300.00').waitFor()
@@ -136,7 +138,7 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
     [PRESSER, 1500 * 0.358],
   ] as const
   for (const [{ name, phone }, yuan] of byHand) {
-    const own = await app.ask<object>(phone, `/salary/my-salary?month=${MONTH}`)
+    const own = await app.request<object>(phone, `/salary/my-salary?month=${MONTH}`)
     expect([name, own]).toEqual([name, expect.objectContaining({ net_amount: yuan, paid: true })])
   }
   await payroll.getByText('5,712.00').first().waitFor()

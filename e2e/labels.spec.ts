@@ -70,7 +70,7 @@ it("prints a new product's label that the worker's camera can read", async () =>
 
 it('prints all of sixty labels on several pages', async () => {
   for (let place = 1; place <= 60; place++)
-    await app.ask(people.boss, '/factory/products', { name: `批量件 ${place}`, unit: '个' })
+    await app.request(people.boss, '/factory/products', { name: `批量件 ${place}`, unit: '个' })
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await page.getByRole('searchbox', { name: /^搜索产品名称/ }).fill('批量件')
   await page

@@ -12,11 +12,11 @@ interface Profit {
   laborCost: number
   netProfit: number
 }
-const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${month()}`)
+const profit = () => app.request<Profit>(people.boss, `/reports-v2/profit/statement?month=${month()}`)
 
 const defective = async () =>
   (
-    await app.ask<{ defective_quantity: number }>(
+    await app.request<{ defective_quantity: number }>(
       people.boss,
       `/reports-v2/production/quality?month=${month()}`,
     )
@@ -26,16 +26,16 @@ it("includes a day's work, wages, a purchase and an inspection in the month's fi
   const { user } = await app.signIn(people.factoryWorker)
   const before = await profit()
   const faulty = await defective()
-  await app.ask(people.boss, '/factory/purchases', { product_name: '机油', quantity: 2, unit_price: 45 })
+  await app.request(people.boss, '/factory/purchases', { product_name: '机油', quantity: 2, unit_price: 45 })
   const [year, number] = month().split('-').map(Number)
   const extra = { user_ids: [user.id], year, month: number, amount: 200.5, description: '盘点' }
-  await app.ask(people.boss, '/salary/other-income/batch', extra)
-  const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/factory/products')
+  await app.request(people.boss, '/salary/other-income/batch', extra)
+  const { list } = await app.request<{ list: { id: number }[] }>(people.factoryWorker, '/factory/products')
   const work = { product_id: list[0]!.id, quantity: 100 }
-  await app.ask(people.factoryWorker, '/factory/records', work)
+  await app.request(people.factoryWorker, '/factory/records', work)
   const check = { product_id: list[0]!.id, check_type: 'outgoing', total_qty: 40 }
-  const { id } = await app.ask<{ id: number }>(people.boss, '/quality/checks', check)
-  await app.ask(people.boss, `/quality/checks/${id}`, { pass_qty: 30, defect_qty: 10 }, 'PUT')
+  const { id } = await app.request<{ id: number }>(people.boss, '/quality/checks', check)
+  await app.request(people.boss, `/quality/checks/${id}`, { pass_qty: 30, defect_qty: 10 }, 'PUT')
 
   const after = await profit()
   expect(after.materialCost - before.materialCost).toBeCloseTo(90, 6)

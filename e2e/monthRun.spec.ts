@@ -27,9 +27,9 @@ interface Report {
   }[]
   summary: { total_workers: number; total_actual: number }
 }
-const report = (month: string) => app.ask<Report>(people.boss, `/salary/report?month=${month}`)
+const report = (month: string) => app.request<Report>(people.boss, `/salary/report?month=${month}`)
 const statements = async (month: string) =>
-  (await app.ask<{ list: Statement[] }>(people.boss, `/factory/salaries?month=${month}`)).list
+  (await app.request<{ list: Statement[] }>(people.boss, `/factory/salaries?month=${month}`)).list
 
 const fen = (yuan: number) => Math.round(yuan * 100)
 const byPerson = (rows: { user_id: number }[], figure: string) =>
@@ -37,26 +37,31 @@ const byPerson = (rows: { user_id: number }[], figure: string) =>
 
 /** Adds this many people to a team, each with output in the previous month. */
 async function hire(count: number) {
-  const { list: groups } = await app.ask<{ list: { id: number; parent_id?: number }[] }>(
+  const { list: groups } = await app.request<{ list: { id: number; parent_id?: number }[] }>(
     people.boss,
     '/factory/groups',
   )
   const groupId = groups.find(({ parent_id }) => parent_id)!.id
-  const { list: tiers } = await app.ask<{ list: { id: number }[] }>(people.boss, '/salary-rate/tiers')
+  const { list: tiers } = await app.request<{ list: { id: number }[] }>(people.boss, '/salary-rate/tiers')
   const worker_ids: number[] = []
   for (let number = 1; number <= count; number++) {
-    const { id } = await app.ask<{ id: number }>(people.boss, '/factory/staff', { name: `新员工${number}` })
-    await app.ask(people.boss, `/factory/staff/${id}`, { groupId }, 'PUT')
+    const { id } = await app.request<{ id: number }>(people.boss, '/factory/staff', {
+      name: `新员工${number}`,
+    })
+    await app.request(people.boss, `/factory/staff/${id}`, { groupId }, 'PUT')
     worker_ids.push(id)
   }
-  await app.ask(people.boss, '/salary-rate/bindings/batch', { user_ids: worker_ids, tier_id: tiers[0]!.id })
-  const { list: products } = await app.ask<{ list: { id: number; unit: string }[] }>(
+  await app.request(people.boss, '/salary-rate/bindings/batch', {
+    user_ids: worker_ids,
+    tier_id: tiers[0]!.id,
+  })
+  const { list: products } = await app.request<{ list: { id: number; unit: string }[] }>(
     people.boss,
     '/worker/products',
   )
   const product_id = products.find(({ unit }) => unit === '个')!.id
   const work = { group_id: groupId, worker_ids, product_id, total_quantity: 333, work_date: `${LAST}-28` }
-  await app.ask(people.boss, '/factory/records/group-report', work)
+  await app.request(people.boss, '/factory/records/group-report', work)
   return { product_id, worker_ids }
 }
 
@@ -75,7 +80,10 @@ const pay = (page: Page) => take(page, '标记已发放', '确认发放', '确�
 it('approves and pays a month for 45 workers, and shows everyone the same amounts', async () => {
   const { worker_ids, product_id } = await hire(26)
   const income = { amount: 88.8, year: Number(LAST.slice(0, 4)), month: Number(LAST.slice(5)) }
-  await app.ask(people.boss, '/salary/other-income/batch', { ...income, user_ids: worker_ids.slice(0, 5) })
+  await app.request(people.boss, '/salary/other-income/batch', {
+    ...income,
+    user_ids: worker_ids.slice(0, 5),
+  })
 
   const page = await open()
   await button(page, '上个月').click()
@@ -88,7 +96,7 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
 
   // Output reported after approval doesn't change this month.
   const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
-  const booked = await app.ask<{ amount: number }>(people.factoryWorker, '/factory/records', late)
+  const booked = await app.request<{ amount: number }>(people.factoryWorker, '/factory/records', late)
   expect(booked.amount).toBeGreaterThan(0)
 
   // The service pays, but the response is lost. Pressing again pays no one twice.
@@ -103,7 +111,7 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
   expect(now.list).toEqual(due.list)
   expect(byPerson(paid, 'net_amount')).toEqual(byPerson(due.list, 'actual'))
   expect(fen(due.summary.total_actual)).toBe(paid.reduce((sum, row) => sum + fen(row.net_amount), 0))
-  const { unpaid_salary_count } = await app.ask<{ unpaid_salary_count: number }>(
+  const { unpaid_salary_count } = await app.request<{ unpaid_salary_count: number }>(
     people.boss,
     '/factory/dashboard',
   )
@@ -142,7 +150,7 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
   await pay(page)
   const total = formatMoney(next.summary.total_actual, { grouped: false })
   await waitForToast(page, `${THIS} 已发放 ${total} 元`)
-  const days = await app.ask<{ daily: { work_date: string; salary: number }[] }>(
+  const days = await app.request<{ daily: { work_date: string; salary: number }[] }>(
     people.boss,
     `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
   )
@@ -192,7 +200,7 @@ it('prevents payment from a phone with unsent entries', async () => {
 })
 
 it.each([390, 1280])('shows 300 people after one second of processor time, at %i px', async (width) => {
-  const response = await app.ask<Report>(people.boss, `/salary/report?month=${THIS}`)
+  const response = await app.request<Report>(people.boss, `/salary/report?month=${THIS}`)
   const list = Array.from({ length: 300 }, (_, place) => ({
     ...response.list[place % response.list.length]!,
     user_id: place + 1,
@@ -236,7 +244,7 @@ it('tells the second of two users who approve and pay a month that it is already
 it('offers each step of the monthly run only to users who may perform it', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const as = async (right: string) => {
-    await app.ask(people.boss, `/factory/permissions/${String(user.id)}`, { permissions: [right] })
+    await app.request(people.boss, `/factory/permissions/${String(user.id)}`, { permissions: [right] })
     const page = await app.open(`/factory/salary-center?tab=report&month=${THIS}`, {
       as: people.factoryWorker,
       width: 1280,
@@ -252,7 +260,7 @@ it('offers each step of the monthly run only to users who may perform it', async
   await cashier.getByText('等老板或有「审批工资」权限的人批准').waitFor()
   expect(await button(cashier, '审核通过 / 批准').count()).toBe(0)
   const ids = (await statements(THIS)).map(({ id }) => id)
-  await app.ask(people.boss, '/salary/report/approve', { ids })
+  await app.request(people.boss, '/salary/report/approve', { ids })
   await cashier.reload()
   await button(cashier, '标记已发放').waitFor()
 })

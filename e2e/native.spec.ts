@@ -111,7 +111,7 @@ it("lists the factory's output for a director in the same order as the service",
   const here = await inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchRecords({ pageSize: 100 })')
   expect(here).toMatchObject({ source: 'local' })
   expect(here.list.length).toBeGreaterThan(20)
-  const there = await app.ask<List>(people.director, '/factory/records?pageSize=100')
+  const there = await app.request<List>(people.director, '/factory/records?pageSize=100')
   expect(here.list.map(({ id }) => id)).toEqual(there.list.map(({ id }) => id))
 })
 
@@ -178,7 +178,7 @@ it("keeps a queued report when the phone's database is lost", async () => {
   await page.unroute(`${app.url}/api/**`)
   await page.reload()
   await waitForToast(page, '已入账')
-  const { list } = await app.ask<{ list: { quantity: number }[] }>(
+  const { list } = await app.request<{ list: { quantity: number }[] }>(
     people.factoryWorker,
     '/factory/records?pageSize=50',
   )
@@ -254,7 +254,7 @@ it("books three reports of a worker's offline day in the evening, after a restar
   const booked = async () => {
     await backOnline(page)
     const path = `/factory/records?user_id=${String(user.id)}&pageSize=50`
-    const { list } = await app.ask<{ list: { quantity: number }[] }>(people.boss, path)
+    const { list } = await app.request<{ list: { quantity: number }[] }>(people.boss, path)
     return list.map(({ quantity }) => quantity).filter((quantity) => reports.includes(quantity))
   }
   await expect.poll(async () => (await booked()).sort(), { timeout: 60_000 }).toEqual(reports)

@@ -386,7 +386,7 @@ it.each([
 it("shows a colleague's new entry when the same menu item is pressed again, and finds a person by search", async () => {
   const page = await app.open('/factory/products', { as: people.boss, width: 1280 })
   await page.getByRole('row', { name: '法兰底座 25管' }).waitFor()
-  await app.ask(people.boss, '/factory/products', { name: '新来的铰链', unit: '个' })
+  await app.request(people.boss, '/factory/products', { name: '新来的铰链', unit: '个' })
   await page.getByRole('link', { name: '产品管理', exact: true }).click()
   await page.getByRole('row', { name: '新来的铰链' }).waitFor()
   for (const name of ['陈阿秀', '孙立']) {

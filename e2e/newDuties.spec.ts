@@ -73,7 +73,7 @@ it('leads a manager who becomes a worker from the dashboard to the new home page
   const page = await app.open('/factory/dashboard', { as: people.manager, width: 1280 })
   await page.getByText('今日总产量').first().waitFor()
   const { user } = await app.signIn(people.manager)
-  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, { factory_role: 'worker' }, 'PUT')
+  await app.request(people.boss, `/factory/staff/${String(user.id)}`, { factory_role: 'worker' }, 'PUT')
   // The phone is locked for a minute.
   await page.evaluate(() => {
     const turn = (hidden: boolean) => {
@@ -90,7 +90,11 @@ it('leads a manager who becomes a worker from the dashboard to the new home page
 })
 
 it('opens all pages that the start page offers to office staff', async () => {
-  await app.ask(people.boss, '/factory/announce', { title: '明早停电', content: '六点到八点', target_all: 1 })
+  await app.request(people.boss, '/factory/announce', {
+    title: '明早停电',
+    content: '六点到八点',
+    target_all: 1,
+  })
   const page = await app.open('/factory/worker-home', { as: people.admin })
   const more = () => page.getByRole('dialog', { name: '更多功能' }).getByRole('button')
   await page.getByRole('link', { name: /^公告：\d+ 条还没看/ }).click()

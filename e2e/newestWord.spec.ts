@@ -28,7 +28,7 @@ const failAt = (page: Page, address: string) =>
 it('keeps the later of two wage changes when the earlier one arrives after it', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
-  const paid = async () => (await app.ask<{ list: Person[] }>(people.boss, path)).list
+  const paid = async () => (await app.request<{ list: Person[] }>(people.boss, path)).list
   const { id, name } = (await paid())[0]!
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
   await page.getByText(/固定薪资员工/).click()
@@ -53,14 +53,14 @@ it('shows a decision on its request when the response is lost, and never decides
   const note = '给孩子交学费'
   const month = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).slice(0, 7)
   const asks = (text: string) =>
-    app.ask<{ id: number }>(people.factoryWorker, '/factory/borrowing-requests', {
+    app.request<{ id: number }>(people.factoryWorker, '/factory/borrowing-requests', {
       amount: 300,
       note: text,
       deduct_month: month,
     })
   await asks(note)
   const { id } = await asks('修车')
-  const { pendingCount, pendingAmount } = await app.ask<{ pendingCount: number; pendingAmount: number }>(
+  const { pendingCount, pendingAmount } = await app.request<{ pendingCount: number; pendingAmount: number }>(
     people.boss,
     '/factory/borrowing-requests/stats',
   )
@@ -83,7 +83,7 @@ it('shows a decision on its request when the response is lost, and never decides
   await open.getByText(yuanText(pendingAmount - 600)).waitFor()
 
   // The request was rejected on another device meanwhile.
-  await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
+  await app.request(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
   await page.unroute(APPROVE)
   await backOnline(page)
   // The boss may have paid out the money already: only this tells him that no wage will repay it.
@@ -91,7 +91,7 @@ it('shows a decision on its request when the response is lost, and never decides
   await page.getByText('已在别处驳回，您的「通过」没有生效').waitFor()
   await button(page, '知道了').click()
   await page.getByText('暂无未入账单据').waitFor()
-  const { list } = await app.ask<{ list: { note: string; status: string }[] }>(
+  const { list } = await app.request<{ list: { note: string; status: string }[] }>(
     people.boss,
     '/factory/borrowing-requests',
   )
@@ -100,11 +100,11 @@ it('shows a decision on its request when the response is lost, and never decides
 })
 
 it("doesn't apply a queued deletion to a record corrected meanwhile, and reports it", async () => {
-  const { list: products } = await app.ask<{ list: { id: number }[] }>(
+  const { list: products } = await app.request<{ list: { id: number }[] }>(
     people.factoryWorker,
     '/worker/products',
   )
-  const record = await app.ask<{ id: number }>(people.factoryWorker, '/factory/records', {
+  const record = await app.request<{ id: number }>(people.factoryWorker, '/factory/records', {
     product_id: products[0]!.id,
     quantity: 4321,
   })
@@ -115,17 +115,17 @@ it("doesn't apply a queued deletion to a record corrected meanwhile, and reports
   await page.getByLabel('删除原因').fill('多报了')
   await button(page, '确认删除').click()
   await waitForToast(page, SERVICE_BUSY_TEXT)
-  await app.ask(people.boss, `/factory/records/${record.id}`, { quantity: 4300 }, 'PUT')
+  await app.request(people.boss, `/factory/records/${record.id}`, { quantity: 4300 }, 'PUT')
   await page.unroute(RECORD)
   await backOnline(page)
   await page.getByRole('status').getByText('查看未入账').click()
   await page.getByText('服务器数量=4300 / 本地=4321').waitFor()
-  const { list } = await app.ask<{ list: { id: number }[] }>(people.factoryWorker, '/factory/records')
+  const { list } = await app.request<{ list: { id: number }[] }>(people.factoryWorker, '/factory/records')
   expect(list.map(({ id }) => id)).toContain(record.id)
 })
 
 it('deletes an item once when two people delete it', async () => {
-  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', {
+  const { id } = await app.request<{ id: number }>(people.boss, '/factory/sales', {
     product_name: '旧货架',
     quantity: 100,
     unit_price: 8,
@@ -140,7 +140,7 @@ it('deletes an item once when two people delete it', async () => {
   await button(page, '确定').click()
   await waitForToast(page, SERVICE_BUSY_TEXT)
   await row.getByText('待删除').waitFor()
-  await app.ask(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
+  await app.request(people.boss, `/factory/sales/${id}`, {}, 'DELETE')
   await page.unroute(SALE)
   await backOnline(page)
   await row.waitFor({ state: 'detached' })
@@ -158,7 +158,10 @@ it("merges changes of a factory's rules from two windows", async () => {
   await office.getByLabel('缺勤罚款(元)').waitFor()
   await change(phone, '迟到罚款(元)', '15')
   await change(office, '缺勤罚款(元)', '40')
-  expect(await app.ask(people.boss, '/attendance/rules')).toMatchObject({ late_fine: 15, absent_fine: 40 })
+  expect(await app.request(people.boss, '/attendance/rules')).toMatchObject({
+    late_fine: 15,
+    absent_fine: 40,
+  })
   await expect.poll(() => office.getByLabel('迟到罚款(元)').inputValue()).toBe('15')
 })
 
@@ -177,8 +180,8 @@ it("merges a team's products selected in two windows", async () => {
     await button(page, '保存（1 个产品）').click()
     await waitForToast(page, '已保存 1 个产品')
   }
-  const [team] = await app.ask<{ id: number }[]>(people.boss, '/factory/groups/tree')
-  const { list } = await app.ask<{ list: { name: string }[] }>(
+  const [team] = await app.request<{ id: number }[]>(people.boss, '/factory/groups/tree')
+  const { list } = await app.request<{ list: { name: string }[] }>(
     people.boss,
     `/factory/groups/${team!.id}/products`,
   )
@@ -190,13 +193,13 @@ it('reports at once that a request was already decided, and queues nothing', asy
   const asked = page.getByRole('article').filter({ hasText: '待审批' })
   await asked.first().waitFor()
   const before = await asked.count()
-  const { list } = await app.ask<{ list: { id: number; status: string }[] }>(
+  const { list } = await app.request<{ list: { id: number; status: string }[] }>(
     people.boss,
     '/factory/borrowing-requests',
   )
   for (const { id, status } of list)
     if (status === 'pending')
-      await app.ask(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
+      await app.request(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
   await asked.first().getByRole('button', { name: '驳回' }).click()
   await button(page, '确认驳回').click()
   await waitForToast(page, '已在别处通过，您的「驳回」没有生效')
@@ -209,12 +212,12 @@ it('reports at once that a request was already decided, and queues nothing', asy
 it('shows changes from another window before a wage or sale is overwritten', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
-  const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
+  const { id, name } = (await app.request<{ list: Person[] }>(people.boss, path)).list[0]!
   const wages = await app.open('/factory/salary-center?tab=pricing', { as: people.boss, width: 1280 })
   await wages.getByText(/固定薪资员工/).click()
   const wage = wages.getByLabel(`${name}月薪`)
   await wage.waitFor()
-  await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
+  await app.request(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
   await wage.fill('8800')
   await wage.blur()
   await waitForToast(wages, `没有保存：${name}的工资刚被别人改成月薪 ¥9,200.00，请核对后再填`)
@@ -225,15 +228,15 @@ it('shows changes from another window before a wage or sale is overwritten', asy
     await wage.blur()
   }
   const paid = async () =>
-    (await app.ask<{ list: Person[] }>(people.boss, path)).list.find((person) => person.id === id)
+    (await app.request<{ list: Person[] }>(people.boss, path)).list.find((person) => person.id === id)
   await expect.poll(paid).toMatchObject({ monthly_salary: 8900 })
 
   const sale = { product_name: '旧货架', quantity: 10, unit_price: 8 }
-  const sold = await app.ask<{ id: number }>(people.boss, '/factory/sales', sale)
+  const sold = await app.request<{ id: number }>(people.boss, '/factory/sales', sale)
   const page = await app.open('/factory/sales', { as: people.boss })
   await page.locator('.row', { hasText: '旧货架' }).click()
   await button(page, '退货').click()
-  await app.ask(people.boss, `/factory/sales/${sold.id}/return`, { return_qty: 4 })
+  await app.request(people.boss, `/factory/sales/${sold.id}/return`, { return_qty: 4 })
   await page.getByLabel('退货数量').fill('4')
   await button(page, '确认退货').click()
   await page.getByText('刚被别人改过').waitFor()
@@ -244,7 +247,7 @@ it('shows changes from another window before a wage or sale is overwritten', asy
 it('discards a queued edit when a newer one was saved elsewhere, and shows that one', async () => {
   const { user } = await app.signIn(people.boss)
   const path = `/factory/${user.factory_id}/fixed-salary-employees`
-  const { id, name } = (await app.ask<{ list: Person[] }>(people.boss, path)).list[0]!
+  const { id, name } = (await app.request<{ list: Person[] }>(people.boss, path)).list[0]!
   const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
   await button(page, `编辑 ${name}`).click()
   await failAt(page, '**/factory/staff/*')
@@ -252,7 +255,7 @@ it('discards a queued edit when a newer one was saved elsewhere, and shows that 
   await button(page, '保存修改').click()
   await waitForToast(page, SERVICE_BUSY_TEXT)
   await waitForClosedOverlay(page)
-  await app.ask(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
+  await app.request(people.boss, `${path}/${id}`, { monthly_salary: 9200 }, 'PUT')
   await page.unroute('**/factory/staff/*')
   await backOnline(page)
   await waitForToast(page, `${name}：别人改得更晚，现在是 9200，以它为准`)

@@ -10,7 +10,7 @@ interface Loan {
   type: string
 }
 const loansWith = async (name: string) =>
-  (await app.ask<{ list: Loan[] }>(people.worker, '/borrowing')).list.filter(
+  (await app.request<{ list: Loan[] }>(people.worker, '/borrowing')).list.filter(
     ({ counterparty }) => counterparty === name,
   )
 
@@ -37,7 +37,7 @@ it('creates a memo, finds it by tag, completes and deletes it', async () => {
   await button(page, '删除：买菜').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
   await page.getByText('暂无已完成').waitFor()
-  const { list } = await app.ask<{ list: { content: string }[] }>(people.worker, '/memos')
+  const { list } = await app.request<{ list: { content: string }[] }>(people.worker, '/memos')
   expect(list.filter(({ content }) => content.startsWith('买菜'))).toEqual([])
 })
 
@@ -120,7 +120,7 @@ it('counts a bonus once when the response is lost, until it is deleted', async (
   await button(page, '删除：月度奖金 ¥200.00元').click()
   await page.getByRole('dialog', { name: '确认删除' }).getByRole('button', { name: '删除' }).click()
   await sum.getByText('1,150.00').waitFor()
-  const { month_bonus } = await app.ask<{ month_bonus: unknown }>(
+  const { month_bonus } = await app.request<{ month_bonus: unknown }>(
     people.worker,
     `/independent/stats?${new URLSearchParams({ year: monthOf().slice(0, 4), month: monthOf().slice(5) })}`,
   )

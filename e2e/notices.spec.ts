@@ -68,7 +68,7 @@ it('shows an announcement once, and keeps it as read', async () => {
   await page.getByRole('button', { name: '记 工' }).waitFor()
   await page.waitForLoadState('networkidle')
   expect(await notice(page).count()).toBe(0)
-  const { list } = await app.ask<{ list: { title: string; is_read: number }[] }>(
+  const { list } = await app.request<{ list: { title: string; is_read: number }[] }>(
     people.worker,
     '/notifications',
   )
@@ -76,7 +76,7 @@ it('shows an announcement once, and keeps it as read', async () => {
     { title: '放假安排', is_read: 1 },
     { title: '今晚维护', is_read: 1 },
   ])
-  expect(await app.ask(people.boss, '/platform-notices/unread')).toMatchObject({ list: { length: 2 } })
+  expect(await app.request(people.boss, '/platform-notices/unread')).toMatchObject({ list: { length: 2 } })
 })
 
 it('shows an announcement only after an open form is closed', async () => {
@@ -132,7 +132,7 @@ it('shows a due memo until one of its buttons is pressed', async () => {
   const first = await post(person, '/memos', { content, remind_at: '2024-05-06 08:30' })
   const second = await post(person, '/memos', { title: '还工具', content, remind_at: '2024-05-06 09:00' })
   const isDone = async ({ id }: { id: number }) =>
-    (await app.ask<{ is_done: number }>(person, `/memos/${id}`)).is_done
+    (await app.request<{ is_done: number }>(person, `/memos/${id}`)).is_done
   const offered = async (title: string) => {
     await reminder(page)
       .getByRole('heading', { name: `备忘提醒：${title}` })
@@ -177,7 +177,7 @@ it('shows a due memo until one of its buttons is pressed', async () => {
   await waitForToast(page, '已更新')
   expect(await isDone(second)).toBe(0)
   // Another device sets a reminder that is already due.
-  await app.ask(person, `/memos/${second.id}`, { remind_at: '2024-05-06 10:00' }, 'PUT')
+  await app.request(person, `/memos/${second.id}`, { remind_at: '2024-05-06 10:00' }, 'PUT')
   await halfAMinute()
   await offered('还工具')
 })

@@ -11,7 +11,7 @@ interface Output {
 
 it('moves a person to another team with records, wages and a wage tier', async () => {
   const worker = people.factoryWorker
-  const records = () => app.ask<{ list: Output[] }>(worker, '/factory/records?pageSize=500')
+  const records = () => app.request<{ list: Output[] }>(worker, '/factory/records?pageSize=500')
   const before = await records()
   expect(before.list.length).toBeGreaterThan(5)
   const id = Number((await app.signIn(worker)).user.id)
@@ -39,7 +39,7 @@ it('moves a person to another team with records, wages and a wage tier', async (
   await page.getByRole('heading', { name: '包装组' }).waitFor()
   await button(page, '陈阿秀').waitFor()
 
-  const { list } = await app.ask<{ list: object[] }>(people.boss, `/factory/staff?keyword=${id}`)
+  const { list } = await app.request<{ list: object[] }>(people.boss, `/factory/staff?keyword=${id}`)
   expect(list).toMatchObject([{ group_name: '包装组', tier_name: '大师傅' }])
   expect(await records()).toEqual(before)
 })
@@ -48,7 +48,7 @@ it('lets people of a deleted team be assigned again, and adds workshops next to 
   const page = await app.open('/factory/staff/groups', { as: people.boss })
   await button(page, '冲压二组').click()
   await page.getByRole('heading', { name: '冲压二组' }).waitFor()
-  const { list } = await app.ask<{ list: { name: string; group_name: string }[] }>(
+  const { list } = await app.request<{ list: { name: string; group_name: string }[] }>(
     people.boss,
     '/factory/staff?pageSize=1000',
   )
@@ -72,6 +72,6 @@ it('lets people of a deleted team be assigned again, and adds workshops next to 
   await page.getByLabel('名称').fill('喷涂车间')
   await button(page, '确定').click()
   await waitForToast(page, '创建成功')
-  const tree = await app.ask<{ name: string }[]>(people.boss, '/factory/groups/tree')
+  const tree = await app.request<{ name: string }[]>(people.boss, '/factory/groups/tree')
   expect(tree.map((node) => node.name)).toEqual(['冲压车间', '装配车间', '喷涂车间'])
 })

@@ -9,7 +9,7 @@ const LAST = monthAfter(currentSalaryMonth(), -1)
 interface Report {
   list: { name: string; group_name: string; bonus: number }[]
 }
-const report = async () => (await app.ask<Report>(people.boss, `/salary/report?month=${LAST}`)).list
+const report = async () => (await app.request<Report>(people.boss, `/salary/report?month=${LAST}`)).list
 
 it('adds other income to the shown month once when the response is lost', async () => {
   const before = await report()

@@ -103,7 +103,10 @@ it('lets a worker report offline in the HarmonyOS application', async () => {
   await page.unroute('**/api/**')
   await backOnline(page)
   await waitForToast(page, '已入账')
-  const { list } = await app.ask<{ list: { quantity: number }[] }>(people.factoryWorker, '/factory/records')
+  const { list } = await app.request<{ list: { quantity: number }[] }>(
+    people.factoryWorker,
+    '/factory/records',
+  )
   expect(list.filter(({ quantity }) => quantity === 4321)).toHaveLength(1)
 })
 
@@ -123,7 +126,7 @@ it("doesn't book a queued advance after the worker has left the factory, and exp
     await button(page, '提交申请').click()
   })
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, '/exits', { user_id: user.id, type: 'fire' })
+  await app.request(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
   await button(page, '知道了').click()
   await page.waitForURL('**/home')

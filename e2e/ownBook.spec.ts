@@ -9,7 +9,7 @@ import { button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp }
 const app = useApp()
 
 const categoryNames = async () =>
-  (await app.ask<BookkeepingCategory[]>(people.worker, '/bookkeeping/categories'))
+  (await app.request<BookkeepingCategory[]>(people.worker, '/bookkeeping/categories'))
     .filter(({ type }) => type === 'expense')
     .map(({ name }) => name)
 
@@ -60,10 +60,10 @@ it('adds and deletes own categories, and changes only the look of presets', asyn
 it('adds up five expenses in ledger, bill and report, one of them entered offline', async () => {
   const month = monthOf()
   const spent = async () =>
-    (await app.ask<BookkeepingMonth>(people.worker, `/bookkeeping/list?month=${month}&scope=personal`))
+    (await app.request<BookkeepingMonth>(people.worker, `/bookkeeping/list?month=${month}&scope=personal`))
       .month_expense
   const before = Number(await spent())
-  const year = await app.ask<{ income: AnnualIncome }>(
+  const year = await app.request<{ income: AnnualIncome }>(
     people.worker,
     `/independent/annual?year=${month.slice(0, 4)}`,
   )

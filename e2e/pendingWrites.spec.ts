@@ -66,7 +66,10 @@ it('sends an entry once on request after eight failed attempts, even with newer 
 })
 
 it('shows both values of a conflicting quantity, and lets the user decide', async () => {
-  const records = await app.ask<{ list: { id: number; quantity: number }[] }>(people.boss, '/factory/records')
+  const records = await app.request<{ list: { id: number; quantity: number }[] }>(
+    people.boss,
+    '/factory/records',
+  )
   const [{ id, quantity }] = records.list as [{ id: number; quantity: number }]
   const { page, sent } = await openWithWrite('records.update', {
     method: 'put',

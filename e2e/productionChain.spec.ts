@@ -5,7 +5,7 @@ const app = useApp()
 
 it('names missing materials for a new product, and continues after the boss has bought them', async () => {
   const add = async (path: string, fields: object) =>
-    (await app.ask<{ id: number }>(people.boss, path, fields)).id
+    (await app.request<{ id: number }>(people.boss, path, fields)).id
   await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ8' })
   const material_id = await add('/factory/materials', { name: '铜棒', unit: '千克', spec: 'φ12' })
   const product = await add('/factory/product-wizard', {
@@ -43,7 +43,7 @@ it('names missing materials for a new product, and continues after the boss has 
   await button(page, /^产品：/).click()
   await button(page, '加厚角码 30×30（个）').click()
   await page.getByText('全链已打通').waitFor()
-  const { list } = await app.ask<{ list: { material_id: number; quantity: number }[] }>(
+  const { list } = await app.request<{ list: { material_id: number; quantity: number }[] }>(
     people.boss,
     '/factory/inventory?keyword=铜棒',
   )

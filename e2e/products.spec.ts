@@ -56,10 +56,10 @@ it('creates a product with recipe, by-product and tier prices once when the resp
   await row.click()
   await button(page, '查看用料').click()
   await page.getByText('用量 → 1.2 千克').waitFor()
-  const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
+  const { list } = await app.request<{ list: Product[] }>(people.boss, '/factory/products')
   const made = list.filter(({ name }) => name === '圆桌腿')
   expect(made).toHaveLength(1)
-  const recipe = await app.ask<{ list: object[] }>(
+  const recipe = await app.request<{ list: object[] }>(
     people.boss,
     `/factory/products/${made[0]!.id}/bom-materials`,
   )
@@ -115,7 +115,7 @@ it('reports a price edited in two windows as a conflict, and keeps the typed val
   await button(office, '保存').click()
   await waitForToast(office, '已保存')
 
-  const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
+  const { list } = await app.request<{ list: Product[] }>(people.boss, '/factory/products')
   expect(list.find((product) => product.name === name)).toMatchObject({
     unit_price: 0.6,
     specification: '25管 加厚',
@@ -126,7 +126,7 @@ it('never replaces a newer price with a queued one', async () => {
   const page = await app.open('/factory/products', { as: people.boss })
   const name = '法兰底座 25管'
   const price = async () => {
-    const { list } = await app.ask<{ list: Product[] }>(people.boss, '/factory/products')
+    const { list } = await app.request<{ list: Product[] }>(people.boss, '/factory/products')
     return list.find((product) => product.name === name)?.unit_price
   }
   await page.getByRole('button', { name }).click()

@@ -7,7 +7,7 @@ afterEach(() => vi.useRealTimers())
 
 it('counts a punch made offline at 07:58 as on time when it is sent at 09:30', async () => {
   const rules = { work_start: '08:00', work_end: '17:00', late_threshold: 0, late_fine: 20 }
-  await app.ask(people.boss, '/attendance/rules', rules, 'PUT')
+  await app.request(people.boss, '/attendance/rules', rules, 'PUT')
   const tomorrow = dayAfter(todayIsoDate())
   const clock = (time: string) => vi.setSystemTime(new Date(`${tomorrow}T${time}`))
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -27,6 +27,6 @@ it('counts a punch made offline at 07:58 as on time when it is sent at 09:30', a
   const today = page.getByRole('region', { name: '今日打卡' })
   await today.getByText('正常').waitFor()
   await today.getByText(/^07:58/).waitFor()
-  const { record } = await app.ask<{ record: object }>(people.factoryWorker, '/attendance/today')
+  const { record } = await app.request<{ record: object }>(people.factoryWorker, '/attendance/today')
   expect(record).toMatchObject({ punch_date: tomorrow, late_minutes: 0, fine_amount: 0 })
 })

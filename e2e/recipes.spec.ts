@@ -8,7 +8,7 @@ it('changes the stock once when the response to a batch is lost', async () => {
     list: { material_name: string; quantity: number }[]
   }
   const steel = async () => {
-    const { list } = await app.ask<Stock>(people.boss, '/factory/inventory?pageSize=500')
+    const { list } = await app.request<Stock>(people.boss, '/factory/inventory?pageSize=500')
     return list
       .filter(({ material_name }) => material_name === '冷轧钢板')
       .reduce((sum, { quantity }) => sum + Number(quantity), 0)

@@ -18,7 +18,7 @@ import {
 
 const app = useApp()
 const monthWage = async () =>
-  Number((await app.ask<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
+  Number((await app.request<{ month_amount: string }>(people.worker, '/independent/stats')).month_amount)
 
 /** Collects all texts that are drawn on canvases from now on. */
 async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
@@ -36,7 +36,7 @@ async function watchPainting(page: Page): Promise<() => Promise<string[]>> {
 
 it("shares a new record as a picture that includes it in the month's total", async () => {
   const before = await monthWage()
-  const { today_amount } = await app.ask<{ today_amount: string }>(people.worker, '/independent/stats')
+  const { today_amount } = await app.request<{ today_amount: string }>(people.worker, '/independent/stats')
   const page = await app.open('/home?record=1', { as: people.worker })
   const painted = await watchPainting(page)
   await button(page, /^产品/).click()
@@ -115,7 +115,7 @@ it('never shows a month that loads late as another month', async () => {
 
 it('renders a long month down to its first day, but never all at once', async () => {
   const month = monthAfter(monthOf(), -1)
-  const { list } = await app.ask<{ list: { work_date: string }[] }>(
+  const { list } = await app.request<{ list: { work_date: string }[] }>(
     people.worker,
     `/independent/records?month=${month}`,
   )
@@ -137,7 +137,7 @@ it('renders a long month down to its first day, but never all at once', async ()
 
 it('filters a month by kind of pay', async () => {
   const month = monthAfter(monthOf(), -1)
-  const { list } = await app.ask<{ list: { record_type: string; amount: string }[] }>(
+  const { list } = await app.request<{ list: { record_type: string; amount: string }[] }>(
     people.worker,
     `/independent/records?month=${month}`,
   )
@@ -162,7 +162,7 @@ it('exports the month as a workbook with every record', async () => {
   expect(file.suggestedFilename()).toBe(
     `Kelvra_工资记录_林小满_${Number(month.slice(0, 4))}年${Number(month.slice(5))}月.xlsx`,
   )
-  const { list } = await app.ask<{ list: { work_date: string }[] }>(
+  const { list } = await app.request<{ list: { work_date: string }[] }>(
     people.worker,
     `/independent/records?month=${month}`,
   )

@@ -25,7 +25,7 @@ interface Today {
   today_count: number
   today_amount: string
 }
-const today = () => app.ask<Today>(people.worker, '/independent/stats')
+const today = () => app.request<Today>(people.worker, '/independent/stats')
 
 async function choose(page: Page, field: RegExp, option: string) {
   await button(page, field).click()
@@ -188,13 +188,13 @@ it('shows weighed work in kilograms from the price to the monthly report', async
   await page.getByRole('tab', { name: '按重量' }).click()
   await button(page, '保存').click()
   await page.getByText('单价 ¥2.40/kg · 重量计件').waitFor()
-  const { list } = await app.ask<{ list: { id: number; product_name: string }[] }>(
+  const { list } = await app.request<{ list: { id: number; product_name: string }[] }>(
     people.worker,
     '/independent/products',
   )
   const { id: product_id } = list.find(({ product_name }) => product_name === '碎布')!
   const weighed = { product_id, gross_weight: 14.35, tare_weight: 2, work_date: todayIsoDate() }
-  await app.ask(people.worker, '/independent/records', weighed)
+  await app.request(people.worker, '/independent/records', weighed)
   await page.goto(`${app.url}/reports`)
   await page.getByText('12.35kg · ¥2.40元/kg').waitFor()
 })

@@ -14,7 +14,7 @@ import {
 const app = useApp()
 
 it('keeps an advance open when the service refuses its approval in any form', async () => {
-  await app.ask(people.factoryWorker, '/factory/borrowing-requests', { amount: 300, note: '修三轮车' })
+  await app.request(people.factoryWorker, '/factory/borrowing-requests', { amount: 300, note: '修三轮车' })
   const page = await app.open('/factory/borrowing', { as: people.boss })
   const approve = page
     .getByRole('article')

@@ -18,13 +18,14 @@ const result = (page: Page, { netProfit }: Profit) =>
     .getByRole('region', { name: '本月利润' })
     .getByText(`¥${yuan(netProfit)}元`)
     .first()
-const profit = () => app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
+const profit = () =>
+  app.request<Profit>(people.boss, `/reports-v2/profit/statement?month=${today().slice(0, 7)}`)
 
 it("includes today's sale and return in the day, its documents, the month and the export", async () => {
   const before = await profit()
   const goods = { product_name: '旧货架', quantity: 3, unit_price: 33.335 }
-  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', goods)
-  await app.ask(people.boss, `/factory/sales/${id}/return`, { return_qty: 1, reason: '客户拒收' })
+  const { id } = await app.request<{ id: number }>(people.boss, '/factory/sales', goods)
+  await app.request(people.boss, `/factory/sales/${id}/return`, { return_qty: 1, reason: '客户拒收' })
   const after = await profit()
   expect(after.netProfit).toBeCloseTo(before.netProfit + 66.67, 6)
 
@@ -55,7 +56,7 @@ it("includes today's sale and return in the day, its documents, the month and th
 
 it('applies the chosen month to every report, export and linked page', async () => {
   const last = monthAfter(monthOf(), -1)
-  const { revenue } = await app.ask<Profit>(people.boss, `/reports-v2/profit/statement?month=${last}`)
+  const { revenue } = await app.request<Profit>(people.boss, `/reports-v2/profit/statement?month=${last}`)
   const page = await app.open('/factory/reports?tab=sales', { as: people.boss })
   const sales = page.getByRole('region', { name: '销售报表' })
   await button(page, '上一周期').click()
@@ -128,7 +129,7 @@ it('shows a director all reports, without an export', async () => {
 })
 
 it('lets finance resolve an overdue payable, and shows a failed list as an error', async () => {
-  await app.ask(people.boss, '/factory/purchases', {
+  await app.request(people.boss, '/factory/purchases', {
     product_name: '轴承',
     supplier: '急件轴承行',
     quantity: 2,
@@ -157,7 +158,7 @@ it('lets finance resolve an overdue payable, and shows a failed list as an error
   await center.getByText('生产异常加载失败').waitFor()
   await center.getByRole('button', { name: '重新加载' }).click()
   await center.getByRole('article').first().waitFor()
-  const { anomalies } = await app.ask<{ anomalies: { title: string; status: string }[] }>(
+  const { anomalies } = await app.request<{ anomalies: { title: string; status: string }[] }>(
     people.boss,
     '/reports-v2/production/anomalies',
   )

@@ -7,20 +7,21 @@ import { button, people, waitForToast, useApp, writeUrlPattern } from './support
 const app = useApp()
 const lastMonth = monthAfter(monthOf(), -1)
 
-const ledger = () => app.ask<PlaceLedger>(people.worker, `/independent/reports/by-place?month=${lastMonth}`)
+const ledger = () =>
+  app.request<PlaceLedger>(people.worker, `/independent/reports/by-place?month=${lastMonth}`)
 const recordsOf = async (key: string) => {
   const query = `month=${lastMonth}&group_key=${encodeURIComponent(key)}&status=all`
   const path = `/independent/reports/by-place/records?${query}`
-  return (await app.ask<{ records: PlaceLedgerRecord[] }>(people.worker, path)).records
+  return (await app.request<{ records: PlaceLedgerRecord[] }>(people.worker, path)).records
 }
 
 it("leads from the monthly report to a site's ledger, and to a payment for its oldest unpaid work", async () => {
-  const { id: place_id } = await app.ask<{ id: number }>(people.worker, '/independent/places', {
+  const { id: place_id } = await app.request<{ id: number }>(people.worker, '/independent/places', {
     kind: 'project',
     name: '南岸工地',
   })
   const day = { settlement_mode: 'daily', input_mode: 'direct', amount_cents: 30_000, place_id }
-  await app.ask(people.worker, '/independent/records', { ...day, work_date: `${lastMonth}-15` })
+  await app.request(people.worker, '/independent/records', { ...day, work_date: `${lastMonth}-15` })
   const site = (await ledger()).groups.find(({ placeId, unpaidCents }) => placeId && unpaidCents > 0)!
   const owed = (await recordsOf(site.key)).filter(({ unpaidCents }) => unpaidCents > 0)
   const oldest = owed.sort((a, b) => a.workDate.localeCompare(b.workDate) || a.id - b.id)[0]!
@@ -60,7 +61,7 @@ it('marks a month as paid, also when the connection is lost meanwhile', async ()
   await page.unroute(writeUrlPattern('/bookkeeping/mark-wage-paid'))
   await button(page, '重试标记该月工资已发').click()
   await page.getByText('本月发薪提醒：已标记').waitFor()
-  const status = await app.ask(people.worker, `/bookkeeping/wage-paid-status?month=${lastMonth}`)
+  const status = await app.request(people.worker, `/bookkeeping/wage-paid-status?month=${lastMonth}`)
   expect(status).toMatchObject({ paid: true, pending_amount: 0 })
 })
 
@@ -86,8 +87,8 @@ it("scrolls to the first day when last month's wages are opened at the end of th
 
 it('keeps earlier months as piecework when a worker changes to daily pay', async () => {
   const pay = { salary_type: 'daily', daily_salary: 260 }
-  await app.ask(people.worker, '/independent/salary-settings', pay, 'PUT')
-  const { list } = await app.ask<{ list: { product_name: string; settlement_mode: string }[] }>(
+  await app.request(people.worker, '/independent/salary-settings', pay, 'PUT')
+  const { list } = await app.request<{ list: { product_name: string; settlement_mode: string }[] }>(
     people.worker,
     `/independent/records?month=${lastMonth}`,
   )

@@ -8,7 +8,7 @@ const WORKER = /^陈阿秀/
 const idOf = async (phone: string) => Number((await app.signIn(phone)).user.id)
 const recordsOf = async (id: number) =>
   (
-    await app.ask<{ capability_snapshot: { records: { key: string }[] } }>(
+    await app.request<{ capability_snapshot: { records: { key: string }[] } }>(
       people.boss,
       `/factory/permissions/${id}`,
     )
@@ -42,7 +42,7 @@ it('opens a page when its right is granted, and closes it when the right is remo
 
 it("never saves rights that weren't loaded, and loads them again on request", async () => {
   const id = await idOf(people.factoryWorker)
-  await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: ['bom.read', 'sales.read'] })
+  await app.request(people.boss, `/factory/permissions/${id}`, { permissions: ['bom.read', 'sales.read'] })
   const address = `**/api/factory/permissions/${id}`
   const page = await openRights(1280, (page) =>
     page.route(address, (route) => route.fulfill({ status: 503, json: { code: 503, message: '服务繁忙' } })),
@@ -76,7 +76,7 @@ it('keeps the changes of both windows to a person', async () => {
 
 it("keeps the changes of both windows to a role, and rights that aren't shown", async () => {
   const roleOf = async () =>
-    (await app.ask<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
+    (await app.request<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
       ({ name }) => name === '质检员',
     )!.permissions
   const before = await roleOf()
@@ -113,7 +113,7 @@ it("allows to change a person's rights in both directions, but never grants the 
   await button(page, '保存个人微调').click()
   await page.getByRole('status').getByText('已保存').waitFor()
   await page.getByText('个人加 5 · 个人减 1').waitFor()
-  const { permissions } = await app.ask<{ permissions: string[] }>(
+  const { permissions } = await app.request<{ permissions: string[] }>(
     people.warehouse,
     '/factory/permissions/effective',
   )

@@ -24,13 +24,13 @@ interface Person {
 async function give({ id }: Person, right: Right) {
   const isOfRole = right in ROLE_RIGHTS
   const role = isOfRole
-    ? await app.ask<{ id: number }>(people.boss, '/factory/roles', {
+    ? await app.request<{ id: number }>(people.boss, '/factory/roles', {
         name: right,
         permissions: [right],
       })
     : { id: null }
-  await app.ask(people.boss, `/factory/roles/users/${id}`, { role_id: role.id }, 'PUT')
-  await app.ask(people.boss, `/factory/permissions/${id}`, { permissions: isOfRole ? [] : [right] })
+  await app.request(people.boss, `/factory/roles/users/${id}`, { role_id: role.id }, 'PUT')
+  await app.request(people.boss, `/factory/permissions/${id}`, { permissions: isOfRole ? [] : [right] })
 }
 
 /** Opens a page with its tabs, and returns the requests that the service refused. */
@@ -53,7 +53,7 @@ async function look(page: Page, path: string) {
 }
 
 it('opens the pages of each right, without any refused request', { timeout: 300_000 }, async () => {
-  const { list } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
+  const { list } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const workers = list.filter(({ factory_role, phone }) => factory_role === 'worker' && phone).slice(0, 6)
   const waiting = [...OPENED]
   const refused: string[] = []

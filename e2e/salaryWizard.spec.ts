@@ -16,7 +16,7 @@ interface Person {
   tier_id: number | null
 }
 const tiersOf = async (boss: string) =>
-  (await app.ask<{ list: Tier[] }>(boss, '/salary-rate/tiers')).list.map(
+  (await app.request<{ list: Tier[] }>(boss, '/salary-rate/tiers')).list.map(
     ({ tier_name, employee_count, pricing_coverage }) => [tier_name, employee_count, pricing_coverage],
   )
 
@@ -28,9 +28,9 @@ const choose = async (page: Page, what: '选择产品' | '选择档位', count: 
 
 it('sets up all wages of a new factory at once, and keeps saved steps after closing the page', async () => {
   const boss = people.worker
-  await app.ask(boss, '/factory/create', { factory_name: '新开五金厂' })
+  await app.request(boss, '/factory/create', { factory_name: '新开五金厂' })
   for (let number = 1; number <= 8; number++)
-    await app.ask(boss, '/factory/staff', { name: `员工${number}`, phone: `1370000000${number}` })
+    await app.request(boss, '/factory/staff', { name: `员工${number}`, phone: `1370000000${number}` })
 
   let page = await app.open('/factory/salary-wizard', { as: boss })
   await button(page, '下一步').click()
@@ -125,11 +125,11 @@ it("doesn't move a person who was put into a tier while the wizard was open", as
   const choices = page.getByRole('combobox', { name: /的档位$/ })
   await choices.first().waitFor()
 
-  const { list: tiers } = await app.ask<{ list: Tier[] }>(people.boss, '/salary-rate/tiers')
+  const { list: tiers } = await app.request<{ list: Tier[] }>(people.boss, '/salary-rate/tiers')
   const { id: tier_id } = tiers.find(({ tier_name }) => tier_name === '学徒')!
-  const { list: staff } = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff/employees')
+  const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff/employees')
   const [newcomer, moved] = staff.filter((person) => person.tier_id && person.tier_id !== tier_id)
-  await app.ask(people.boss, '/salary-rate/bindings', { user_id: newcomer!.id, tier_id })
+  await app.request(people.boss, '/salary-rate/bindings', { user_id: newcomer!.id, tier_id })
 
   await page.getByRole('combobox', { name: `${moved!.name}的档位` }).selectOption('学徒')
   // Without a connection, the page only has its old list of people.
@@ -139,7 +139,7 @@ it("doesn't move a person who was put into a tier while the wizard was open", as
   await page.unroute('**/salary-tiers/*/employees')
   await button(page, '批量绑定').click()
   await page.waitForURL('**/factory/salary-center?tab=pricing')
-  const after = await app.ask<{ list: Person[] }>(people.boss, '/factory/staff/employees')
+  const after = await app.request<{ list: Person[] }>(people.boss, '/factory/staff/employees')
   const tierOf = (person?: Person) => after.list.find(({ id }) => id === person!.id)!.tier_id
   expect([tierOf(newcomer), tierOf(moved)]).toEqual([tier_id, tier_id])
 })

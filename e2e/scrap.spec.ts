@@ -7,13 +7,13 @@ const app = useApp()
 it('sells scrap once when the response is lost, with matching cash and stock', async () => {
   const cash = async () =>
     (
-      await app.ask<{ endingCashCents: number }>(
+      await app.request<{ endingCashCents: number }>(
         people.finance,
         `/factory/finance/reports/cash-flow?period=${monthOf(today())}`,
       )
     ).endingCashCents
   const held = async () =>
-    (await app.ask<{ quantity: number }[]>(people.boss, '/scrap/waste-inventory'))[0]!.quantity
+    (await app.request<{ quantity: number }[]>(people.boss, '/scrap/waste-inventory'))[0]!.quantity
   const before = { cash: await cash(), held: await held() }
 
   const page = await app.open('/factory/scrap', { as: people.boss })

@@ -114,7 +114,10 @@ it('switches all windows to the newly signed-in user', async () => {
 it('links a WeCom account only for a sign-in that started in WeCom, and ignores links with a ticket', async () => {
   process.env.WECOM_LOGIN = 'on'
   // A colleague's own ticket, sent as a link.
-  const reply = await app.ask<{ bindingTicket: string }>(people.worker, '/wecom/oauth-login?code=stranger')
+  const reply = await app.request<{ bindingTicket: string }>(
+    people.worker,
+    '/wecom/oauth-login?code=stranger',
+  )
   const page = await app.open(`/wecom-bind?bindingTicket=${reply.bindingTicket}`)
   await page.getByText('别人发来的链接不能绑定').waitFor()
   expect(await button(page, '绑定并登录').count()).toBe(0)

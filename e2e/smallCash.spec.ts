@@ -6,7 +6,7 @@ import type { BookkeepingAccount, BookkeepingBudget, BookkeepingTotals } from '.
 import { button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
-const ask = <T>(path: string, body?: object) => app.ask<T>(people.boss, `/bookkeeping/${path}`, body)
+const ask = <T>(path: string, body?: object) => app.request<T>(people.boss, `/bookkeeping/${path}`, body)
 
 /** All figures that include the amount spent on meals, and the account that paid it. */
 async function figures() {

@@ -13,7 +13,7 @@ interface Person {
   status: string
 }
 const find = async (name: string) => {
-  const { list } = await app.ask<{ list: Person[] }>(
+  const { list } = await app.request<{ list: Person[] }>(
     people.boss,
     `/factory/staff?status=all&keyword=${encodeURIComponent(name)}`,
   )
@@ -42,17 +42,17 @@ it('pays a new employee by a newly created wage tier', async () => {
   const password = /默认密码：(\d{8})/.exec((await welcome.textContent())!)![1]!
   await button(page, '稍后').click()
 
-  const { list: tiers } = await app.ask<{ list: { id: number; tier_name: string }[] }>(
+  const { list: tiers } = await app.request<{ list: { id: number; tier_name: string }[] }>(
     people.boss,
     '/salary-rate/tiers',
   )
   const tier = tiers.find(({ tier_name }) => tier_name === '特级工')!
-  const { list: products } = await app.ask<{ list: { id: number; name: string }[] }>(
+  const { list: products } = await app.request<{ list: { id: number; name: string }[] }>(
     people.boss,
     '/factory/products',
   )
   const product = products.find(({ name }) => name === '法兰底座 25管')!
-  await app.ask(people.boss, '/salary-rate/tier-prices', {
+  await app.request(people.boss, '/salary-rate/tier-prices', {
     product_id: product.id,
     prices: [{ tier_id: tier.id, unit_price: 0.75 }],
   })
@@ -100,7 +100,7 @@ it('asks about a wage changed in two windows, and keeps the selected tier', asyn
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   const [person] = await find('陈阿秀')
   await act(page, '陈阿秀', '编辑')
-  await app.ask(people.boss, `/factory/staff/${person!.id}`, { daily_salary: 200 }, 'PUT')
+  await app.request(people.boss, `/factory/staff/${person!.id}`, { daily_salary: 200 }, 'PUT')
   await page.getByLabel('日薪').fill('210')
   await button(page, /^工资等级/).click()
   await button(page, '学徒').click()
@@ -117,7 +117,7 @@ it('asks about a wage changed in two windows, and keeps the selected tier', asyn
 
 it('finds one of 50 new people by search, with the teams next to the table', async () => {
   const names = Array.from({ length: 50 }, (_, place) => `临时工${place + 1}`)
-  for (const name of names) await app.ask(people.boss, '/factory/staff', { name })
+  for (const name of names) await app.request(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss, width: 1280 })
   await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时工47')
   await page.getByText('共 1 条记录').waitFor()
@@ -152,7 +152,7 @@ it('never replaces a newer wage tier with a queued one', async () => {
 })
 
 it('removes people together that were selected on a phone', async () => {
-  for (const name of ['甲临时', '乙临时']) await app.ask(people.boss, '/factory/staff', { name })
+  for (const name of ['甲临时', '乙临时']) await app.request(people.boss, '/factory/staff', { name })
   const page = await app.open('/factory/staff/employees', { as: people.boss })
   await page.getByRole('searchbox', { name: /^搜索姓名/ }).fill('临时')
   for (const name of ['甲临时', '乙临时']) await page.getByRole('checkbox', { name: `选择 ${name}` }).check()
@@ -164,7 +164,7 @@ it('removes people together that were selected on a phone', async () => {
 })
 
 it("never saves rights that weren't loaded, nor cancelled changes", async () => {
-  const matrix = () => app.ask<{ matrix: Record<string, string[]> }>(people.boss, '/permissions')
+  const matrix = () => app.request<{ matrix: Record<string, string[]> }>(people.boss, '/permissions')
   const before = await matrix()
   const page = await app.open('/factory/staff/managers', { as: people.boss })
   await page.route('**/api/permissions', (route) => route.abort(), { times: 1 })
@@ -204,7 +204,7 @@ it('lets a manager move a person to another of his teams', async () => {
 })
 
 it('lets an employee without a phone sign in after the boss has reset the password', async () => {
-  const { id } = await app.ask<Person>(people.boss, '/factory/staff', { name: '韦小宝' })
+  const { id } = await app.request<Person>(people.boss, '/factory/staff', { name: '韦小宝' })
   const page = await app.open('/factory/staff/employees?q=韦小宝', { as: people.boss })
   await act(page, '韦小宝', '编辑')
   await button(page, '重设').click()

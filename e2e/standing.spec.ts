@@ -7,7 +7,7 @@ it('tells a dismissed worker, and opens his own records', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await app.request(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
   await page.reload()
   await page.getByRole('dialog', { name: '您已不在工厂' }).getByText('您已离开「宏达五金厂」').waitFor()
   await button(page, '知道了').click()
@@ -37,11 +37,11 @@ it("opens a new boss's factory when the response is lost", async () => {
 
 it("explains to a member why he can't found a factory or return to the former one", async () => {
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
-  await app.ask(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
-  await app.ask(people.worker, '/factory/create', { factory_name: '小满加工厂' })
-  const { code } = await app.ask<{ code: string }>(people.worker, '/factory/invite', {})
-  await app.ask(people.factoryWorker, '/factory/invite-codes/redeem', { code })
+  await app.request(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await app.request(people.boss, `/exits/${String(user.id)}/reemploy`, {}, 'PUT')
+  await app.request(people.worker, '/factory/create', { factory_name: '小满加工厂' })
+  const { code } = await app.request<{ code: string }>(people.worker, '/factory/invite', {})
+  await app.request(people.factoryWorker, '/factory/invite-codes/redeem', { code })
   const page = await app.open('/notifications', { as: people.factoryWorker })
   await page.getByText('宏达五金厂邀请您加入').click()
   await button(page, '确认加入').click()
@@ -57,10 +57,10 @@ it('leads a worker who joined another factory there, and accepts no entries for 
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
-  await app.ask(people.worker, '/factory/create', { factory_name: '小满加工厂' })
-  const { code } = await app.ask<{ code: string }>(people.worker, '/factory/invite', {})
-  await app.ask(people.factoryWorker, '/factory/invite-codes/redeem', { code })
+  await app.request(people.boss, `/factory/staff/${String(user.id)}`, {}, 'DELETE')
+  await app.request(people.worker, '/factory/create', { factory_name: '小满加工厂' })
+  const { code } = await app.request<{ code: string }>(people.worker, '/factory/invite', {})
+  await app.request(people.factoryWorker, '/factory/invite-codes/redeem', { code })
   await page.reload()
   await page.getByRole('dialog', { name: '您已加入工厂' }).getByText('「小满加工厂」').waitFor()
   await button(page, '知道了').click()
@@ -70,7 +70,7 @@ it('leads a worker who joined another factory there, and accepts no entries for 
 
 it('stops accepting personal records when the user joins a factory on another phone', async () => {
   const count = await app.countEntries()
-  const { code } = await app.ask<{ code: string }>(people.boss, '/factory/invite', {})
+  const { code } = await app.request<{ code: string }>(people.boss, '/factory/invite', {})
   const [old, other] = await Promise.all(
     ['/home', '/mine'].map((path) => app.open(path, { as: people.worker })),
   )

@@ -12,7 +12,7 @@ interface StockRow {
   quantity: number
 }
 const stockOf = async (name: string) =>
-  (await app.ask<{ list: StockRow[] }>(people.boss, '/factory/inventory')).list.filter(
+  (await app.request<{ list: StockRow[] }>(people.boss, '/factory/inventory')).list.filter(
     ({ item_name }) => item_name === name,
   )
 
@@ -28,7 +28,7 @@ it('shows the remaining stock when a colleague has taken goods out first, and co
   await button(page, '出库').click()
   await typeQuantity(page, '500')
   await page.getByText(`出库后剩`).waitFor()
-  await app.ask(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -100 })
+  await app.request(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -100 })
 
   await button(page, '确认出库').click()
   await page.getByText(`现存 ${text(quantity - 100)}`).waitFor()
@@ -42,7 +42,7 @@ it('shows the remaining stock when a colleague has taken goods out first, and co
   await row(page, name).filter({ hasText: left }).click()
   await page.getByRole('dialog').getByText('-500').waitFor()
   expect(await stockOf(name)).toMatchObject([{ quantity: quantity - 600 }])
-  const { list } = await app.ask<{ list: { quantity_after: number }[] }>(
+  const { list } = await app.request<{ list: { quantity_after: number }[] }>(
     people.boss,
     `/factory/inventory/logs?item_id=${material_id}&type=product&limit=1`,
   )
@@ -82,7 +82,7 @@ it('transfers goods once when the response is lost', async () => {
 
 it('lets a keeper book new and known goods into his warehouse, and find them by two letters', async () => {
   const name = '锌合金型材'
-  await app.ask(people.boss, '/factory/materials', { name, unit: '千克' })
+  await app.request(people.boss, '/factory/materials', { name, unit: '千克' })
   const page = await app.open('/factory/inventory', { as: people.warehouse })
   await page.getByRole('tab', { name: '入库/出库' }).click()
   await button(page, '提交').click()
@@ -121,7 +121,7 @@ it('books a withdrawal entered offline, though others took from the same stock',
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await takeOut(50, quantity - 100)
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  await app.ask(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -10 })
+  await app.request(people.boss, '/factory/inventory/adjust', { warehouse_id, material_id, quantity: -10 })
 
   await page.context().setOffline(false)
   await page.getByRole('tab', { name: '库存列表' }).click()

@@ -4,7 +4,7 @@ import { SUPPLIER_CODE } from '../service/seed/supplierBook'
 import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
-const sums = () => app.ask<SupplierPaymentStats>(people.worker, '/independent/supplier/payments/stats')
+const sums = () => app.request<SupplierPaymentStats>(people.worker, '/independent/supplier/payments/stats')
 
 it("connects a supplier by the factory's code, books a delivery once, and marks it as paid", async () => {
   const before = await sums()

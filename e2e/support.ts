@@ -138,7 +138,7 @@ export function useApp(setup: Setup = {}) {
   let browser: Browser
   let service: Service
   let server: Awaited<ReturnType<typeof startApp>>
-  let asking: Record<string, ReturnType<typeof app.signIn>>
+  let sessions: Record<string, ReturnType<typeof app.signIn>>
   const visitors: BrowserContext[] = []
   /** Scripts blocked by the page's Content-Security-Policy. */
   const blocked: string[] = []
@@ -158,23 +158,24 @@ export function useApp(setup: Setup = {}) {
      * Sends a request to the service as this person: a read or, with `change`, a write. Returns the data,
      * which is null if the service refused.
      */
-    async ask<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
+    async request<T>(phone: string, path: string, change?: object, method = 'POST'): Promise<T> {
       // Signing in is slow, so it is done once for each person.
-      const { token } = await (asking[phone] ??= app.signIn(phone))
+      const { token } = await (sessions[phone] ??= app.signIn(phone))
       const response = await fetch(`${app.url}/api${path}`, {
         headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
         ...(change && { method, body: JSON.stringify(change) }),
       })
       if (response.status === 401) {
-        delete asking[phone]
-        return app.ask(phone, path, change, method)
+        delete sessions[phone]
+        return app.request(phone, path, change, method)
       }
       return ((await response.json()) as { data: T }).data
     },
 
     /** Returns a function that counts the worker's new records since this call. */
     async countEntries() {
-      const all = async () => (await app.ask<{ total: number }>(people.worker, '/independent/records')).total
+      const all = async () =>
+        (await app.request<{ total: number }>(people.worker, '/independent/records')).total
       const before = await all()
       return async () => (await all()) - before
     },
@@ -237,7 +238,7 @@ export function useApp(setup: Setup = {}) {
   })
   beforeEach(() => {
     service = startService()
-    asking = {}
+    sessions = {}
   })
   afterEach(async () => {
     await Promise.all(visitors.splice(0).map((visitor) => visitor.close()))

@@ -6,7 +6,10 @@ const app = useApp()
 it('lends tools once when the response is lost, and books partial returns', async () => {
   const held = async () =>
     (
-      await app.ask<{ list: { item_name: string; quantity: number }[] }>(people.boss, '/factory/inventory')
+      await app.request<{ list: { item_name: string; quantity: number }[] }>(
+        people.boss,
+        '/factory/inventory',
+      )
     ).list.find(({ item_name }) => item_name === '加厚角码 30×30')!.quantity
   const before = await held()
   const page = await app.open('/factory/tool-lending', { as: people.warehouse })
@@ -47,7 +50,7 @@ it('lends tools once when the response is lost, and books partial returns', asyn
 
 it('subtracts tools lent offline from the shown stock, marked until booked', async () => {
   const name = '加厚角码 30×30'
-  const { list } = await app.ask<{ list: { item_name: string; quantity: number }[] }>(
+  const { list } = await app.request<{ list: { item_name: string; quantity: number }[] }>(
     people.boss,
     '/factory/inventory',
   )

@@ -22,7 +22,7 @@ interface Deal {
   quantity: number
   total: number
 }
-const read = <T>(path: string) => app.ask<T>(people.boss, path)
+const read = <T>(path: string) => app.request<T>(people.boss, path)
 const newest = async (path: string) => (await read<Rows<Deal>>(path)).list[0]!
 const count = async (path: string) => (await read<Rows<Deal>>(path)).total
 
@@ -239,8 +239,8 @@ it('cancels a wrong receipt on its page, and reopens the amount', async () => {
     payment_mode: 'credit',
     payment_days: 30,
   }
-  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/sales', sale)
-  await app.ask(people.boss, `/factory/sales-receivables/${id}/receive`, { amount: 800 })
+  const { id } = await app.request<{ id: number }>(people.boss, '/factory/sales', sale)
+  await app.request(people.boss, `/factory/sales-receivables/${id}/receive`, { amount: 800 })
   const page = await app.open('/factory/customers?tab=debts', { as: people.boss })
   await page.getByRole('button').filter({ hasText: '总额：¥888.00元' }).click()
   const sheet = page.getByRole('dialog', { name: /^收款记录/ })

@@ -6,7 +6,7 @@ type Rows = { list: Record<string, unknown>[] }
 
 it("creates a worker's first report once when the response is lost", async () => {
   const worker = people.factoryWorker
-  const before = await app.ask<{ total: number }>(worker, '/factory/records')
+  const before = await app.request<{ total: number }>(worker, '/factory/records')
   const page = await app.open('/tutorials', { as: worker })
   const next = (heading: string) => page.getByRole('heading', { name: heading }).last().waitFor()
   await page.getByRole('radio').first().click()
@@ -20,7 +20,7 @@ it("creates a worker's first report once when the response is lost", async () =>
   await button(page, '确认我已完成').click()
 
   await next('提交第一次报工')
-  const { list } = await app.ask<Rows>(worker, '/factory/products')
+  const { list } = await app.request<Rows>(worker, '/factory/products')
   const product = list.find(({ price_mode }) => price_mode !== 'per_weight')!
   await page.getByLabel('产品或工作名称').fill(String(product.name))
   await page.getByLabel('完成数量').fill('12')
@@ -30,7 +30,7 @@ it("creates a worker's first report once when the response is lost", async () =>
   await page.getByRole('alert').first().waitFor()
   await button(page, '确认并提交').click()
   await page.getByText('员工报工结果已读回').waitFor()
-  const after = await app.ask<{ total: number }>(worker, '/factory/records')
+  const after = await app.request<{ total: number }>(worker, '/factory/records')
   expect(after.total - before.total).toBe(1)
 })
 

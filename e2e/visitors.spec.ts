@@ -15,7 +15,7 @@ it('asks for the password after the device was signed out from another one', asy
 })
 
 it('leads from a shared link to the registration, which remembers who shared it', async () => {
-  const { share_code: code } = await app.ask<{ share_code: string }>(
+  const { share_code: code } = await app.request<{ share_code: string }>(
     people.worker,
     '/independent/user/share-code',
   )

@@ -9,7 +9,7 @@ it('deducts an approved advance from the wages once', async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const lent = async () =>
     (
-      await app.ask<{ borrow_deduct: number }>(
+      await app.request<{ borrow_deduct: number }>(
         people.factoryWorker,
         `/factory/salaries/preview?user_id=${user.id}&month=${month}`,
       )
@@ -17,7 +17,7 @@ it('deducts an approved advance from the wages once', async () => {
   // At the start of a month, the wages are too low for a deduction.
   const [year, number] = month.split('-').map(Number)
   const extra = { user_ids: [user.id], year, month: number, amount: 2000, description: '盘点' }
-  await app.ask(people.boss, '/salary/other-income/batch', extra)
+  await app.request(people.boss, '/salary/other-income/batch', extra)
   const before = await lent()
 
   const worker = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
@@ -44,14 +44,14 @@ it('deducts an approved advance from the wages once', async () => {
   await asked.waitFor({ state: 'detached' })
   expect(await lent()).toBe(before + 321.5)
 
-  await app.ask(people.boss, '/factory/salaries/generate', { month })
-  await app.ask(people.boss, '/factory/salaries/generate', { month })
+  await app.request(people.boss, '/factory/salaries/generate', { month })
+  await app.request(people.boss, '/factory/salaries/generate', { month })
   expect(await lent()).toBe(before + 321.5)
-  const { list } = await app.ask<{ list: { id: number }[] }>(
+  const { list } = await app.request<{ list: { id: number }[] }>(
     people.boss,
     `/factory/salaries?month=${month}&user_id=${user.id}`,
   )
-  await app.ask(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
+  await app.request(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
   await worker.reload()
   await own.getByText('已从工资扣除').waitFor()
 })

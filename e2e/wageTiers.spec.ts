@@ -11,13 +11,13 @@ interface Tier {
 type List<T> = { list: T[] }
 
 async function tierNamed(name: string) {
-  const { list } = await app.ask<List<Tier>>(people.boss, '/factory/salary-tiers')
+  const { list } = await app.request<List<Tier>>(people.boss, '/factory/salary-tiers')
   const { id, factory_id } = list.find(({ tier_name }) => tier_name === name)!
   const path = `/factory/${factory_id}/salary-tiers/${id}`
   return {
     path,
-    people: async () => (await app.ask<List<{ name: string }>>(people.boss, `${path}/employees`)).list,
-    prices: async () => (await app.ask<List<{ unit_price: number }>>(people.boss, `${path}/prices`)).list,
+    people: async () => (await app.request<List<{ name: string }>>(people.boss, `${path}/employees`)).list,
+    prices: async () => (await app.request<List<{ unit_price: number }>>(people.boss, `${path}/prices`)).list,
   }
 }
 
@@ -30,10 +30,10 @@ it('keeps people in a tier who were added elsewhere while the page was open', as
   const before = await tier.people()
 
   // Meanwhile, another person is added to the tier elsewhere.
-  const all = await app.ask<List<{ id: number; name: string }>>(people.boss, '/factory/staff/employees')
+  const all = await app.request<List<{ id: number; name: string }>>(people.boss, '/factory/staff/employees')
   const [first, second] = all.list.filter(({ name }) => !before.some((each) => each.name === name))
   const ids = all.list.filter(({ name }) => before.some((each) => each.name === name)).map(({ id }) => id)
-  await app.ask(people.boss, `${tier.path}/bind-employees`, { user_ids: [...ids, first!.id] })
+  await app.request(people.boss, `${tier.path}/bind-employees`, { user_ids: [...ids, first!.id] })
 
   await button(page, '绑定员工').click()
   await page.getByRole('checkbox', { name: second!.name }).check()
@@ -87,14 +87,14 @@ it('keeps a wage raised elsewhere, though an open page still shows the old one',
     daily_salary: number
     monthly_salary: number | null
   }
-  const { list: tiers } = await app.ask<List<Tier>>(people.boss, '/factory/salary-tiers')
+  const { list: tiers } = await app.request<List<Tier>>(people.boss, '/factory/salary-tiers')
   const path = `/factory/${tiers[0]!.factory_id}/fixed-salary-employees`
-  const paid = async () => (await app.ask<List<Paid>>(people.boss, path)).list
+  const paid = async () => (await app.request<List<Paid>>(people.boss, path)).list
   const { id, name } = (await paid()).find(({ daily_salary }) => daily_salary)!
   const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
   await page.getByText(/固定薪资员工/).click()
   await page.getByLabel(`${name}日薪`).waitFor()
-  await app.ask(people.boss, `${path}/${id}`, { daily_salary: 260 }, 'PUT')
+  await app.request(people.boss, `${path}/${id}`, { daily_salary: 260 }, 'PUT')
 
   // Moving the focus through the old wage changes nothing.
   await page.getByLabel(`${name}日薪`).focus()

@@ -14,25 +14,29 @@ interface Order {
   close_reason?: string
 }
 const orders = async (status = '') =>
-  (await app.ask<{ list: Order[] }>(people.boss, `/factory/dispatch-orders?pageSize=100&status=${status}`))
-    .list
+  (
+    await app.request<{ list: Order[] }>(
+      people.boss,
+      `/factory/dispatch-orders?pageSize=100&status=${status}`,
+    )
+  ).list
 
 async function handOut() {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
-  await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
+  await app.request(people.boss, '/factory/config', { updates }, 'PUT')
 }
 /** A second worker who makes the same product. */
 async function colleague() {
-  const { list } = await app.ask<{ list: { phone: string; factory_role: string; nickname: string }[] }>(
+  const { list } = await app.request<{ list: { phone: string; factory_role: string; nickname: string }[] }>(
     people.boss,
     '/factory/staff?pageSize=100',
   )
   return list.find(({ phone, factory_role }) => factory_role === 'worker' && phone !== people.factoryWorker)!
 }
 const wageOf = async (phone: string) =>
-  (await app.ask<{ actual: number }>(phone, `/salary/my-salary?month=${currentSalaryMonth()}`)).actual
+  (await app.request<{ actual: number }>(phone, `/salary/my-salary?month=${currentSalaryMonth()}`)).actual
 async function stock() {
-  const { list } = await app.ask<{ list: { item_name: string; quantity: number }[] }>(
+  const { list } = await app.request<{ list: { item_name: string; quantity: number }[] }>(
     people.boss,
     '/factory/inventory',
   )
@@ -69,11 +73,11 @@ it('updates wages and stock when two workers report on an order that is closed e
   const other = await colleague()
   // At night, the day's first report also earns an allowance.
   const [product] = (
-    await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
+    await app.request<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
   ).list.filter(({ name }) => name === PRODUCT)
   const workers = [people.factoryWorker, other.phone]
   for (const phone of workers)
-    await app.ask(phone, '/factory/records', { product_id: product!.id, quantity: 1 })
+    await app.request(phone, '/factory/records', { product_id: product!.id, quantity: 1 })
   const [wages, stored] = [await Promise.all(workers.map(wageOf)), await stock()]
 
   const boss = await app.open('/factory/dispatch', { as: people.boss, width: 1280 })
@@ -120,9 +124,12 @@ it('updates wages and stock when two workers report on an order that is closed e
 
 it('closes the month for all open orders after showing the boss their number', async () => {
   await handOut()
-  const [product] = (await app.ask<{ list: { id: number }[] }>(people.boss, '/worker/products')).list
+  const [product] = (await app.request<{ list: { id: number }[] }>(people.boss, '/worker/products')).list
   for (let count = 0; count < 21; count++)
-    await app.ask(people.boss, '/factory/dispatch-orders', { product_id: product!.id, target_quantity: 10 })
+    await app.request(people.boss, '/factory/dispatch-orders', {
+      product_id: product!.id,
+      target_quantity: 10,
+    })
   const open = await orders('pending,accepted,in_progress')
   const boss = await app.open('/factory/dispatch', { as: people.boss })
   await boss.getByRole('article').first().waitFor()
@@ -155,10 +162,10 @@ it('shows an order issued offline as waiting, and issues it once', async () => {
 it('lists an order accepted and finished offline as finished and waiting', async () => {
   await handOut()
   const [product] = (
-    await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
+    await app.request<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
   ).list.filter(({ name }) => name === PRODUCT)
   const fresh = { product_id: product!.id, target_quantity: 30, unit_price: PRICE }
-  const { id } = await app.ask<Order>(people.boss, '/factory/dispatch-orders', fresh)
+  const { id } = await app.request<Order>(people.boss, '/factory/dispatch-orders', fresh)
   const page = await app.open('/factory/worker-dispatch', { as: people.factoryWorker })
   await newest(page).waitFor()
   // The lists of the other tabs can't be loaded either.

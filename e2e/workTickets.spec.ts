@@ -6,9 +6,9 @@ const app = useApp()
 it.each([390, 1280])(
   "creates tickets for a day's reports, and marks them as printed, at %i px",
   async (width) => {
-    const { list } = await app.ask<{ list: { id: number }[] }>(people.boss, '/worker/products')
+    const { list } = await app.request<{ list: { id: number }[] }>(people.boss, '/worker/products')
     for (const quantity of [5, 6])
-      await app.ask(people.factoryWorker, '/factory/records', { product_id: list[0]!.id, quantity })
+      await app.request(people.factoryWorker, '/factory/records', { product_id: list[0]!.id, quantity })
     const page = await app.open('/factory/ticket-print', { as: people.boss, width })
     await page.getByText('暂无工票').waitFor()
     await button(page, '批量生成').click()

@@ -10,15 +10,15 @@ const app = useApp()
 const PRICE = 1.5
 
 const firstProduct = async () =>
-  (await app.ask<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')).list[0]!
+  (await app.request<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')).list[0]!
 
 /** A factory that dispatches orders, and one that any worker can accept. */
 async function giveOrder(target_quantity: number) {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
-  await app.ask(people.boss, '/factory/config', { updates }, 'PUT')
+  await app.request(people.boss, '/factory/config', { updates }, 'PUT')
   const product = await firstProduct()
   const order = { product_id: product.id, target_quantity, unit_price: PRICE }
-  const { id } = await app.ask<{ id: number }>(people.boss, '/factory/dispatch-orders', order)
+  const { id } = await app.request<{ id: number }>(people.boss, '/factory/dispatch-orders', order)
   return { id, name: product.name }
 }
 
@@ -29,9 +29,9 @@ interface Figures {
 }
 async function figures(): Promise<Figures> {
   const [today, month, boss] = await Promise.all([
-    app.ask<{ total_amount: number }>(people.factoryWorker, '/factory/records/today'),
-    app.ask<{ actual: number }>(people.factoryWorker, `/salary/my-salary?month=${currentSalaryMonth()}`),
-    app.ask<{ today_value: number }>(people.boss, '/factory/dashboard'),
+    app.request<{ total_amount: number }>(people.factoryWorker, '/factory/records/today'),
+    app.request<{ actual: number }>(people.factoryWorker, `/salary/my-salary?month=${currentSalaryMonth()}`),
+    app.request<{ today_value: number }>(people.boss, '/factory/dashboard'),
   ])
   return { today: today.total_amount, month: month.actual, boss: boss.today_value }
 }
@@ -51,7 +51,7 @@ async function report(page: Page, quantity: string) {
 it('pays an order once that was done in two parts with a lost response', async () => {
   // At night, the first report also earns an allowance.
   const { id: product_id } = await firstProduct()
-  await app.ask(people.factoryWorker, '/factory/records', { product_id, quantity: 1 })
+  await app.request(people.factoryWorker, '/factory/records', { product_id, quantity: 1 })
   const before = await figures()
   const { id } = await giveOrder(50)
   const page = await app.open(`/factory/worker-dispatch?order_id=${id}&status=pending`, {
@@ -107,8 +107,8 @@ it.each([390, 1280])("saves a month's payslip as a file, at %i px", async (width
 
 it('shows a former worker the unpaid wages and payslips', async () => {
   const { user } = await app.signIn(people.factoryWorker)
-  await app.ask(people.boss, '/exits', { user_id: user.id })
-  const { list } = await app.ask<{ list: { actual: number; deduction: number; paid: boolean }[] }>(
+  await app.request(people.boss, '/exits', { user_id: user.id })
+  const { list } = await app.request<{ list: { actual: number; deduction: number; paid: boolean }[] }>(
     people.factoryWorker,
     '/salary/past',
   )
@@ -192,7 +192,7 @@ it("shows a former factory's unpaid wages next to the current ones, also after a
 
 it('books a shift handover once when the response is lost', async () => {
   const count = async () =>
-    (await app.ask<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount
+    (await app.request<{ totalCount: number }>(people.boss, '/factory/shift-handovers/today')).totalCount
   const before = await count()
   const page = await app.open('/factory/shift-handover', { as: people.factoryWorker })
   await button(page, '提交交接').click()

@@ -70,12 +70,12 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
   ): Promise<TestRequest> {
     const { data } = await request('POST', '/independent/login-by-id', { id: phone, password })
     const authorization = `Bearer ${data.token as string}`
-    const ask = (method: string, path: string, body?: Fields, headers: RequestHeaders = {}) =>
+    const authorized = (method: string, path: string, body?: Fields, headers: RequestHeaders = {}) =>
       request(method, path, body, { authorization, ...headers })
-    if (!data.user.need_change_password) return ask
-    const own = `${password}own`
-    await ask('POST', '/independent/change-password', { old_password: password, new_password: own })
-    chosenPasswords.set(phone, own)
+    if (!data.user.need_change_password) return authorized
+    const chosen = `${password}own`
+    await authorized('POST', '/independent/change-password', { old_password: password, new_password: chosen })
+    chosenPasswords.set(phone, chosen)
     return as(phone)
   }
 
@@ -137,10 +137,10 @@ export function serveTests(
   const signedIn = new Map<string, Promise<TestRequest>>()
   const as =
     (phone: string): TestRequest =>
-    async (...asked) => {
-      const ask = signedIn.get(phone) ?? service.as(phone)
-      signedIn.set(phone, ask)
-      return (await ask)(...asked)
+    async (...args) => {
+      const request = signedIn.get(phone) ?? service.as(phone)
+      signedIn.set(phone, request)
+      return (await request)(...args)
     }
   const end = begin === beforeAll ? afterAll : afterEach
   begin(() => {
@@ -167,7 +167,7 @@ export function serveTests(
       const { id } = await dataOf(boss('POST', '/factory/staff', form))
       if (Object.keys(wages).length) await dataOf(boss('PUT', `/factory/staff/${id}`, wages))
       await service.as(phone)
-      return { id: Number(id), ask: as(phone) }
+      return { id: Number(id), request: as(phone) }
     },
   }
 }

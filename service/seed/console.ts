@@ -2,7 +2,7 @@ import { lastMonths, minutesFromNow } from '../clock'
 import type { Database } from '../database'
 import { countFaults, type Fault } from '../routes/console/faults'
 import type { Commission } from '../routes/console/promoters'
-import { openTicket, addFeatureWish } from '../routes/console/feedback'
+import { openTicket, addFeatureRequest } from '../routes/console/feedback'
 import { seededNumbers } from './steadyNumbers'
 
 const HOUR = 60
@@ -101,7 +101,7 @@ function seedLetters(db: Database) {
   const writer = (phone: string) => db.first('account', { phone })!
   for (const [words, category, minutes, phones, status] of WISHES) {
     const ids = phones.map((phone, index) =>
-      addFeatureWish(db, words, writer(phone).id, { at: ago(minutes - index * HOUR), category }),
+      addFeatureRequest(db, words, writer(phone).id, { at: ago(minutes - index * HOUR), category }),
     )
     if (status) db.change('feature_request', ids[0]!, { status })
   }

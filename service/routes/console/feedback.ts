@@ -50,7 +50,7 @@ function contentOf({ body }: ApiRequest) {
 const wordsOf = (content: string) => content.toLowerCase().replace(/[\s\p{P}\p{S}]/gu, '') || content
 
 /** Stores a user's request for a feature, merged with equal ones. Returns the feature's id. */
-export function addFeatureWish(
+export function addFeatureRequest(
   db: Database,
   user_input: string,
   userId: number | null,
@@ -107,7 +107,7 @@ export function openTicket(
 function feedback(request: ApiRequest) {
   const content = contentOf(request)
   if (request.body.feedback_type === 'feature')
-    addFeatureWish(request.db, content, request.account?.id ?? null)
+    addFeatureRequest(request.db, content, request.account?.id ?? null)
   else openTicket(request, content)
 }
 

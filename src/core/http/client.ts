@@ -89,7 +89,7 @@ const PUBLIC_AUTH_PATHS = [
 let session: SessionPort = { token: () => '', expire: () => undefined }
 let notify: ClientPorts['notify'] = () => undefined
 let follow: RequestFollower = () => async () => undefined
-let keeper: ResponseCache = (_, ask) => ask()
+let keeper: ResponseCache = (_, send) => send()
 
 interface ClientPorts {
   session: SessionPort
@@ -148,10 +148,10 @@ function headersOf(
   return sent
 }
 
-/** Sends the request with `ask`. May return a stored copy of an earlier response if there is none soon. */
+/** Sends the request with `send`. May return a stored copy of an earlier response if there is none soon. */
 export type ResponseCache = (
   question: { method: string; address: string; token: string },
-  ask: () => Promise<HttpResult>,
+  send: () => Promise<HttpResult>,
 ) => Promise<HttpResult>
 
 /** The result of a request. Without a response, the status is 0 and `lost` gives the reason. */
@@ -184,8 +184,8 @@ async function exchange(
   }
   wait()
   try {
-    const ask = () => fetch(address, { ...init, signal: patience.signal })
-    const response = await (ahead ? ahead.response.catch(ask) : ask())
+    const send = () => fetch(address, { ...init, signal: patience.signal })
+    const response = await (ahead ? ahead.response.catch(send) : send())
     wait()
     const finished = watchChunks(response.clone(), wait)
     const [text] = await Promise.all([response.text(), finished])
@@ -396,7 +396,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   /** False as well if another user has signed in since the request was sent. */
   const isSignedIn = () => headers.get('Authorization') === `Bearer ${session.token()}`
   const onResponse = follow(config)
-  const tellCopy = currentCopyListener()
+  const reportCopy = currentCopyListener()
   const address = addressOf(url, params)
   const response = await delayBackgroundLoads(
     keeper({ method, address, token: session.token() }, () =>
@@ -419,7 +419,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   if (isDone) {
     if (isWrite) announceWrite(url)
     const copy = copyOf(response.headers)
-    if (copy) tellCopy(copy)
+    if (copy) reportCopy(copy)
     return dataOf(response) as T
   }
 

@@ -41,14 +41,14 @@ export function clearGetCache() {
 }
 
 /**
- * Returns the cached response if there is one, otherwise requests it with `ask` and caches it. An incomplete
+ * Returns the cached response if there is one, otherwise requests it with `load` and caches it. An incomplete
  * response, or one that has become outdated meanwhile, is returned but not cached.
  */
-export async function cachedRead<T>(kind: string, arg: unknown, ask: () => Promise<T>): Promise<T> {
+export async function cachedRead<T>(kind: string, arg: unknown, load: () => Promise<T>): Promise<T> {
   const held = getCachedAnswer<T>(kind, [arg])
   if (held != null) return held
   const dropsBefore = drops
-  const response = await ask()
+  const response = await load()
   if (drops === dropsBefore && !isDegraded(response)) putCachedAnswer(kind, [arg], response)
   return response
 }

@@ -10,12 +10,12 @@ type Read = (...args: unknown[]) => Promise<unknown>
  */
 function inApp<Name extends keyof Lists>(name: Name): Lists[Name] {
   const read: Read = (...args) => {
-    const ask = args.at(-1) as () => Promise<unknown>
-    if (!isNativeApp()) return ask()
-    const tellCopy = currentCopyListener()
+    const load = args.at(-1) as () => Promise<unknown>
+    if (!isNativeApp()) return load()
+    const reportCopy = currentCopyListener()
     return import('./lists').then(
-      (lists) => followCopies(tellCopy, () => (lists[name] as Read)(...args)),
-      ask,
+      (lists) => followCopies(reportCopy, () => (lists[name] as Read)(...args)),
+      load,
     )
   }
   return read as Lists[Name]

@@ -78,11 +78,11 @@ function keepLateResponse(question: string, response: HttpResult, isOld: boolean
  * For reads, returns the service's response or, if none arrives within seconds, the last one to this request.
  * Writes always wait for the service, and put the row that it accepted into the mirror.
  */
-export const responseOrCopy: ResponseCache = async ({ method, address, token }, ask) => {
-  if (NOT_KEPT.test(address) || !token) return ask()
+export const responseOrCopy: ResponseCache = async ({ method, address, token }, send) => {
+  if (NOT_KEPT.test(address) || !token) return send()
   if (method !== 'GET') {
     noteWrite()
-    const response = await ask()
+    const response = await send()
     // Again, because reads that were sent during the write may lack it as well.
     noteWrite()
     if (isWorthKeeping(response)) await addToMirror(address, response).catch(() => undefined)
@@ -95,7 +95,7 @@ export const responseOrCopy: ResponseCache = async ({ method, address, token }, 
 
   const db = localRows()
   const askedAt = Date.now()
-  const asked = ask()
+  const asked = send()
   void asked.then((response) => {
     if (isWorthKeeping(response))
       void keep(db, address, token, { askedAt, updatedAt: askedAt, data: response.data })

@@ -45,7 +45,7 @@ export const useUserStore = defineStore(() => {
   const permissions = shallowRef<string[]>(lastRights?.permissions ?? [])
   const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(lastRights?.capabilitySnapshot ?? null)
   /** Whether the rights were loaded on this page. If not, they are those stored earlier, or unknown. */
-  const hasAskedRights = ref(false)
+  const hasRequestedRights = ref(false)
 
   const isLoggedIn = computed(() => token.value !== '')
   const isFactoryMode = computed(() => currentContext.value === 'factory')
@@ -103,7 +103,7 @@ export const useUserStore = defineStore(() => {
   function storeRights(rights?: Rights) {
     permissions.value = rights?.permissions ?? []
     capabilitySnapshot.value = rights?.capabilitySnapshot ?? null
-    hasAskedRights.value = Boolean(rights)
+    hasRequestedRights.value = Boolean(rights)
     keep(RIGHTS, rights && JSON.stringify(rights))
   }
 
@@ -159,7 +159,7 @@ export const useUserStore = defineStore(() => {
    */
   async function fetchPermissions(): Promise<string[]> {
     const askedFor = token.value
-    hasAskedRights.value = true
+    hasRequestedRights.value = true
     try {
       const response = await httpClient.get<PermissionReply | string[]>('/factory/permissions/effective')
       const isNews = !isDegraded(response) || !permissions.value.length
@@ -169,7 +169,7 @@ export const useUserStore = defineStore(() => {
       console.error('获取权限列表失败', errorText(failure))
       if (token.value !== askedFor) return permissions.value
       if (isRejection(failure)) storeRights({ permissions: [], capabilitySnapshot: null })
-      else hasAskedRights.value = false
+      else hasRequestedRights.value = false
     }
     return permissions.value
   }
@@ -204,7 +204,7 @@ export const useUserStore = defineStore(() => {
     factoryInfo,
     permissions,
     capabilitySnapshot,
-    hasAskedRights,
+    hasRequestedRights: hasRequestedRights,
     isLoggedIn,
     isFactoryMode,
     isPersonalMode,

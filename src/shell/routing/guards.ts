@@ -51,7 +51,11 @@ const LEADING_ROLES = ['boss', 'admin', 'manager', 'director']
 export async function factoryGuard({ meta, query }: Target, user: UserStore): Promise<Redirect> {
   if (!user.token) return
   // Tabs and menus need the rights too. Not awaited, so that a slow connection doesn't delay the page.
-  if (user.hasFactory && mayOpenPage(meta, user) && (meta.permissions || meta.own || !user.hasAskedRights))
+  if (
+    user.hasFactory &&
+    mayOpenPage(meta, user) &&
+    (meta.permissions || meta.own || !user.hasRequestedRights)
+  )
     void user.fetchPermissions()
   if (meta.role !== 'factory') return
   // Right after signing in, the factory may not be known here yet.

@@ -40,10 +40,10 @@ beforeEach(async () => {
   await put(`/factory/staff/${guard.id}`, { monthly_salary: 0 })
   for (const day of ['2027-11-08', '2027-12-03', '2027-12-04']) {
     at(`${day} 09:00`)
-    await dataOf(packer.ask('POST', '/attendance/punch-in'))
-    await dataOf(cutter.ask('POST', '/attendance/punch-in'))
+    await dataOf(packer.request('POST', '/attendance/punch-in'))
+    await dataOf(cutter.request('POST', '/attendance/punch-in'))
     at(`${day} 21:00`)
-    await dataOf(cutter.ask('POST', '/factory/records', { product_id, quantity: 301 }))
+    await dataOf(cutter.request('POST', '/factory/records', { product_id, quantity: 301 }))
   }
   at('2027-12-05 09:00')
   await settleMonth(boss, '2027-11')
@@ -117,10 +117,10 @@ it('pays a returning worker’s wage from that day, and for open months only whe
 
 it('judges an absence on the last day of a month by the rules of that day', async () => {
   at('2027-12-31 09:00')
-  for (const { ask } of [packer!, cutter!]) await dataOf(ask('POST', '/attendance/punch-in'))
+  for (const { request: ask } of [packer!, cutter!]) await dataOf(ask('POST', '/attendance/punch-in'))
   at('2028-01-02 08:00')
   await put('/attendance/rules', { absent_fine: 500, work_days: '1' })
-  await dataOf(packer!.ask('POST', '/attendance/punch-in'))
+  await dataOf(packer!.request('POST', '/attendance/punch-in'))
   expect((await report('2027-12'))['小陈']).toBe(6100)
 })
 
@@ -128,7 +128,7 @@ it('keeps the day’s percentage for defective output after an edit, until a cor
   at('2027-12-04 22:00')
   await put(`/factory/products/${product_id}`, { defective_settle_pct: 50 })
   const told = { product_id, quantity: 100, quality: 'defective' }
-  const { id } = await dataOf(cutter!.ask('POST', '/factory/records', told))
+  const { id } = await dataOf(cutter!.request('POST', '/factory/records', told))
   at('2028-01-02 09:00')
   const wage = async () => (await report('2027-12'))['阿强']
   expect(await wage()).toBe(411.2)
@@ -150,7 +150,7 @@ it('pays a first wage from the day of joining', async () => {
 })
 
 it('refuses changes to general terms that raise the user’s own wages', async () => {
-  const own: TestRequest = admin!.ask
+  const own: TestRequest = admin!.request
   const updates = { full_attendance_enabled: '1', full_attendance_bonus: '5000' }
   expect(await own('PUT', '/factory/config', { updates })).toMatchObject({ status: 403 })
   await dataOf(own('PUT', '/factory/config', { updates: { quality_enabled: '1' } }))
@@ -160,18 +160,18 @@ it('refuses changes to general terms that raise the user’s own wages', async (
   const permissions = ['salary.rate.manage', 'product.manage']
   await post(`/factory/permissions/${cutter!.id}`, { permissions })
   const share = { defective_settle_pct: 100 }
-  expect(await cutter!.ask('PUT', `/factory/products/${product_id}`, share)).toMatchObject({
+  expect(await cutter!.request('PUT', `/factory/products/${product_id}`, share)).toMatchObject({
     status: 403,
     message: '自己的次品工价要由上级决定',
   })
   const priced = { name: '新件', unit: '个', unit_price: 5000 }
-  expect(await cutter!.ask('POST', '/factory/products', priced)).toMatchObject({
+  expect(await cutter!.request('POST', '/factory/products', priced)).toMatchObject({
     status: 403,
     message: '自己的计件单价要由上级决定',
   })
-  await dataOf(cutter!.ask('POST', '/factory/products', { ...priced, unit_price: 0 }))
-  const { list } = await dataOf(cutter!.ask('GET', '/factory/former-pay?of=prices'))
+  await dataOf(cutter!.request('POST', '/factory/products', { ...priced, unit_price: 0 }))
+  const { list } = await dataOf(cutter!.request('GET', '/factory/former-pay?of=prices'))
   const tap = { of: 'prices', ...list[0] }
-  expect(await cutter!.ask('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })
+  expect(await cutter!.request('POST', '/factory/former-pay/replace', tap)).toMatchObject({ status: 403 })
   expect((await report('2027-12'))['阿强']).toBe(381.2)
 })

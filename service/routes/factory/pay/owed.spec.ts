@@ -11,17 +11,17 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   const packer = await hire({ daily_salary: 100 })
   const work = async (day: string) => {
     at(`${day} 18:00`)
-    await dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+    await dataOf(packer.request('POST', '/factory/records', { product_id, quantity: 1 }))
   }
   const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   const lend = async (amount: number, deduct_month: string) => {
-    const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount, deduct_month }))
+    const { id } = await dataOf(packer.request('POST', ADVANCES, { amount, deduct_month }))
     return { id, answer: await boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }) }
   }
   await work('2027-03-02')
   const { id } = await lend(250, '2027-03')
   /** The remaining amount and its month, as the boss and the worker see them. */
-  const told = async (users = [boss, packer.ask]) => {
+  const told = async (users = [boss, packer.request]) => {
     const lists = await Promise.all(users.map((ask) => dataOf(ask('GET', ADVANCES))))
     const rows = lists.map(({ list }) => list.find((row: Fields) => row.id === id))
     return rows.map(({ left_amount, deduct_month }) => [left_amount, deduct_month])
@@ -32,7 +32,7 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   await settleMonth(boss, '2027-03')
   expect(await told()).toEqual(Array(2).fill([150, '2027-04']))
   await work('2027-04-02')
-  const asked = await dataOf(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }))
+  const asked = await dataOf(packer.request('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }))
   await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
   expect(await told([boss])).toEqual([[50, null]])
   await settleMonth(boss, '2027-04')
@@ -46,8 +46,8 @@ it('shows the boss before approval whether any wages are left to repay the advan
   const answers = []
   for (const days of [0, 1]) {
     const packer = await hire({ daily_salary: 100 })
-    if (days) await dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
-    const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount: 50, deduct_month: '2027-04' }))
+    if (days) await dataOf(packer.request('POST', '/factory/records', { product_id, quantity: 1 }))
+    const { id } = await dataOf(packer.request('POST', ADVANCES, { amount: 50, deduct_month: '2027-04' }))
     await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
     const { list } = await dataOf(boss('GET', ADVANCES))
     const { deduct_month } = list.find((row: Fields) => row.id === id)
@@ -63,11 +63,11 @@ it('shows the boss before approval whether any wages are left to repay the advan
 it('names the month that pays for work reported after the approval', async () => {
   const packer = await hire({ daily_salary: 100 })
   const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  const work = () => dataOf(packer.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+  const work = () => dataOf(packer.request('POST', '/factory/records', { product_id, quantity: 1 }))
   const later = async () => {
     const [own, home] = await Promise.all(
       ['/salary/my-salary?month=2027-03', `/factory/salaries/preview?user_id=${packer.id}&month=2027-03`].map(
-        (path) => dataOf(packer.ask('GET', path)),
+        (path) => dataOf(packer.request('GET', path)),
       ),
     )
     expect(own.told_later).toEqual(home.told_later)
@@ -81,19 +81,19 @@ it('names the month that pays for work reported after the approval', async () =>
   at('2027-03-22 18:00')
   await work()
   expect(await later()).toEqual({ month: '2027-04', amount: 100 })
-  const { id } = await dataOf(packer.ask('POST', ADVANCES, { amount: 50 }))
+  const { id } = await dataOf(packer.request('POST', ADVANCES, { amount: 50 }))
   await dataOf(boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }))
-  const [told] = (await dataOf(packer.ask('GET', '/notifications'))).list
-  const granted = await dataOf(packer.ask('GET', `/notifications/${told.id}`))
+  const [told] = (await dataOf(packer.request('GET', '/notifications'))).list
+  const granted = await dataOf(packer.request('GET', `/notifications/${told.id}`))
   expect(granted.content).toContain('2027年4月工资扣还')
-  const { income } = await dataOf(packer.ask('GET', '/worker/annual?year=2027'))
+  const { income } = await dataOf(packer.request('GET', '/worker/annual?year=2027'))
   expect([income.earned, income.unpaid]).toEqual([200, 150])
 })
 
 it('shows the boss and the worker the same salary up to today, and counts it as unpaid until it is paid', async () => {
   const clerk = await hire({ monthly_salary: 3100 })
   const owed = async () => {
-    const get = (path: string) => dataOf(clerk.ask('GET', path))
+    const get = (path: string) => dataOf(clerk.request('GET', path))
     const month = '2027-04'
     const [own, book, home, { income }, { list, summary }] = await Promise.all([
       get(`/salary/my-salary?month=${month}`),
@@ -115,7 +115,7 @@ it('shows the boss and the worker the same salary up to today, and counts it as 
   await dataOf(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
   expect(await owed()).toEqual([310, 310])
   at('2028-01-02 09:00')
-  const { income } = await dataOf(clerk.ask('GET', '/worker/annual?year=2028'))
+  const { income } = await dataOf(clerk.request('GET', '/worker/annual?year=2028'))
   expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])
 })
 
@@ -124,14 +124,15 @@ it('shows a former worker at once what the next month pays for work after the ap
   const { id: product_id } = await dataOf(
     boss('POST', '/factory/products', { name: '垫片', unit: '个', unit_price: 2 }),
   )
-  const work = (quantity: number) => dataOf(packer.ask('POST', '/factory/records', { product_id, quantity }))
+  const work = (quantity: number) =>
+    dataOf(packer.request('POST', '/factory/records', { product_id, quantity }))
   at('2027-03-29 18:00')
   await work(100)
   await settleMonth(boss, '2027-03')
   at('2027-03-30 18:00')
   await work(30)
   await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
-  const { list } = await dataOf(packer.ask('GET', '/salary/past'))
+  const { list } = await dataOf(packer.request('GET', '/salary/past'))
   expect(list.map(({ month, net_amount }: Fields) => [month, net_amount])).toEqual([
     ['2027-04', 60],
     ['2027-03', 200],

@@ -6,7 +6,7 @@ const { as, at, hire } = serveTests(beforeEach, '2027-03-20 08:00')
 const boss = as('13800000002')
 
 it('pays work after the approval with the next month, even if the worker has left', async () => {
-  const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
+  const { id, request: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   const punch = async () => expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
   const mine = async (month: string) =>
     (await boss('GET', `/factory/salaries?month=${month}`)).data.list.find(
@@ -28,7 +28,7 @@ it('pays work after the approval with the next month, even if the worker has lef
 
 it('pays a worker who punched in after his recorded last day', async () => {
   at('2027-01-10 08:00')
-  const { id, ask: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
+  const { id, request: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   at('2027-03-20 08:00')
   expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
   expect((await boss('POST', '/exits', { user_id: id, date: '2027-01-20' })).message).toBe('ok')
@@ -99,7 +99,7 @@ it('doesn’t pay a by-product of a settled month again when its report is corre
 })
 
 it('shows a former worker his pay when his work gets a price months later', async () => {
-  const { id, ask: worker } = await hire(boss)
+  const { id, request: worker } = await hire(boss)
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data
   expect((await worker('POST', '/factory/records', { product_id, quantity: 100 })).message).toBe('ok')

@@ -135,7 +135,7 @@ describe('a statement', () => {
 })
 
 it('pays a former worker, and restores his terms when he is rehired', async () => {
-  const { id, ask: packer } = await hire(as.boss, { name: '小顾', daily_salary: 205.5 })
+  const { id, request: packer } = await hire(as.boss, { name: '小顾', daily_salary: 205.5 })
   for (const _ of [1, 2]) await packer('POST', '/factory/records', { product_id: product.id, quantity: 3 })
   await as.boss('POST', '/exits', { user_id: id })
   const row = async () =>

@@ -78,7 +78,7 @@ it('shows one month after a raise, and the number of days for a worker who joine
 
 it('shows unpaid leave that reduced a salary', async () => {
   at('2035-05-01 08:00')
-  const { id, ask } = await hire(boss, { monthly_salary: 6200 })
+  const { id, request: ask } = await hire(boss, { monthly_salary: 6200 })
   const leave = { type: '事假', start_date: '2035-05-07', end_date: '2035-05-08' }
   const { id: asked } = await dataOf(ask('POST', '/attendance/leave', leave))
   await dataOf(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
@@ -93,7 +93,7 @@ it('shows unpaid leave that reduced a salary', async () => {
 
 it('shows rejected pieces separately, so that the amount can be verified', async () => {
   at('2035-04-20 08:00')
-  const { id, ask } = await hire(boss)
+  const { id, request: ask } = await hire(boss)
   const product = { name: '门板', unit: '张', unit_price: 12 }
   const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
   const made = await dataOf(ask('POST', '/factory/records', { product_id, quantity: 32 }))

@@ -43,11 +43,11 @@ const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 
 async function punch(name: Name, way: 'in' | 'out', moment?: string) {
   const headers = moment && { entered_at: String(Date.parse(moment.replace(' ', 'T'))) }
-  await dataOf(people[name].ask('POST', `/attendance/punch-${way}`, {}, headers || {}))
+  await dataOf(people[name].request('POST', `/attendance/punch-${way}`, {}, headers || {}))
 }
 async function takeLeave(name: Name, start_date: string, end_date = start_date) {
   const { id } = await dataOf(
-    people[name].ask('POST', '/attendance/leave', { type: '事假', start_date, end_date }),
+    people[name].request('POST', '/attendance/leave', { type: '事假', start_date, end_date }),
   )
   await dataOf(boss('POST', `/attendance/leave/${id}/approve`, { status: 'approved' }))
 }

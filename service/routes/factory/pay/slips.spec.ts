@@ -37,7 +37,7 @@ it('pays the last wage that was entered, and piecework after it was cleared', as
     at(`2027-03-${day} 18:00`)
     const product = { name: `合页${day}`, unit: '个', unit_price: 0.5 }
     const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
-    await dataOf(daily.ask('POST', '/factory/records', { product_id, quantity: 100 }))
+    await dataOf(daily.request('POST', '/factory/records', { product_id, quantity: 100 }))
   }
   expect([await pay(guard.id), await pay(daily.id)]).toEqual([4800, 400])
   // Two of 31 days have been worked.
@@ -115,7 +115,7 @@ it('corrects a mistyped price, also for entries that arrive late, but never in a
     )
   const report = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await dataOf(worker.ask('POST', '/factory/records', { product_id, quantity }, headers || {}))
+    await dataOf(worker.request('POST', '/factory/records', { product_id, quantity }, headers || {}))
   }
   await price(3.58)
   at('2027-03-31 18:00')
@@ -205,7 +205,7 @@ it('keeps other tiers’ wages when the price of one tier is corrected', async (
   }
   at('2027-03-01 18:00')
   const made = { product_id, quantity: 100 }
-  for (const { ask } of [packer, cutter])
+  for (const { request: ask } of [packer, cutter])
     await dataOf(ask('POST', '/factory/records', { ...made, quality: 'defective' }))
   const wages = () => Promise.all([packer, cutter, newcomer].map(({ id }) => pay(id)))
   expect(await wages()).toEqual([30, 40, 0])
@@ -220,7 +220,7 @@ it('keeps other tiers’ wages when the price of one tier is corrected', async (
   expect(await offered()).toEqual([ofCutter])
   // Made on March 1 by a worker without a tier, when the product still paid ¥0.50.
   const late = { entered_at: String(Date.parse('2027-03-01T18:30')) }
-  await dataOf(newcomer.ask('POST', '/factory/records', made, late))
+  await dataOf(newcomer.request('POST', '/factory/records', made, late))
   await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'prices', ...ofCutter }))
   expect(await wages()).toEqual([48, 64, 50])
 })
@@ -231,10 +231,10 @@ it('corrects the price of an order for all its output', async () => {
   const plan = { product_id, target_quantity: 150, unit_price: 30, assignee_id: worker.id }
   const order = await dataOf(boss('POST', '/factory/dispatch-orders', plan))
   const path = `/factory/dispatch-orders/${order.id}`
-  await dataOf(worker.ask('POST', `${path}/accept`))
+  await dataOf(worker.request('POST', `${path}/accept`))
   const complete = async (quantity: number, enteredAt?: string) => {
     const headers = enteredAt && { entered_at: String(Date.parse(enteredAt)) }
-    await dataOf(worker.ask('POST', `${path}/complete`, { quantity }, headers || {}))
+    await dataOf(worker.request('POST', `${path}/complete`, { quantity }, headers || {}))
   }
   await complete(100)
   at('2027-03-02 08:00')
@@ -278,11 +278,11 @@ it('corrects a mistyped fine and allowance, but never raises a fine afterwards',
   const { id } = await dataOf(boss('POST', '/factory/allowances', night))
   const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
   at('2027-03-02 09:00')
-  await dataOf(worker.ask('POST', '/attendance/punch-in'))
+  await dataOf(worker.request('POST', '/attendance/punch-in'))
   at('2027-03-02 21:00')
-  await dataOf(worker.ask('POST', '/factory/records', { product_id, quantity: 1 }))
+  await dataOf(worker.request('POST', '/factory/records', { product_id, quantity: 1 }))
   const net = async () =>
-    (await dataOf(worker.ask('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
+    (await dataOf(worker.request('GET', '/salary/my-salary?month=2027-03'))).net_amount as number
   expect(await net()).toBe(200 + 300 - 100)
 
   at('2027-03-03 08:00')

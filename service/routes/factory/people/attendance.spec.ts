@@ -127,7 +127,7 @@ describe('attendance', () => {
 
   it('records an absence on a working day, and removes it when work of that day is reported', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const { id, ask: newcomer } = await hireYesterday()
+    const { id, request: newcomer } = await hireYesterday()
     const product_id = (await newcomer('GET', '/worker/products')).data.list[0].id
     const day = today()
     const entered = Date.now()
@@ -141,7 +141,7 @@ describe('attendance', () => {
 
   it('records and fines an absence for leave that is refused later, even if attendance is switched off by then', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const { id, ask } = await hireYesterday()
+    const { id, request: ask } = await hireYesterday()
     await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
     const day = today()
     const asked = { type: '事假', start_date: day, end_date: addDays(day, 1) }

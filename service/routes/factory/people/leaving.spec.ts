@@ -13,7 +13,7 @@ beforeEach(async () => {
   ming = await hire({ name: '小明' })
   for (const day of ['02', '03']) {
     at(`2027-03-${day} 17:00`)
-    await dataOf(ming.ask('POST', '/factory/records', { product_id: product.id, quantity: 200 }))
+    await dataOf(ming.request('POST', '/factory/records', { product_id: product.id, quantity: 200 }))
   }
 })
 const leave = () => dataOf(boss('POST', '/exits', { user_id: ming.id, type: 'exit', date: '2027-03-03' }))
@@ -27,7 +27,7 @@ it('ends a former worker’s open matters or reports them to the boss', async ()
   }
   await dataOf(boss('POST', '/factory/contracts', agreed))
   for (const start_date of ['2027-03-02', '2027-03-10'])
-    await dataOf(ming.ask('POST', '/attendance/leave', { type: '事假', start_date }))
+    await dataOf(ming.request('POST', '/attendance/leave', { type: '事假', start_date }))
   await leave()
   expect(await dataOf(boss('GET', '/factory/dashboard'))).toMatchObject({ today_workers: 0, total_staff: 1 })
   expect((await dataOf(boss('GET', '/factory/contracts/expiring'))).list).toEqual([])
@@ -42,8 +42,8 @@ it('shows a former worker the same total on all his pages, including the factory
   // His own work in the evening of the last day.
   const work = { settlement_mode: 'daily', amount_cents: 5000, work_date: '2027-03-03' }
   at('2027-03-04 18:00')
-  await dataOf(ming.ask('POST', '/independent/records', work))
-  const read = (path: string) => dataOf(ming.ask('GET', `/${path}`))
+  await dataOf(ming.request('POST', '/independent/records', work))
+  const read = (path: string) => dataOf(ming.request('GET', `/${path}`))
   const home = await read('independent/stats')
   expect(home).toMatchObject({
     month_amount: '250.00',
@@ -53,7 +53,7 @@ it('shows a former worker the same total on all his pages, including the factory
   const { breakdown } = await read('bookkeeping/stats?month=2027-03')
   expect(breakdown.work).toMatchObject({ total: 250, factory: 200 })
   const report = (await dataOf(
-    ming.ask('GET', '/independent/reports?type=summary&year=2027&month=3'),
+    ming.request('GET', '/independent/reports?type=summary&year=2027&month=3'),
   )) as unknown
   expect(report).toMatchObject([
     { product_name: '新厂工资', record_type: 'factory', total_amount: 200 },
@@ -75,10 +75,10 @@ it('lets a founder delete the account only if the factory never had other member
   await leave()
   expect((await boss('POST', '/independent/delete-account')).message).toMatch('您的工厂有过其他成员')
   const { code } = await dataOf(boss('POST', '/factory/invite'))
-  await ming.ask('POST', '/factory/create', { factory_name: '小明厂' })
-  const own = await dataOf(ming.ask('POST', '/factory/invite'))
-  await dataOf(ming.ask('POST', '/independent/delete-account'))
-  expect((await ming.ask('GET', '/factory/dashboard')).status).toBe(401)
+  await ming.request('POST', '/factory/create', { factory_name: '小明厂' })
+  const own = await dataOf(ming.request('POST', '/factory/invite'))
+  await dataOf(ming.request('POST', '/independent/delete-account'))
+  expect((await ming.request('GET', '/factory/dashboard')).status).toBe(401)
   const check = async (told: string) =>
     (await boss('GET', `/factory/invite-codes/check?code=${told}`)).message
   expect([await check(code), await check(own.code)]).toEqual(['ok', '工厂不存在'])

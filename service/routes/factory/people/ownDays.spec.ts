@@ -10,7 +10,7 @@ const { boss, at, hire } = useTestFactory(beforeAll, '2027-02-20 07:00')
 type Name = 'first' | 'second' | 'third' | 'away' | 'leaver' | 'late'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
 const comes = async (...names: Name[]) => {
-  for (const name of names) await dataOf(people[name].ask('POST', '/attendance/punch-in'))
+  for (const name of names) await dataOf(people[name].request('POST', '/attendance/punch-in'))
 }
 const absences = async (name: Name) => {
   const { list } = await dataOf(boss('GET', '/attendance/all-records?month=2027-03&pageSize=1000'))

@@ -30,7 +30,7 @@ it('moves a seconded worker to the other team for his days, and charges his wage
   const lend = { user_id: people.lent.id, target_group_id: teams.packing, cost_bearer: 'target' }
   await dataOf(boss('POST', '/secondments', { ...lend, start_date: '2027-03-02', end_date: '2027-03-04' }))
   const roster = async (name: Name, team: number) =>
-    (await dataOf(people[name].ask('GET', `/factory/group-roster/${team}`))).roster.map(
+    (await dataOf(people[name].request('GET', `/factory/group-roster/${team}`))).roster.map(
       ({ id }: Fields) => id,
     )
   const standing = async () => [
@@ -47,7 +47,7 @@ it('moves a seconded worker to the other team for his days, and charges his wage
     at(`2027-03-${day} 17:00`)
     expect(await standing()).toEqual(away)
     const report = { group_id: teams.packing, product_id, total_quantity: 1000 }
-    await dataOf(people.packer.ask('POST', '/factory/records/group-report', report))
+    await dataOf(people.packer.request('POST', '/factory/records/group-report', report))
   }
   at('2027-03-05 17:00')
   expect(await standing()).toEqual(home)
@@ -56,7 +56,7 @@ it('moves a seconded worker to the other team for his days, and charges his wage
     ['2027-03-04', 200],
     ['2027-03-05', 100],
   ])
-    await dataOf(people.lent.ask('POST', '/factory/records', { product_id, quantity, work_date }))
+    await dataOf(people.lent.request('POST', '/factory/records', { product_id, quantity, work_date }))
   const { list } = await dataOf(boss('GET', `/factory/records?user_id=${people.lent.id}&month=2027-03`))
   expect(list.map(({ group_id }: Fields) => group_id)).toEqual([
     teams.stamping,

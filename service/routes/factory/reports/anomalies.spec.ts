@@ -74,8 +74,9 @@ describe('an order without recent reports', () => {
     const worker = await factory.hire()
     const order = { product_id, target_quantity: 20, assignee_id: worker.id }
     const { id } = await dataOf(factory.boss('POST', '/factory/dispatch-orders', order))
-    await dataOf(worker.ask('POST', `/factory/dispatch-orders/${id}/accept`))
-    if (quantity) await dataOf(worker.ask('POST', `/factory/dispatch-orders/${id}/complete`, { quantity }))
+    await dataOf(worker.request('POST', `/factory/dispatch-orders/${id}/accept`))
+    if (quantity)
+      await dataOf(worker.request('POST', `/factory/dispatch-orders/${id}/complete`, { quantity }))
     factory.at('2027-03-08 08:00')
     const { anomalies } = await dataOf(factory.boss('GET', `${base}?month=2027-03`))
     expect(anomalies).toMatchObject([{ title, impact: { description } }])

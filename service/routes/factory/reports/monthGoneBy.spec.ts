@@ -66,7 +66,7 @@ async function workInMarch() {
     unit_price,
   })
   await post('/factory/purchases', steelAt(10))
-  await dataOf(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 80 }))
+  await dataOf(worker.request('POST', '/factory/records', { product_id: hinge, quantity: 80 }))
   await adjust(place, -20, { remark: '车间领料' })
   at('2027-03-20 09:00')
   const sale = await post('/factory/sales', {
@@ -110,7 +110,7 @@ it('keeps stock, consumption and all reports of a month unchanged by entries in 
       const move = { ...rest, from_warehouse_id, to_warehouse_id, quantity: 30 }
       await post('/factory/multi-warehouse/transfer', move)
     },
-    'new work': () => dataOf(worker.ask('POST', '/factory/records', { product_id: hinge, quantity: 9 })),
+    'new work': () => dataOf(worker.request('POST', '/factory/records', { product_id: hinge, quantity: 9 })),
     'a repair': async () => {
       const { id } = await post('/factory/equipment', { name: '冲床' })
       await post(`/factory/equipment/${id}/maintenance`, { fault_desc: '漏油', cost: 80 })
@@ -156,7 +156,7 @@ it('values goods without a price at their known cost, including returned ones', 
     unit_price: 2,
     default_warehouse_id,
   })
-  await dataOf(worker.ask('POST', '/factory/records', { product_id: handle, quantity: 9 }))
+  await dataOf(worker.request('POST', '/factory/records', { product_id: handle, quantity: 9 }))
   const { id } = await post('/factory/sales', { product_name: '拉手', quantity: 9, unit_price: 20 })
   await post(`/factory/sales/${id}/return`, { return_qty: 4 })
   await adjust({ warehouse_id: default_warehouse_id, material_id: hinge }, 5)

@@ -151,8 +151,8 @@ function viewerAmong(staff: Person[] | null) {
 
 const isComplete = ({ id, title }: Announcement) => isNotBlank(id) && isNotBlank(title)
 
-/** A page of announcements from the mirror or, through `ask`, from the service: see `localFirst`. */
-export const announcements = (query: Paging, ask: () => Promise<ListReply<Announcement>>) =>
+/** A page of announcements from the mirror or, through `load`, from the service: see `localFirst`. */
+export const announcements = (query: Paging, load: () => Promise<ListReply<Announcement>>) =>
   localFirst(
     '[announceApi] local list',
     async () => {
@@ -170,7 +170,7 @@ export const announcements = (query: Paging, ask: () => Promise<ListReply<Announ
       const { list, total } = filterAnnouncements(named, links ?? [], { ...query, ...viewer })
       if (list.every(isComplete)) return localPage(list, total)
     },
-    ask,
+    load,
   )
 
 /** Whether this device has the whole staff. Managers of some teams have only the members of these. */
@@ -193,8 +193,8 @@ async function lookUp(id: Id) {
   return { announcement: named!, links, reads, staff }
 }
 
-/** An announcement with readers, from the mirror or, through `ask`, from the service: see `localFirst`. */
-export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
+/** An announcement with readers, from the mirror or, through `load`, from the service: see `localFirst`. */
+export const announcement = (id: Id, load: () => Promise<Announcement>) =>
   localFirst(
     '[announceApi] local detail',
     async () => {
@@ -207,14 +207,14 @@ export const announcement = (id: Id, ask: () => Promise<Announcement>) =>
       const is_read = read_users.some(({ user_id }) => isSame(user_id, idOf(useUserStore().userInfo)))
       return { ...held.announcement, target_groups, read_users, is_read, source: 'local' }
     },
-    ask,
+    load,
   )
 
 /**
  * How many people an announcement is for, and how many of them have read it. Calculated from the
- * mirror or, through `ask`, by the service: see `localFirst`.
+ * mirror or, through `load`, by the service: see `localFirst`.
  */
-export const readStats = (id: Id, ask: () => Promise<AnnouncementReadStats>) =>
+export const readStats = (id: Id, load: () => Promise<AnnouncementReadStats>) =>
   localFirst(
     '[announceApi] local readStats',
     async () => {
@@ -222,5 +222,5 @@ export const readStats = (id: Id, ask: () => Promise<AnnouncementReadStats>) =>
       const stats = held && computeReadStats(held.announcement, held.reads, held.links, held.staff)
       return stats ? { ...stats, source: 'local' } : undefined
     },
-    ask,
+    load,
   )

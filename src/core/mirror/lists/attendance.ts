@@ -33,7 +33,7 @@ const readDays = (month?: string) =>
 /** The user's own attendance in a month, by default the current one: see `localFirst`. */
 export const ownAttendance = (
   month: string | undefined,
-  ask: () => Promise<ListReply<AttendanceRecord>>,
+  load: () => Promise<ListReply<AttendanceRecord>>,
 ): Promise<ListReply<AttendanceRecord>> =>
   localFirst(
     '[attendanceApi] local records read',
@@ -43,7 +43,7 @@ export const ownAttendance = (
       const own = ofMonth(rows.filter(isMine), month)
       return localPage(own.sort(byDayAndName))
     },
-    ask,
+    load,
   )
 
 /** A page of attendance records, with totals of the whole month. */
@@ -55,7 +55,7 @@ export type AttendanceMonth = ListReply<AttendanceRecord> & { stats?: Attendance
  */
 export const allAttendance = (
   query: Paging & { month?: string },
-  ask: () => Promise<AttendanceMonth>,
+  load: () => Promise<AttendanceMonth>,
 ): Promise<AttendanceMonth> =>
   localFirst(
     '[attendanceApi] local allRecords',
@@ -72,5 +72,5 @@ export const allAttendance = (
       if (list.every(({ username }) => isNotBlank(username)))
         return { ...localPage(list, named.length), stats: attendanceStats(named) }
     },
-    ask,
+    load,
   )

@@ -33,50 +33,50 @@ export async function readLocalFirst<T = Row>(
 
 /**
  * Reads a list from the mirror if that contains this device's own writes, and from the service if `readHere`
- * returns nothing or fails. Without these writes, it asks the service first, and uses the mirror only if
+ * returns nothing or fails. Without these writes, it loads the list from the service first, and uses the mirror only if
  * there is no response.
  */
 export async function localFirst<T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
-  ask: ServiceRead<T>,
+  load: ServiceRead<T>,
 ): Promise<T> {
-  const tellCopy = currentCopyListener()
+  const reportCopy = currentCopyListener()
   const readSafely = () =>
     readHere().catch((failure) => {
       console.warn(`${read} failed, fallback API:`, errorText(failure))
       return undefined
     })
-  if (!(await isLocalReadEnabled())) return followCopies(tellCopy, ask)
-  if (!(await holdsOwnWrites())) return askFirst(readSafely, ask, tellCopy)
+  if (!(await isLocalReadEnabled())) return followCopies(reportCopy, load)
+  if (!(await holdsOwnWrites())) return loadOrReadMirror(readSafely, load, reportCopy)
   const response = await readSafely()
-  if (!response) return followCopies(tellCopy, ask)
-  checkForChanges(tellCopy).catch(() => undefined)
+  if (!response) return followCopies(reportCopy, load)
+  checkForChanges(reportCopy).catch(() => undefined)
   return response
 }
 
-/** Returns the service's response, or else the mirror's data, whose age `tellCopy` receives. */
-async function askFirst<T>(
+/** Returns the service's response, or else the mirror's data, whose age `reportCopy` receives. */
+async function loadOrReadMirror<T>(
   readHere: () => Promise<T | undefined>,
-  ask: ServiceRead<T>,
-  tellCopy: CopyListener,
-  keep?: () => void,
+  load: ServiceRead<T>,
+  reportCopy: CopyListener,
+  afterResponse?: () => void,
 ): Promise<T> {
-  let kept: OldCopy | undefined
-  const asked = await followCopies((copy) => void (kept = copy), ask).then(
+  let oldCopy: OldCopy | undefined
+  const outcome = await followCopies((copy) => void (oldCopy = copy), load).then(
     (response) => ({ response }),
     (failure: unknown) => ({ failure }),
   )
-  if ('response' in asked && !kept) {
-    keep?.()
-    return asked.response
+  if ('response' in outcome && !oldCopy) {
+    afterResponse?.()
+    return outcome.response
   }
-  if ('failure' in asked && isRejection(asked.failure)) throw asked.failure
-  const here = await readHere()
-  tellCopy(here ? await lastSync() : kept)
-  if (here) return here
-  if ('failure' in asked) throw asked.failure
-  return asked.response
+  if ('failure' in outcome && isRejection(outcome.failure)) throw outcome.failure
+  const mirrored = await readHere()
+  reportCopy(mirrored ? await lastSync() : oldCopy)
+  if (mirrored) return mirrored
+  if ('failure' in outcome) throw outcome.failure
+  return outcome.response
 }
 
 /** For each list, the session token for which its tables were loaded. */
@@ -97,11 +97,11 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
 export const serviceFirst = <T>(
   read: string,
   readHere: () => Promise<NoInfer<T> | undefined>,
-  ask: ServiceRead<T>,
+  load: ServiceRead<T>,
 ) =>
-  askFirst(
+  loadOrReadMirror(
     () => readHere().catch(() => undefined),
-    ask,
+    load,
     currentCopyListener(),
     () => {
       keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))

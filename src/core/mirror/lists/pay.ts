@@ -32,7 +32,7 @@ import {
  */
 export const salaries = (
   query: Paging & { month?: string; user_id?: Id },
-  ask: ServiceRead<ListReply<SalaryStatement>>,
+  load: ServiceRead<ListReply<SalaryStatement>>,
 ) =>
   localFirst(
     '[factoryApi] local salaries read',
@@ -65,7 +65,7 @@ export const salaries = (
         (isSame(row.user_id, viewer) || isNotBlank(row.name))
       if (list.length && list.every(isComplete)) return localPage(list, wanted.length)
     },
-    ask,
+    load,
   )
 
 function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
@@ -74,7 +74,7 @@ function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
 }
 
 /** The factory's budgets for a month, by default the current one: see `localFirst`. */
-export const factoryBudgets = (query: { period?: string }, ask: ServiceRead<FactoryBudgets>) =>
+export const factoryBudgets = (query: { period?: string }, load: ServiceRead<FactoryBudgets>) =>
   localFirst(
     '[factoryApi] local budgets read',
     async () => {
@@ -88,7 +88,7 @@ export const factoryBudgets = (query: { period?: string }, ask: ServiceRead<Fact
       list.sort((a, b) => inChineseOrder(a.category, b.category))
       return { period, list, source: 'local' }
     },
-    ask,
+    load,
   )
 
 interface AdvanceQuery extends Paging {
@@ -122,16 +122,16 @@ async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row:
  * All advances for managers, their own for workers: see `localFirst`. The mirror holds only those that the
  * user may see.
  */
-export const advances = (query: AdvanceQuery, ask: () => Promise<ListReply<Advance>>) =>
+export const advances = (query: AdvanceQuery, load: () => Promise<ListReply<Advance>>) =>
   localFirst(
     '[factory-borrowing] local list',
     () => {
       const isManaging = !isShopFloor(viewer().role)
       return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
     },
-    ask,
+    load,
   )
 
 /** The user's own advances: see `localFirst`. */
-export const ownAdvances = (query: Paging, ask: () => Promise<ListReply<Advance>>) =>
-  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), ask)
+export const ownAdvances = (query: Paging, load: () => Promise<ListReply<Advance>>) =>
+  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), load)

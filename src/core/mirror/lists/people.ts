@@ -46,7 +46,7 @@ const rosterRow = (row: StaffMember): StaffMember => ({
 })
 
 /** The staff list: see `localFirst`. Searches and filters are left to the service. */
-export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
+export const staff = (query: StaffQuery, load: ServiceRead<Rows<StaffMember>>) =>
   localFirst(
     '[factory] local staff read',
     async () => {
@@ -61,25 +61,25 @@ export const staff = (query: StaffQuery, ask: ServiceRead<Rows<StaffMember>>) =>
       }))
       return localPage(list, rows.length)
     },
-    ask,
+    load,
   )
 
 /**
  * All departments, workshops and teams, newest first: see `localFirst`. The mirror returns only the rows,
  * without a total.
  */
-export const groups = (ask: ServiceRead<Rows<OrgNode>>) =>
+export const groups = (load: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[factoryApi] local groups read',
     async () => {
       const rows = await readLocalFirst<OrgNode>('work_groups')
       if (rows?.length) return rows.reverse()
     },
-    ask,
+    load,
   )
 
 /** The same as `groups`, but with a total. */
-export const getGroups = (ask: ServiceRead<Rows<OrgNode>>) =>
+export const getGroups = (load: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[staffApi] local groups',
     async () => {
@@ -87,7 +87,7 @@ export const getGroups = (ask: ServiceRead<Rows<OrgNode>>) =>
       const named = rows?.filter(({ id, name }) => id != null && name != null)
       if (named?.length) return localPage(named.reverse())
     },
-    ask,
+    load,
   )
 
 /** Permissions are stored as a list or as its JSON text. */
@@ -101,7 +101,7 @@ function readTexts(value: unknown): string[] {
 }
 
 /** The factory's roles, built-in ones first: see `localFirst`. */
-export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
+export const getRoles = (load: ServiceRead<Rows<FactoryRole>>) =>
   localFirst(
     '[staffApi] local roles',
     async () => {
@@ -115,7 +115,7 @@ export const getRoles = (ask: ServiceRead<Rows<FactoryRole>>) =>
       if (!roles?.length || !roles.every(({ id, name }) => id != null && isNotBlank(name))) return
       return roles.sort((a, b) => b.is_system - a.is_system || Number(a.id) - Number(b.id))
     },
-    ask,
+    load,
   )
 
 /** Whether a person works in the factory now; true if the row has no status. */
@@ -123,7 +123,7 @@ export const isEmployed = ({ status, employment_status }: StaffMember) =>
   ['active', '', 'null'].includes(String(status ?? employment_status ?? 'active').toLowerCase())
 
 /** A team and its members, the leader first: see `localFirst`. */
-export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
+export const groupMembers = (groupId: Id, load: ServiceRead<GroupMembers>) =>
   localFirst(
     '[factoryApi] local groupMembers',
     async () => {
@@ -158,13 +158,13 @@ export const groupMembers = (groupId: Id, ask: ServiceRead<GroupMembers>) =>
       if (member_count !== members.length) return
       return { group: { id, name, leader_id }, members, source: 'local' }
     },
-    ask,
+    load,
   )
 
 /** Secondments, newest first, with current names: see `localFirst`. */
 export const secondments = (
   query: Paging & { status?: string },
-  ask: ServiceRead<ListReply<SecondmentRecord>>,
+  load: ServiceRead<ListReply<SecondmentRecord>>,
 ) =>
   localFirst(
     '[factoryApi] local secondments',
@@ -197,5 +197,5 @@ export const secondments = (
       if (list.every(({ id, start_date }) => id != null && isNotBlank(start_date)))
         return localPage(list, wanted.length)
     },
-    ask,
+    load,
   )

@@ -3,12 +3,12 @@ import type { FactoryProduct } from '../../model/products/products'
 import { type ServiceRead, localPage, localFirst, readLocalFirst } from './local'
 
 /** All products of the factory: see `localFirst`. */
-export const products = (ask: ServiceRead<Rows<FactoryProduct>>) =>
+export const products = (load: ServiceRead<Rows<FactoryProduct>>) =>
   localFirst(
     '[factory] local products read',
     async () => {
       const rows = await readLocalFirst<FactoryProduct>('factory_products')
       if (rows?.length) return localPage(rows)
     },
-    ask,
+    load,
   )

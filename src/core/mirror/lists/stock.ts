@@ -30,7 +30,7 @@ const isActive = ({ status }: { status?: unknown }) =>
   !INACTIVE.includes(status) && String(status).toLowerCase() !== 'deleted'
 
 /** The stock of each item in each warehouse: see `localFirst` or, with `forceApi`, `serviceFirst`. */
-export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
+export const inventory = (query: StockQuery, load: ServiceRead<StockList>) =>
   (query.forceApi ? serviceFirst : localFirst)(
     '[factoryApi] local inventory read',
     async () => {
@@ -68,11 +68,11 @@ export const inventory = (query: StockQuery, ask: ServiceRead<StockList>) =>
       const list = pageOf(found, query, found.length)
       return { inventory: list, list, total: found.length }
     },
-    ask,
+    load,
   )
 
 /** Materials in use, with `warehouse_id` only those that this warehouse holds: see `localFirst`. */
-export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<MaterialList>) =>
+export const inventoryMaterials = (query: MaterialQuery, load: ServiceRead<MaterialList>) =>
   localFirst(
     '[factoryApi] local inventoryMaterials',
     async () => {
@@ -93,7 +93,7 @@ export const inventoryMaterials = (query: MaterialQuery, ask: ServiceRead<Materi
       )
       return { list, materials: list, total: list.length }
     },
-    ask,
+    load,
   )
 
 async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undefined> {
@@ -106,9 +106,9 @@ async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undef
 }
 
 /** Warehouses in use, or only the requested one: see `localFirst`. */
-export const inventoryWarehouses = (query: { warehouse_id?: Id }, ask: ServiceRead<WarehouseList>) =>
-  localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), ask)
+export const inventoryWarehouses = (query: { warehouse_id?: Id }, load: ServiceRead<WarehouseList>) =>
+  localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), load)
 
 /** All warehouses in use: see `localFirst`. */
-export const warehouses = (ask: ServiceRead<WarehouseList>) =>
-  localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), ask)
+export const warehouses = (load: ServiceRead<WarehouseList>) =>
+  localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), load)

@@ -25,7 +25,7 @@ async function activeOrders<T extends PurchaseOrder | SalesOrder>(
 }
 
 /** Purchases that weren't cancelled, newest first: see `localFirst`. Filters are left to the service. */
-export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseOrder>>) =>
+export const purchases = (query: DealQuery, load: ServiceRead<ListReply<PurchaseOrder>>) =>
   localFirst(
     '[factory] local purchases read',
     async () => {
@@ -37,16 +37,16 @@ export const purchases = (query: DealQuery, ask: ServiceRead<ListReply<PurchaseO
       if (orders?.every((order) => isNotBlank(order.product_name)))
         return localPage(pageOf(orders, query), orders.length)
     },
-    ask,
+    load,
   )
 
 /** Sales that weren't cancelled, newest first: see `localFirst`. Filters are left to the service. */
-export const sales = (query: DealQuery, ask: ServiceRead<ListReply<SalesOrder>>) =>
+export const sales = (query: DealQuery, load: ServiceRead<ListReply<SalesOrder>>) =>
   localFirst(
     '[factory] local sales read',
     async () => {
       const orders = await activeOrders<SalesOrder>('factory_sales', query, (order) => order.sale_date)
       if (orders) return localPage(pageOf(orders, query), orders.length)
     },
-    ask,
+    load,
   )

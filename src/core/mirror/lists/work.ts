@@ -22,7 +22,7 @@ import {
 /**
  * Output records, newest first: see `localFirst`. Filters other than person and day are left to the service.
  */
-export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionRecord>>) =>
+export const records = (query: RecordQuery, load: ServiceRead<Rows<ProductionRecord>>) =>
   localFirst(
     '[factory] local records read',
     async () => {
@@ -53,5 +53,5 @@ export const records = (query: RecordQuery, ask: ServiceRead<Rows<ProductionReco
       })
       if (list.every((row) => row.product_name)) return localPage(list, wanted.length)
     },
-    ask,
+    load,
   )
