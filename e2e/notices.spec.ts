@@ -109,7 +109,7 @@ it('shows the tip about products only to pieceworkers without products', async (
   expect(await tip(page).count()).toBe(0)
 
   const pay = { salary_type: 'monthly', monthly_salary: 6000 }
-  await app.ask(people.operator, '/independent/salary-settings', pay, 'PUT')
+  await app.request(people.operator, '/independent/salary-settings', pay, 'PUT')
   let haveProducts: unknown
   const paidMonthly = await app.open('/home?record=1', {
     as: people.operator,
