@@ -13,7 +13,7 @@ it('rejects a switch if the settings have changed elsewhere, and shows their cur
   // background, so it might already know an earlier change, and nothing would be rejected.
   await page.route(writeUrlPattern('/factory/config'), async (route) => {
     const change = { updates: { salary_monthly: before ? '0' : '1' } }
-    if (route.request().method() === 'PUT') await app.ask(people.boss, '/factory/config', change, 'PUT')
+    if (route.request().method() === 'PUT') await app.request(people.boss, '/factory/config', change, 'PUT')
     await route.continue()
   })
   await page.getByRole('switch', { name: '借支管理' }).click()

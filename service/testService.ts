@@ -179,7 +179,7 @@ const FOUNDER = '13911112222'
  *
  *     const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
  *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
- *     await dataOf(guard.ask('POST', '/attendance/punch-in'))
+ *     await dataOf(guard.request('POST', '/attendance/punch-in'))
  */
 export function useTestFactory(begin: SetupHook, moment: string) {
   /** The database with the new factory. Later tests start with a copy of it. */
