@@ -22,7 +22,7 @@ initThemeMode()
 
 const app = createApp(App)
 /** Checks whether the user's factory or position has changed. Its code is loaded on first use. */
-const doubt = () =>
+const checkMembership = () =>
   void import('@/shell/routing/membership').then(
     ({ reviewMembership }) => reviewMembership(appRouter),
     () => undefined,
@@ -31,22 +31,22 @@ const doubt = () =>
  * Returns cached responses where there is no service worker, as in the native apps. Its code is loaded on
  * first use.
  */
-const responseCache: ResponseCache = (question, ask) =>
-  import('@/core/mirror/storedResponses').then(({ responseOrCopy }) => responseOrCopy(question, ask), ask)
+const responseCache: ResponseCache = (request, send) =>
+  import('@/core/mirror/storedResponses').then(({ responseOrCopy }) => responseOrCopy(request, send), send)
 /**
  * Ends an expired session only after the user has finished typing, so that the entry can still be stored on
  * the device.
  */
-const expire = (tell: () => void) =>
+const expire = (showMessage: () => void) =>
   // Not while there are entries that couldn't be stored: the user can still write them down.
-  typing.whenNothingTyped(() => void (unstoredKeys.size || sessionPort.expire(tell)))
+  typing.whenNothingTyped(() => void (unstoredKeys.size || sessionPort.expire(showMessage)))
 function textOfError(text: string) {
   if (text !== SIGN_IN_EXPIRED) return text
   if (unstoredKeys.size) return '登录已过期，有记录没存到手机里：请先抄下，再重新登录'
   return typing.isUnderWay() ? '登录已过期，填好保存后请重新登录' : text
 }
 connectClient({
-  session: { ...sessionPort, expire, reviewMembership: doubt },
+  session: { ...sessionPort, expire, reviewMembership: checkMembership },
   notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(textOfError(text))),
   follow: followRequest,
   ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper: responseCache }),

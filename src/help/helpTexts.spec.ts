@@ -37,6 +37,6 @@ it('the drawn screens only show buttons that exist', () => {
 
 it('the help centre uses exactly the pictures that exist', () => {
   const files = Object.values(MANUAL).flatMap((sections) => sections.flatMap(({ pictures }) => pictures))
-  const taken = readdirSync('public/screenshots')
-  expect(taken.sort()).toEqual(files.map(({ file }) => file).sort())
+  const pictureFiles = readdirSync('public/screenshots')
+  expect(pictureFiles.sort()).toEqual(files.map(({ file }) => file).sort())
 })

@@ -12,7 +12,7 @@ interface DrawnScreen {
 export interface GuideStep {
   name: string
   tag: string
-  marked?: boolean
+  isTagHighlighted?: boolean
   screen: DrawnScreen
   /** Explanation in everyday words. */
   plainly: string
@@ -61,7 +61,7 @@ export const GUIDE_STEPS: GuideStep[] = [
   {
     name: '开始记工',
     tag: '每天必做',
-    marked: true,
+    isTagHighlighted: true,
     screen: {
       title: '记工',
       figure: ['今日工资', '¥135.00元'],

@@ -65,7 +65,7 @@ function catalogFault(
   return isSame ? undefined : '教学目录 key 与当前身份范围不匹配，请重新选择后重试。'
 }
 
-/** Returns the tutorial. Throws if it doesn't belong to the chosen scope. */
+/** Returns the tutorial. Throws if it is incomplete or doesn't belong to the chosen scope. */
 export function validateTutorialCatalog(response: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
   const fault = catalogFault(response, scope)
   if (fault) throw new Error(fault)
@@ -77,7 +77,7 @@ export interface DerivedStep extends TutorialStep {
   status: string
 }
 
-/** Adds its number and status to each step. Steps without progress are `pending`. */
+/** Returns the steps with their number and status. Steps without progress are `pending`. */
 export const deriveSteps = (steps: TutorialStep[] = [], progress: TutorialStepProgress[]): DerivedStep[] =>
   steps.map((step, index) => ({
     ...step,

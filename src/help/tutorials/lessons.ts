@@ -36,11 +36,12 @@ export const TUTORIAL_STEP_LABELS: Record<string, string> = {
 
 interface TutorialAction {
   description: string
-  /** What the service checks, or what to do after a failed save. */
+  /** The hint for the step, such as when it counts as completed, or what to do after a failed save. */
   recovery: string
 }
 interface TutorialRoleGuide {
   description: string
+  /** The hint for steps that have none of their own. */
   boundary: string
   actions: Record<string, TutorialAction>
 }
@@ -221,7 +222,10 @@ const followUp = (
   description: string,
 ): TutorialFollowUp => ({ title, route, entryLabel, description })
 
-/** Steps of the boss's tutorial that are done on regular pages. */
+/**
+ * Steps of the boss's tutorial that are done on regular pages. A few more, with instructions of
+ * their own, are in `guidedForms.ts`.
+ */
 export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'configure-product-price': followUp(
     '设置有效工价',

@@ -29,7 +29,7 @@ export function stepHint(
 }
 
 const FOLLOW_UP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
-/** The regular page on which a step is done, if any. */
+/** The step's entry in the `FOLLOW_UPS` table for the role, or undefined if it has none. */
 export const followUpOf = (key: string, role?: string) =>
   role === 'boss'
     ? lookUp(BOSS_FOLLOW_UPS, key)

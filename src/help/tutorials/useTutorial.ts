@@ -52,8 +52,8 @@ export function useTutorial() {
   const savingStep = ref('')
   const saveError = ref('')
   const result = shallowRef<ResultNotice>()
-  /** The step to which the user has skipped ahead, as long as it isn't completed. */
-  const ahead = ref('')
+  /** The step to which the user has skipped ahead. It no longer matters once it is completed. */
+  const skippedTo = ref('')
   /** Whether there is no tutorial for the user's position. */
   const hasNone = ref(false)
 
@@ -74,9 +74,9 @@ export function useTutorial() {
     await load(
       async () => {
         const response = await tutorialApi.getScopes()
-        const known = Array.isArray(response?.scopes) ? response.scopes : []
-        scopes.value = await withPartners(known.flatMap(normalizeTutorialScope))
-        hasNone.value = known.length > 0 && !scopes.value.length
+        const received = Array.isArray(response?.scopes) ? response.scopes : []
+        scopes.value = await withPartners(received.flatMap(normalizeTutorialScope))
+        hasNone.value = received.length > 0 && !scopes.value.length
         if (!scopes.value.length) throw new Error('服务端未返回可选教学范围，请稍后重试。')
       },
       () => (scopes.value = []),
@@ -133,23 +133,23 @@ export function useTutorial() {
    * choose from.
    */
   async function resumeTutorial(id: number, step: string) {
-    let isGone = false
+    let isUnavailable = false
     await load(async () => {
       try {
-        const { session: begun, steps } = await tutorialApi.getSession(id)
-        const [chosen] = await withPartners(normalizeTutorialScope({ ...begun, tutorial_available: true }))
-        if (!begun || !chosen) return void (isGone = true)
+        const { session: existing, steps } = await tutorialApi.getSession(id)
+        const [chosen] = await withPartners(normalizeTutorialScope({ ...existing, tutorial_available: true }))
+        if (!existing || !chosen) return void (isUnavailable = true)
         catalog.value = validateTutorialCatalog(await tutorialApi.getCatalog(chosen), chosen)
         scope.value = chosen
-        session.value = begun
+        session.value = existing
         progress.value = Array.isArray(steps) ? steps : []
-        ahead.value = step
+        skippedTo.value = step
       } catch (failure) {
         if (failure instanceof ApiError && !isRejection(failure)) throw failure
-        isGone = true
+        isUnavailable = true
       }
     }, clearSession)
-    if (isGone) await loadTutorialScopes()
+    if (isUnavailable) await loadTutorialScopes()
   }
 
   /** Completes a step. Returns whether the service has confirmed it. */
@@ -159,35 +159,35 @@ export function useTutorial() {
     saving.value = true
     savingStep.value = step
     saveError.value = ''
-    let isDone = false
+    let isConfirmed = false
     try {
       await tutorialApi.completeStep(id, step)
-      isDone = true
+      isConfirmed = true
       await refreshTutorialSession()
       result.value = (await readBackStepResult(step, scope.value?.partner)) ?? result.value
     } catch (failure) {
       const message = tutorialErrorMessage(failure)
       // The service may have marked the step as failed.
-      if (!isDone) await refreshTutorialSession()
+      if (!isConfirmed) await refreshTutorialSession()
       saveError.value = message
     }
     saving.value = false
     savingStep.value = ''
-    return isDone
+    return isConfirmed
   }
 
   const steps = computed(() => deriveSteps(catalog.value?.steps, progress.value))
   const isOpen = (step: DerivedStep) =>
     step.status !== 'completed' && canComplete(step, session.value, progress.value)
   const currentKey = computed(() =>
-    steps.value.some((step) => step.key === ahead.value && isOpen(step))
-      ? ahead.value
+    steps.value.some((step) => step.key === skippedTo.value && isOpen(step))
+      ? skippedTo.value
       : currentStepKey(steps.value, session.value),
   )
   /**
    * The next step that can be done without the current one. Not every factory needs a warehouse or recipes.
    */
-  const stepBehind = computed(() => {
+  const nextOpenStep = computed(() => {
     const place = steps.value.findIndex(({ key }) => key === currentKey.value)
     return place < 0 ? undefined : steps.value.slice(place + 1).find(isOpen)
   })
@@ -206,10 +206,10 @@ export function useTutorial() {
     result,
     steps,
     hasNone,
-    ahead,
+    skippedTo,
     currentKey,
-    stepBehind,
-    goAhead: () => (ahead.value = stepBehind.value?.key ?? ''),
+    nextOpenStep,
+    skipStep: () => (skippedTo.value = nextOpenStep.value?.key ?? ''),
     currentStep: computed(() => steps.value.find(({ key }) => key === currentKey.value)),
     /** The role for which the texts are written. */
     role: computed(() => session.value?.role || catalog.value?.role || scope.value?.role),

@@ -1,11 +1,11 @@
 import { build } from '@/platform/page/build'
 
-/** A tutorial video. Without `externalUrl`, its card leads to the picture guide. */
+/** A tutorial video. Without `externalUrl`, its card opens `fallbackPath`, a page of this application. */
 export interface TutorialVideo {
   id: string
   title: string
   description: string
-  /** "03:00" */
+  /** Minutes and seconds, such as "03:00". */
   duration: string
   cover: string
   source: string

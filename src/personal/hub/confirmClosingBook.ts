@@ -12,16 +12,16 @@ import { toast } from '@/ui/overlays/toast'
 /** Texts for the two steps that close a person's own records: joining a factory and founding one. */
 const STEPS = {
   join: {
-    before: '进厂',
-    after: '进厂后首页换成工厂报工，您自己的记工和收款暂时打不开。',
+    action: '进厂',
+    consequence: '进厂后首页换成工厂报工，您自己的记工和收款暂时打不开。',
     cancel: '先不进厂',
-    kept: '记录都保留着：在「我的 → 导出数据」可以存一份，离开工厂后接着用。',
+    exportHint: '记录都保留着：在「我的 → 导出数据」可以存一份，离开工厂后接着用。',
   },
   found: {
-    before: '建厂',
-    after: '建厂后这个账号只管工厂，您自己的记工和收款不能再打开。',
+    action: '建厂',
+    consequence: '建厂后这个账号只管工厂，您自己的记工和收款不能再打开。',
     cancel: '先不建厂',
-    kept: '记录都保留着：在「我的 → 导出数据」可以存一份。想接着自己记工，请换一个手机号建厂。',
+    exportHint: '记录都保留着：在「我的 → 导出数据」可以存一份。想接着自己记工，请换一个手机号建厂。',
   },
 }
 type Step = keyof typeof STEPS
@@ -33,30 +33,30 @@ type Step = keyof typeof STEPS
  */
 export async function confirmClosingBook(router: Router, step: Step = 'join'): Promise<boolean> {
   const user = useUserStore()
-  const { hasFactory: knew } = user
+  const { hasFactory: wasInFactory } = user
   await reviewMembership(router)
   if (user.hasFactory) {
-    if (knew) toast.fail(`您已在「${user.factoryInfo?.name}」，一个账号只能在一个工厂里`)
+    if (wasInFactory) toast.fail(`您已在「${user.factoryInfo?.name}」，一个账号只能在一个工厂里`)
     return false
   }
   await flushOutbox()
   const isWaiting = (await listOutboxItems()).some(isUnfinished)
-  if (isWaiting) toast.fail(`还有记录没有上传，请等信号好了再${STEPS[step].before}`)
-  return !isWaiting && confirmUnpaidWork(step)
+  if (isWaiting) toast.fail(`还有记录没有上传，请等信号好了再${STEPS[step].action}`)
+  return !isWaiting && confirmHidingRecords(step)
 }
 
 /** Asks for confirmation if the person has own records, since they can't be opened in a factory. */
-async function confirmUnpaidWork(step: Step): Promise<boolean> {
+async function confirmHidingRecords(step: Step): Promise<boolean> {
   const { record_count = 0, open_months = [] } = await independentApi
     .getSettlementSummary({ month: monthOf() })
     .catch(() => ({}) as Partial<SettlementSummary>)
   const unpaid = open_months.reduce((sum, { unpaid_cents }) => sum + unpaid_cents, 0)
   if (!record_count && !unpaid) return true
   const owed = unpaid ? `您自己记的工钱还有 ${formatMoney(centsToYuan(unpaid))} 没收。\n` : ''
-  const { before, after, cancel, kept } = STEPS[step]
+  const { action, consequence, cancel, exportHint } = STEPS[step]
   return confirmed({
-    title: `${before}前请知道`,
-    message: `${owed}${after}\n${kept}`,
+    title: `${action}前请知道`,
+    message: `${owed}${consequence}\n${exportHint}`,
     confirm: '知道了，继续',
     cancel,
   })

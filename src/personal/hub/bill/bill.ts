@@ -35,6 +35,7 @@ export function figuresOf(
   const total = breakdown?.total ?? sum(record, side, attendance)
   const work = yuanOf(breakdown?.work?.total ?? sum(record, attendance))
   return {
+    /** Wages in the ledger, except attendance wages and bonuses. */
     record: yuanOf(record),
     /** The part of `record` that factories paid. */
     factory: yuanOf(breakdown?.work?.factory),

@@ -23,8 +23,8 @@ const withTimeout = <T>(response: Promise<T>) =>
 type Action = 'export' | 'logout' | 'delete'
 
 /**
- * Exports personal data, signs out, and deletes the account, one at a time. The last two ask for
- * confirmation.
+ * Functions that export personal data, sign out, and delete the account. Only one runs at a time; the last two
+ * ask for confirmation.
  */
 export function useAccountActions() {
   const doing = ref<Action>()
@@ -52,14 +52,14 @@ export function useAccountActions() {
     await signOut({ question: { title: '确认退出', message: '确定要退出登录吗？' }, first })
   }
 
-  /** Uploads all waiting entries. If some remain, asks whether to delete the account and lose them. */
-  async function isOutboxSettled() {
+  /** Uploads all waiting entries. Returns false if some remain and the user doesn't want to lose them. */
+  async function settleOutbox() {
     await flushOutboxWhole()
-    const left = (await listOutboxItems()).filter((item) => hasUnsettledOutbox([item]))
-    if (!left.length) return true
+    const unsent = (await listOutboxItems()).filter((item) => hasUnsettledOutbox([item]))
+    if (!unsent.length) return true
     return confirmed({
-      title: `还有 ${left.length} 条单据未入账`,
-      message: `${left.map(writeTitle).slice(0, 5).join('\n')}\n现在注销，这些记录将会丢失。请先联网，等它们上传后再注销。`,
+      title: `还有 ${unsent.length} 条单据未入账`,
+      message: `${unsent.map(writeTitle).slice(0, 5).join('\n')}\n现在注销，这些记录将会丢失。请先联网，等它们上传后再注销。`,
       confirm: '仍然注销',
       cancel: '先不注销',
       danger: true,
@@ -70,11 +70,14 @@ export function useAccountActions() {
   async function lossText() {
     const { isBoss, factoryInfo } = useUserStore()
     const past = await withTimeout(salaryReportApi.getPastWages())
-    const own = factoryInfo?.name
-    const payers = new Set([!isBoss && own, ...(past?.list ?? []).map(({ factory_name }) => factory_name)])
+    const factoryName = factoryInfo?.name
+    const payers = new Set([
+      !isBoss && factoryName,
+      ...(past?.list ?? []).map(({ factory_name }) => factory_name),
+    ])
     const names = [...payers].filter(Boolean).map((name) => `「${name}」`)
     return [
-      isBoss && own && `您的工厂「${own}」会一起关闭；有过其他成员的工厂不能注销。`,
+      isBoss && factoryName && `您的工厂「${factoryName}」会一起关闭；有过其他成员的工厂不能注销。`,
       names.length && `您在${names.join('')}的工资和工资条以后都看不到了，没结清的请先结清。`,
     ]
   }
@@ -91,7 +94,7 @@ export function useAccountActions() {
       confirm: '确认注销',
       danger: true,
     })
-    if (!isSure || !(await isOutboxSettled())) return
+    if (!isSure || !(await settleOutbox())) return
     try {
       await independentApi.deleteAccount()
     } catch (failure) {

@@ -14,7 +14,7 @@ import { bodyOfSalary, formOf, wrongInSalary } from './salarySettings'
  */
 export function useSalarySettings() {
   const user = useUserStore()
-  let isReading = false
+  let isLoading = false
   /** New pay applies from today. After a change, earlier records with the old pay can be corrected. */
   const isChanged = ref(false)
   const former = useFormerPay({
@@ -39,8 +39,8 @@ export function useSalarySettings() {
   })
 
   async function openSalarySettings() {
-    if (isReading) return
-    isReading = true
+    if (isLoading) return
+    isLoading = true
     toast.loading('加载中')
     try {
       const { salary_settings } = await independentApi.getProfile()
@@ -49,7 +49,7 @@ export function useSalarySettings() {
     } catch (failure) {
       toast.fail(errorText(failure, '加载失败'))
     } finally {
-      isReading = false
+      isLoading = false
     }
   }
   return { salary, openSalarySettings, former }

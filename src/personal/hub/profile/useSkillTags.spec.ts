@@ -10,7 +10,7 @@ vi.mock('@/core/api/independent', () => ({ independentApi: { updateProfileSkills
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 const fail = vi.spyOn(toast, 'fail')
 
-const heldBy = (tags: string[]) => ({ skill_tags: JSON.stringify(tags) }) as WorkProfileStats
+const statsWith = (tags: string[]) => ({ skill_tags: JSON.stringify(tags) }) as WorkProfileStats
 const sent = () => save.mock.calls.map(([{ skill_tags }]) => JSON.parse(skill_tags) as string[])
 
 beforeEach(() => {
@@ -26,20 +26,20 @@ it('sends nothing before the tags are loaded', () => {
 })
 
 it('saves a tag added during a save afterwards, and keeps it when older tags are loaded meanwhile', async () => {
-  const stats = reactive<Loaded<WorkProfileStats>>({ data: heldBy(['钻床']) })
+  const stats = reactive<Loaded<WorkProfileStats>>({ data: statsWith(['钻床']) })
   const skills = useSkillTags(stats)
   let response = () => {}
   save.mockReturnValueOnce(new Promise((resolve) => (response = resolve)))
   skills.add(' 打磨 ')
   skills.add('焊接')
   expect(sent()).toEqual([['钻床', '打磨']])
-  stats.data = heldBy(['钻床', '打磨'])
+  stats.data = statsWith(['钻床', '打磨'])
   await settled()
   expect(skills.tags).toEqual(['钻床', '打磨', '焊接'])
   response()
   await settled()
   expect(sent()[1]).toEqual(['钻床', '打磨', '焊接'])
-  stats.data = heldBy(['别处改的'])
+  stats.data = statsWith(['别处改的'])
   await settled()
   expect(skills.tags).toEqual(['别处改的'])
 })
@@ -49,7 +49,7 @@ it.each([
   ['  ', '请输入技能名称'],
   ['新', '最多添加10个技能标签'],
 ])('rejects "%s" as an eleventh tag', (typed, words) => {
-  const skills = useSkillTags({ data: heldBy([...'0123456789']) })
+  const skills = useSkillTags({ data: statsWith([...'0123456789']) })
   expect(skills.add(typed)).toBe(false)
   expect(fail).toHaveBeenCalledWith(words)
   expect(save).not.toHaveBeenCalled()

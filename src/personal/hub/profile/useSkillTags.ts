@@ -57,14 +57,14 @@ export function useSkillTags(stats: Loaded<WorkProfileStats>) {
 
   /** Returns false if the tag is invalid or the tags aren't loaded yet. */
   function add(typed: string): boolean {
-    const [tag, held] = [typed.trim(), tags.value]
-    if (!held) return false
+    const [tag, currentTags] = [typed.trim(), tags.value]
+    if (!currentTags) return false
     const wrong =
       (!tag && '请输入技能名称') ||
-      (held.includes(tag) && '该技能已存在') ||
-      (held.length >= MAX_TAGS && `最多添加${MAX_TAGS}个技能标签`)
+      (currentTags.includes(tag) && '该技能已存在') ||
+      (currentTags.length >= MAX_TAGS && `最多添加${MAX_TAGS}个技能标签`)
     if (refuse({ tag: wrong })) return false
-    void save([...held, tag])
+    void save([...currentTags, tag])
     return true
   }
 

@@ -46,7 +46,7 @@ const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || uni
  */
 export const isMonthPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
-/** Number and unit of the kinds of pay or products. Day wages and penalties don't count as products. */
+/** How many kinds of pay or products there are, as text. Day wages and penalties aren't products. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
   isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
 
@@ -99,10 +99,15 @@ export function productQuantityText(item: MonthItem): string {
 
 /**
  * The month's output, one figure for each unit, since pieces, metres and weights can't be added up. For
- * workers paid by time, the number of records. `days` is used if the items have no figures.
+ * workers paid by time, the number of records. `dayTotals` is used if the items have no figures.
  */
-export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, days?: Partial<DayFigures>) {
-  if (isFixed) return { label: '总次数', text: `${total(items, 'cnt') || (days?.submission_count ?? 0)}次` }
+export function headlineFigure(
+  items: readonly MonthItem[],
+  isFixed: boolean,
+  dayTotals?: Partial<DayFigures>,
+) {
+  if (isFixed)
+    return { label: '总次数', text: `${total(items, 'cnt') || (dayTotals?.submission_count ?? 0)}次` }
   const weighed = groupBy(items.filter(isWeighed), ({ unit }) => weightUnitLabel(unit))
   const counted = groupBy(
     items.filter((item) => item.total_quantity > 0 && !isWeighed(item)),
@@ -111,8 +116,8 @@ export function headlineFigure(items: readonly MonthItem[], isFixed: boolean, da
   const pieces = Array.from(counted, ([unit, rows]) => measured(total(rows, 'total_quantity'), unit))
   const weights = Array.from(weighed, ([unit, rows]) => measured(total(rows, 'total_net_weight'), unit))
   const texts = [...pieces, ...weights]
-  if (!texts.length && days?.total_quantity) texts.push(measured(days.total_quantity, '件'))
-  if (!texts.length && days?.net_weight) texts.push(measured(days.net_weight, 'kg'))
+  if (!texts.length && dayTotals?.total_quantity) texts.push(measured(dayTotals.total_quantity, '件'))
+  if (!texts.length && dayTotals?.net_weight) texts.push(measured(dayTotals.net_weight, 'kg'))
   return { label: '总产量', text: texts.join(' + ') || '0' }
 }
 

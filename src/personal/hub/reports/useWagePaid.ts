@@ -28,8 +28,8 @@ async function readStatus(month: string) {
 }
 
 /**
- * Loads and sets the worker's permanent note that a month's wages were paid. It doesn't change the income,
- * but attendance wages of that month no longer count as unpaid.
+ * Loads whether the worker has marked a month's wages as paid, and sets that mark, which can't be removed. It
+ * doesn't change the income, but attendance wages of that month no longer count as unpaid.
  */
 export function useWagePaid(month: () => string) {
   const status = useLatest(month, readStatus, ['record', 'bookkeeping'])

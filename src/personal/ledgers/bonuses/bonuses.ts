@@ -12,9 +12,9 @@ export const bonusName = ({ bonus_type }: Pick<BonusRecord, 'bonus_type'>) =>
 
 /** The total of a month's bonuses in yuan. The month is YYYY-MM. */
 export function sumOfMonth(bonuses: BonusRecord[], month: string): number {
-  const asked = yearAndMonth(month)
+  const period = yearAndMonth(month)
   const ofMonth = bonuses.filter(
-    (bonus) => Number(bonus.year) === asked.year && Number(bonus.month) === asked.month,
+    (bonus) => Number(bonus.year) === period.year && Number(bonus.month) === period.month,
   )
   return sumYuan(ofMonth.map(({ amount }) => amount))
 }

@@ -8,8 +8,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 type BonusType = BonusRecord['bonus_type'] | ''
 
 /**
- * Form for a new bonus of the current month. Typed values stay until a bonus is saved; the next one needs a
- * new type.
+ * Form for a new bonus of the current month. Typed values stay until a bonus is saved; then the type must be
+ * chosen again.
  */
 export function useBonusForm() {
   const draft = (type: BonusType) => ({ type, amount: '', note: '', month: monthOf() })

@@ -26,8 +26,8 @@ const blankEntry = () => ({
 type Fields = { type: BookkeepingType } & Record<BookkeepingType, ReturnType<typeof blankEntry>>
 
 const REQUESTS = {
-  expense: { send: bookkeepingApi.addBookkeepingExpense, word: '支出' },
-  income: { send: bookkeepingApi.addBookkeepingIncome, word: '收入' },
+  expense: { send: bookkeepingApi.addBookkeepingExpense, label: '支出' },
+  income: { send: bookkeepingApi.addBookkeepingIncome, label: '收入' },
 }
 
 /**
@@ -54,7 +54,7 @@ export function useBookkeepingPopup() {
   }
 
   /** The type and category that were submitted last. */
-  let sent = { type: 'expense' as BookkeepingType, category_id: 0 }
+  let lastSubmitted = { type: 'expense' as BookkeepingType, category_id: 0 }
 
   const form = useFormSheet({
     name: 'income or expense',
@@ -76,7 +76,7 @@ export function useBookkeepingPopup() {
     },
     body(fields): PersonalBookkeepingEntry {
       const category_id = chosenOf(fields)!.id
-      sent = { type: fields.type, category_id }
+      lastSubmitted = { type: fields.type, category_id }
       const { amount, record_date, note } = fields[fields.type]
       const journey = fields.type === 'expense' && fields.isShared && journeyOn(record_date)
       return {
@@ -89,11 +89,11 @@ export function useBookkeepingPopup() {
       }
     },
     async send(entry, options) {
-      const { send, word } = REQUESTS[sent.type]
-      await send(entry, { ...options, summary: `${word} ${yuanText(entry.amount)}` })
+      const { send, label } = REQUESTS[lastSubmitted.type]
+      await send(entry, { ...options, summary: `${label} ${yuanText(entry.amount)}` })
     },
-    closed: () => rememberCategoryUse(sent.type, sent.category_id),
-    done: () => `${REQUESTS[sent.type].word}已记录`,
+    closed: () => rememberCategoryUse(lastSubmitted.type, lastSubmitted.category_id),
+    done: () => `${REQUESTS[lastSubmitted.type].label}已记录`,
     failed: '记录失败',
   })
 
