@@ -26,9 +26,9 @@ export function dashOf(summary?: DashboardSummary | null) {
     trend14 = [],
   } = summary ?? {}
   const trendUnit = summary?.trend14_unit ?? ''
-  const ofAll = trendOf(today_quantity, summary?.yesterday_quantity)
+  const totalTrend = trendOf(today_quantity, summary?.yesterday_quantity)
   const [yesterday, now] = trend14.slice(-2)
-  const ofUnit = ofAll === undefined ? trendOf(now?.quantity, yesterday?.quantity) : undefined
+  const unitTrend = totalTrend === undefined ? trendOf(now?.quantity, yesterday?.quantity) : undefined
   return {
     isKnown: Boolean(summary),
     factoryName: summary?.factory_name || '工厂',
@@ -41,9 +41,9 @@ export function dashOf(summary?: DashboardSummary | null) {
     /** Output by unit, such as "86件 · 17条"; undefined if there is only one unit. */
     todayQuantities: today_quantities.length > 1 ? quantitiesText(today_quantities) : undefined,
     todayValue: today_value,
-    /** If there are several units, the one of the chart is compared. */
-    quantityTrend: ofAll ?? ofUnit,
-    quantityCompared: ofUnit === undefined ? '较昨日' : `按${trendUnit}计，较昨日`,
+    /** Change from yesterday in percent. If there are several units, only output in the chart's unit counts. */
+    quantityTrend: totalTrend ?? unitTrend,
+    quantityCompared: unitTrend === undefined ? '较昨日' : `按${trendUnit}计，较昨日`,
     valueTrend: trendOf(today_value, summary?.yesterday_value),
     trend14,
     trendUnit,
@@ -57,14 +57,14 @@ export interface DashboardAlert {
   icon: LucideIcon
   text: string
   action: { route: string; label: string }
-  /** Whether an employee waits for a decision. */
-  isAsked?: boolean
+  /** Whether an employee waits for this task: a request or report that has to be decided. */
+  needsDecision?: boolean
 }
 
 interface AlertRule {
   /** The part of the summary that it needs. If the service failed to load that part, there is no alert. */
   domain: 'attendance' | 'salary' | 'inventory' | 'arap' | 'reports'
-  isAsked?: boolean
+  needsDecision?: boolean
   type: DashboardAlert['type']
   icon: LucideIcon
   count: (summary: DashboardSummary) => unknown
@@ -76,7 +76,7 @@ interface AlertRule {
 const ALERT_RULES: AlertRule[] = [
   {
     domain: 'salary',
-    isAsked: true,
+    needsDecision: true,
     type: 'warning',
     icon: HandCoins,
     count: (summary) => summary.pending_advance_count,
@@ -86,7 +86,7 @@ const ALERT_RULES: AlertRule[] = [
   },
   {
     domain: 'attendance',
-    isAsked: true,
+    needsDecision: true,
     type: 'warning',
     icon: CalendarOff,
     count: (summary) => summary.pending_leave_count,
@@ -96,7 +96,7 @@ const ALERT_RULES: AlertRule[] = [
   },
   {
     domain: 'reports',
-    isAsked: true,
+    needsDecision: true,
     type: 'warning',
     icon: ClipboardPen,
     count: (summary) => summary.pending_report_count,
@@ -168,9 +168,9 @@ export const alertsOf = (summary: DashboardSummary): DashboardAlert[] =>
   ALERT_RULES.filter(
     ({ domain, count }) =>
       summary.meta?.domains?.[domain]?.state !== 'failed' && Number(count(summary) ?? 0) > 0,
-  ).map(({ type, icon, count, text, label, route, isAsked }) => ({
+  ).map(({ type, icon, count, text, label, route, needsDecision }) => ({
     type,
-    isAsked,
+    needsDecision,
     icon,
     text: text(count(summary)),
     action: { label, route },
@@ -184,7 +184,7 @@ export function fmt(value: unknown): string {
   return number.toLocaleString('zh-CN', { maximumFractionDigits: 2 })
 }
 
-/** For example "85.0%"; "0%" without staff. */
+/** The share of the staff who worked today, such as "85.0%"; "0%" without staff. */
 export const attendanceRate = ({ todayWorkers, totalStaff }: Pick<Dash, 'todayWorkers' | 'totalStaff'>) =>
   totalStaff ? `${((todayWorkers / totalStaff) * 100).toFixed(1)}%` : '0%'
 

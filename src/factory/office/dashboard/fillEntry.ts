@@ -20,7 +20,7 @@ export interface FillEntry extends Measure {
 }
 
 /** Whether output of a product can be reported: not for inactive products and purchased materials. */
-export const isMadeHere = ({ status, product_type = '' }: FactoryProduct) =>
+export const isReportable = ({ status, product_type = '' }: FactoryProduct) =>
   status !== 'inactive' && !['material', 'raw_material'].includes(product_type)
 
 interface FillSubject {
@@ -36,7 +36,7 @@ export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) 
   ...wrongInMeasure(entry, product, MISSING),
 })
 
-/** The request body. The service calculates the wage. */
+/** The request body that reports the output for the chosen worker. The service calculates the wage. */
 export function fillRecord(
   entry: FillEntry,
   { worker, product }: FillSubject,

@@ -11,7 +11,7 @@ import { alertsOf, dashOf } from './dashboardFigures'
 
 const MAX_RECORDS = 20
 /** "7 条" for seven loaded records, or "20+ 条" if there may be more than were loaded. */
-export const countText = (read: number) => `${read}${read < MAX_RECORDS ? '' : '+'} 条`
+export const countText = (loadedCount: number) => `${loadedCount}${loadedCount < MAX_RECORDS ? '' : '+'} 条`
 
 /** Data for the workbench, shared by both layouts: today's figures, waiting tasks and latest output. */
 export function useBossDashboard() {

@@ -11,7 +11,7 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { useFailureShownInPlace } from '@/ui/lists/oldCopies'
 import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { toast } from '@/ui/overlays/toast'
-import { type FillEntry, fillRecord, fillText, isMadeHere, wrongInFill } from './fillEntry'
+import { type FillEntry, fillRecord, fillText, isReportable, wrongInFill } from './fillEntry'
 
 /**
  * Form to report output on behalf of a worker. Its values are kept while the page is open, even if the sheet
@@ -44,27 +44,27 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
   void loadSettings()
 
   const selectedWorker = computed(() => staff.data?.find(({ id }) => id === fillForm.workerId))
-  const bound = useLatest(() => selectedWorker.value?.group_id ?? undefined, staffApi.getGroupProducts)
+  const teamProducts = useLatest(() => selectedWorker.value?.group_id ?? undefined, staffApi.getGroupProducts)
   watch(
-    () => bound.error,
+    () => teamProducts.error,
     (failure) => failure && toast.fail('加载该班组产品失败，请重试'),
   )
-  useFailureShownInPlace(() => [bound.error])
+  useFailureShownInPlace(() => [teamProducts.error])
   /**
    * The products that the worker can report: those of the team, completed from the catalogue. Workers without
    * a team, or whose team has no products, can report everything that the factory makes.
    */
   const products = computed(() =>
-    bound.data?.length
-      ? bound.data.map((product) => ({
+    teamProducts.data?.length
+      ? teamProducts.data.map((product) => ({
           ...catalogue.data?.find(({ id }) => Number(id) === Number(product.id)),
           ...product,
         }))
-      : (catalogue.data ?? []).filter(isMadeHere),
+      : (catalogue.data ?? []).filter(isReportable),
   )
   /** The products with their loading state: the team's until they are loaded, then the catalogue's. */
-  const choice = computed(() => {
-    const source = selectedWorker.value?.group_id && !bound.data ? bound : catalogue
+  const productOptions = computed(() => {
+    const source = selectedWorker.value?.group_id && !teamProducts.data ? teamProducts : catalogue
     return { ...source, data: source.data && products.value }
   })
   const product = computed(() => products.value.find(({ id }) => id === fillForm.productId))
@@ -130,7 +130,7 @@ export function useFillForm(showFillPopup: Ref<boolean>) {
     fillForm,
     faults,
     staff,
-    choice,
+    productOptions,
     product,
     selectedWorker,
     isWeighed: computed(() => isWeighed(product.value)),

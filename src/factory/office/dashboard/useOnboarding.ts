@@ -16,9 +16,9 @@ export function useOnboarding() {
   const router = useRouter()
   const user = useUserStore()
   const factoryId = user.factoryInfo?.id ?? user.userInfo?.factory_id ?? 'unknown'
-  const closedMark = `tlx_onboarding_closed:${idOf(user.userInfo) ?? 'anonymous'}:${factoryId}`
+  const closedKey = `tlx_onboarding_closed:${idOf(user.userInfo) ?? 'anonymous'}:${factoryId}`
 
-  const isClosed = ref(Boolean(localStore.get(closedMark)))
+  const isClosed = ref(Boolean(localStore.get(closedKey)))
   const obExpanded = ref(false)
   const obSelected = ref('')
   const key = useWriteKey()
@@ -26,7 +26,7 @@ export function useOnboarding() {
 
   function closeOnboarding() {
     isClosed.value = true
-    localStore.set(closedMark, '1')
+    localStore.set(closedKey, '1')
   }
   function continueInTutorials() {
     closeOnboarding()

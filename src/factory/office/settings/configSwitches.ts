@@ -8,8 +8,8 @@ export const PAY_HINT = '这项会改变工资，要有「管理工资标准」�
 export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
 /**
- * The settings to save for a production mode. With work orders, workers don't report quality, so these
- * functions are turned off.
+ * The settings to save for a production mode. With work orders, workers don't report quality, so quality and
+ * rework are turned off.
  */
 export function productionModeChange(config: FactoryConfig, mode: 'active' | 'dispatch'): FactoryConfig {
   if (mode === 'active') return { production_mode: 'active', dispatch_enabled: '0' }

@@ -29,8 +29,8 @@ export const cannotBeRepaid = ({ status, deduct_month }: Advance) =>
   status === 'pending' && deduct_month === null
 
 /**
- * How much has been deducted already, from which month's wages the rest will be, and whether the worker has
- * left. Empty if there is nothing to say.
+ * One line about the repayment: the amount deducted so far, the month whose wages repay the rest, and whether
+ * the worker has left. Empty if none of these applies.
  */
 export function repaymentText(advance: Advance) {
   const { amount, left_amount, deduct_month, status } = advance

@@ -4,18 +4,18 @@ import { useUserStore } from '@/core/stores/user'
 import { useFormerPay } from '@/ui/former/formerPay'
 
 /**
- * Work still paid by a rule that was changed since, which users who manage wages can correct. Others get an
- * empty list.
+ * Finds work that is still paid by a former price, wage or rule. Users who may not manage wages get an empty
+ * list.
  */
 function useFactoryFormerPay(
   of: PayRuleKind,
-  asked: () => FormerPayQuery | undefined,
+  query: () => FormerPayQuery | undefined,
   about?: (row: FormerPay) => string,
 ) {
   const user = useUserStore()
   return useFormerPay({
     of,
-    asked: () => (user.hasPermission('salary.rate.manage') ? asked() : undefined),
+    asked: () => (user.hasPermission('salary.rate.manage') ? query() : undefined),
     load: formerPayApi.list,
     send: formerPayApi.replace,
     kinds: ['salary', 'product', 'record', 'staff', 'hr', 'settings'],
@@ -24,8 +24,8 @@ function useFactoryFormerPay(
 }
 
 /**
- * Finds output that is still paid at an earlier price, for one product, one tier or all; `replace` corrects
- * it. Empty for users who may not correct it.
+ * Finds output that is still paid at an earlier price, for one product, one tier or all. Each line has a
+ * `replace` that applies the new price. Empty for users who may not manage wages.
  */
 export const useFormerPrices = (of: () => { product_id?: number; tier_id?: number } | undefined) =>
   useFactoryFormerPay('prices', of, ({ product_name, tier_name }) => {
@@ -37,14 +37,15 @@ export const useFormerPrices = (of: () => { product_id?: number; tier_id?: numbe
   })
 
 /**
- * Finds days that are still paid at an earlier wage, for one person or all; `replace` corrects them. Empty
- * for users who may not correct them.
+ * Finds days that are still paid at an earlier wage, for one person or all. Each line has a `replace` that
+ * applies the new wage. Empty for users who may not manage wages.
  */
-export const useFormerWages = (whose: () => { user_id?: number } | undefined) =>
-  useFactoryFormerPay('wages', whose)
+export const useFormerWages = (person: () => { user_id?: number } | undefined) =>
+  useFactoryFormerPay('wages', person)
 
 /**
- * Days to which earlier fines, allowances or full-attendance bonuses still apply. Only the boss gets them.
+ * Finds days to which earlier fines, allowances or full-attendance bonuses still apply. Empty for everyone
+ * but the boss.
  */
 export function useFormerRules(of: 'fines' | 'allowances' | 'attendance') {
   const user = useUserStore()

@@ -148,7 +148,7 @@ interface Approved {
  */
 export async function approveMonthStatements<Reply extends Approved>({
   month,
-  ids: given,
+  ids: requestedIds,
   approveApi,
 }: {
   month: string
@@ -156,7 +156,7 @@ export async function approveMonthStatements<Reply extends Approved>({
   approveApi: Send<{ ids: number[] }, Reply>
 }) {
   if (!month) return NO_MONTH
-  const ids = sanitizeApprovalIds(given)
+  const ids = sanitizeApprovalIds(requestedIds)
   if (!ids.length) return refused('没有可批准的工资单')
   try {
     const idempotencyKey = `salary.report.approve:${month}:${ids.join(',')}`

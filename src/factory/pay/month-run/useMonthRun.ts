@@ -28,9 +28,9 @@ import {
   statementStatusText,
 } from './monthRun'
 
-const PAY: DataChangedType[] = ['record', 'salary', 'finance', 'hr', 'staff']
+const WAGE_DATA: DataChangedType[] = ['record', 'salary', 'finance', 'hr', 'staff']
 
-interface RunEnd {
+interface StepResult {
   ok: boolean
   message: string
   noResponse?: boolean
@@ -74,7 +74,7 @@ export function useMonthRun() {
   const month = useAddressMonth(currentSalaryMonth)
   const groupId = ref(0)
   /** The search text. A link to a person's wages starts with that name. */
-  const word = ref(String(useRoute().query.name ?? ''))
+  const searchText = ref(String(useRoute().query.name ?? ''))
   const unsettled = useUnsettledCount()
 
   const groups = useRows(() => factoryApi.groups(), ['staff'])
@@ -96,10 +96,10 @@ export function useMonthRun() {
       const statement_summary = normalizeStatementSummary(report.statement_summary, paid)
       return { ...report, paid, statement_summary, statements, month: query.month }
     },
-    PAY,
+    WAGE_DATA,
   )
   const rows = computed((): (SalaryReportRow & { id: number })[] => {
-    const wanted = word.value.toLowerCase()
+    const wanted = searchText.value.toLowerCase()
     return (loaded.data?.list ?? [])
       .filter(({ name, phone }) => name.toLowerCase().includes(wanted) || phone?.includes(wanted))
       .map((row) => ({ ...row, id: row.user_id }))
@@ -142,7 +142,7 @@ export function useMonthRun() {
    * Runs one step at a time. Afterwards it always reloads the report, because other users may have changed
    * the month.
    */
-  async function run(act: () => Promise<RunEnd>) {
+  async function run(act: () => Promise<StepResult>) {
     if (busy.value) return
     busy.value = true
     try {
@@ -158,16 +158,16 @@ export function useMonthRun() {
   function useRunKey(name: string) {
     let of = ''
     const key = useWriteKey(() => `${name}:${of}:${Date.now()}`)
-    return async (month: string, act: (key: string) => Promise<RunEnd>) => {
+    return async (month: string, act: (key: string) => Promise<StepResult>) => {
       of = month
-      const mine = key.keyOf(month)
-      const end = await act(mine)
-      if (!end.noResponse) key.renew(mine)
+      const requestKey = key.keyOf(month)
+      const end = await act(requestKey)
+      if (!end.noResponse) key.renew(requestKey)
       return end
     }
   }
-  const underGenerateKey = useRunKey('salary.generate')
-  const underPayKey = useRunKey('salary.report.pay')
+  const withGenerateKey = useRunKey('salary.generate')
+  const withPayKey = useRunKey('salary.report.pay')
 
   /** The text of a question. It says so if only one team is shown, because each step applies to all teams. */
   const questionText = (...lines: string[]) =>
@@ -179,7 +179,7 @@ export function useMonthRun() {
     await run(
       async () =>
         resultIfDoneElsewhere(month, await statementsOf(month)) ??
-        underGenerateKey(month, (idempotencyKey) =>
+        withGenerateKey(month, (idempotencyKey) =>
           generateMonthStatements({ month, idempotencyKey, generateApi: factoryApi.generateSalaries }),
         ),
     )
@@ -223,7 +223,7 @@ export function useMonthRun() {
     if (!(await confirmed({ title: '确认发放', message, confirm: '确认发放' }))) return
     if (!(await isReady())) return
     await run(() =>
-      underPayKey(month, (idempotencyKey) =>
+      withPayKey(month, (idempotencyKey) =>
         markMonthPaid({ month, idempotencyKey, payApi: salaryReportApi.pay }),
       ),
     )
@@ -239,7 +239,7 @@ export function useMonthRun() {
     month,
     groupId,
     groupChoices,
-    word,
+    searchText,
     loaded,
     rows,
     step,

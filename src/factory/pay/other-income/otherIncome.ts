@@ -7,6 +7,7 @@ import type { StaffMember } from '@/core/model/people/staff'
 const NO_GROUP = '未分组'
 
 export interface Team {
+  /** 0 for employees without a team. */
   id: number
   name: string
   members: StaffMember[]
@@ -27,8 +28,8 @@ export function teamsOf(workers: readonly StaffMember[], names: ReadonlyMap<numb
  * The teams with only those members whose name or phone contains the search text. Teams without any are left
  * out.
  */
-export function filterTeams(teams: readonly Team[], word: string): readonly Team[] {
-  const wanted = word.trim().toLowerCase()
+export function filterTeams(teams: readonly Team[], searchText: string): readonly Team[] {
+  const wanted = searchText.trim().toLowerCase()
   if (!wanted) return teams
   return teams
     .map((team) => ({

@@ -12,7 +12,7 @@ const LISTS = [
 ] as const
 
 /**
- * What is missing before wages can be calculated, in one line. If nothing is, a hint to check the settings.
+ * Lists in one line what is missing before wages can be calculated, or else suggests checking the settings.
  */
 export function setupText(checks: SalarySetupHealth['checks']): string {
   const missing = CHECKS.flatMap(([name, text]) => (checks?.[name]?.ok === false ? text : []))

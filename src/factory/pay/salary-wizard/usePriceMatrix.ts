@@ -41,14 +41,14 @@ export function usePriceMatrix(chosen: () => Chosen) {
   )
 
   const keysOf = (productId: number) => chosen().tiers.map(({ id }) => priceKey(productId, id))
-  const isRead = (productId: number) => keysOf(productId).every((key) => stored.has(key))
+  const hasLoadedPrices = (productId: number) => keysOf(productId).every((key) => stored.has(key))
 
   async function fetchPrices(productId: number) {
-    const unread = chosen().tiers.filter(({ id }) => !stored.has(priceKey(productId, id)))
-    if (!unread.length) return
-    const tier_ids = unread.map(({ id }) => id).join(',')
+    const missingTiers = chosen().tiers.filter(({ id }) => !stored.has(priceKey(productId, id)))
+    if (!missingTiers.length) return
+    const tier_ids = missingTiers.map(({ id }) => id).join(',')
     const found = readStoredPrices(productId, await factoryApi.productTierPrices(productId, { tier_ids }))
-    for (const { id } of unread) {
+    for (const { id } of missingTiers) {
       const key = priceKey(productId, id)
       // If two requests overlap, the second response must not overwrite what was typed since the first.
       if (stored.has(key)) continue
@@ -60,7 +60,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
   }
 
   /** Loads the prices of the shown product first, then of the others. */
-  const reading = useLatest(
+  const loadState = useLatest(
     () => {
       const { isOpen, productIds, tiers } = chosen()
       const order = [priceProductId.value, ...productIds.filter((id) => id !== priceProductId.value)]
@@ -76,6 +76,7 @@ export function usePriceMatrix(chosen: () => Chosen) {
 
   const typedIn = (key: string) => priceMatrix[key] ?? NO_PRICE
   const hasPrice = (productId: number) => keysOf(productId).some((key) => typedIn(key).unit_price.trim())
+  /** How many prices are typed, including invalid ones, but not 0. */
   const priceMatrixTotalCount = computed(
     () =>
       chosen()
@@ -134,8 +135,8 @@ export function usePriceMatrix(chosen: () => Chosen) {
     faults,
     priceMode,
     priceProductId,
-    reading,
-    isRead,
+    loadState,
+    hasLoadedPrices,
     priceMatrixTotalCount,
     savingPrices: busy,
     saveProductPrices: (product: FactoryProduct) => savePrices([product]),

@@ -36,7 +36,7 @@ export function useProductStep() {
   const selectedProducts = computed(() =>
     (products.data ?? []).filter(({ id }) => selectedProductIds.value.includes(id)),
   )
-  const inOrderChosen = computed(() =>
+  const productsInOrderChosen = computed(() =>
     selectedProductIds.value.flatMap((id) => products.data?.find((product) => product.id === id) ?? []),
   )
   const productMaterials = reactive<Record<number, RecipeLine[]>>({})
@@ -104,7 +104,7 @@ export function useProductStep() {
     products,
     selectedProductIds,
     selectedProducts,
-    inOrderChosen,
+    productsInOrderChosen,
     productMaterials,
     calcMaterialCost,
     toggleProduct,

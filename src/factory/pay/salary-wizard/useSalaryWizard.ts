@@ -36,7 +36,7 @@ export function useSalaryWizard() {
   )
 
   async function finish() {
-    const count = staffBinding.unboundCount
+    const count = staffBinding.unsavedCount
     const question = {
       title: '档位还没有绑定',
       message: `已为 ${count} 名员工选了档位，批量绑定后才会生效。`,

@@ -30,13 +30,13 @@ export function useStaffTierBinding(
     const response = factory ? await factoryApi.factorySalaryTiers(factory) : []
     const tiers = readList<SalaryTier>(response)
     // Cached data may be shown, but not saved back.
-    let isOld = isDegraded(response)
+    let isOutdated = isDegraded(response)
     for (const tier of tiers) {
       const people = await factoryApi.factorySalaryTierEmployees(factory!, tier.id)
-      isOld ||= isDegraded(people)
+      isOutdated ||= isDegraded(people)
       for (const { user_id, id } of readList<TierEmployee>(people)) bound.set(user_id ?? id, tier.id)
     }
-    return { staffList, bound, tiers, isOld }
+    return { staffList, bound, tiers, isOutdated }
   }
   const people = useLatest(() => isOpen() || undefined, readPeople, ['staff'])
 
@@ -45,7 +45,8 @@ export function useStaffTierBinding(
   const boundTo = (userId: number) => people.data?.bound.get(userId) ?? null
   const tierOf = (userId: number) => (chosen.has(userId) ? chosen.get(userId)! : boundTo(userId))
   const setStaffTier = (userId: number, tierId: string) => chosen.set(userId, Number(tierId) || null)
-  const unboundCount = computed(
+  /** How many employees have a newly chosen tier that isn't saved yet. */
+  const unsavedCount = computed(
     () => [...chosen].filter(([userId, tierId]) => tierId !== boundTo(userId)).length,
   )
 
@@ -57,7 +58,7 @@ export function useStaffTierBinding(
     await submit({
       wrong() {
         if (!factoryId()) return '未获取到工厂信息，请重新登录'
-        if (people.error || !people.data || people.data.isOld) return '网络错误'
+        if (people.error || !people.data || people.data.isOutdated) return '网络错误'
         const tiers = peopleByTier(people.data.bound, chosen)
         return !tiers.some(({ user_ids }) => user_ids.length) && '请至少选择一名员工绑定等级'
       },
@@ -77,7 +78,7 @@ export function useStaffTierBinding(
     people,
     tierOf,
     setStaffTier,
-    unboundCount,
+    unsavedCount,
     batchBind,
     binding: computed(() => busy.value || people.loading),
   })

@@ -15,14 +15,14 @@ import { useFormerWages } from '../former/useFormerPay'
 import { type TypedWages, typedWages, wagesFromFields, wrongInWages } from '../wages/wageForm'
 import { idOfPerson, nameOfPerson } from './tierEmployee'
 
-/** Returns whether the wage was saved or queued; otherwise the field shows the previous one again. */
+/** Saves the typed wage. If it is invalid or refused, returns false, and the field shows the previous wage. */
 export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
 
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
 
 /**
- * Employees with a monthly, daily or hourly wage: changes these wages, and gives such a wage to employees
- * paid by the piece.
+ * Employees with a monthly, daily or hourly wage. Changes these wages, and the pay of employees who were paid
+ * by the piece until now.
  */
 export function useFixedWages() {
   const factory = useFactoryStore()
@@ -32,7 +32,7 @@ export function useFixedWages() {
   ])
   const isShown = ref(false)
 
-  /** Form that gives such a wage to an employee paid by the piece. */
+  /** Form that gives a monthly, daily or hourly wage to an employee paid by the piece. */
   const newWage = useFormSheet({
     name: 'first wage for time',
     fields: () => ({ user_id: null as number | null, person: null as StaffMember | null, ...typedWages() }),

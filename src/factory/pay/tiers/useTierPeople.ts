@@ -49,22 +49,22 @@ export function useTierPeople(tiers: Tiers) {
       : [...chosen.value, id])
 
   const { busy: sending, submit } = useSubmit()
-  const reading = ref(false)
+  const isLoading = ref(false)
   const key = useWriteKey()
   async function bindChosen() {
-    const [tier, joining] = [tiers.active, chosen.value]
-    if (!tier || !joining.length || reading.value || sending.value) return
+    const [tier, addedIds] = [tiers.active, chosen.value]
+    if (!tier || !addedIds.length || isLoading.value || sending.value) return
     let before: number[]
-    reading.value = true
+    isLoading.value = true
     try {
       before = await peopleIn(tier)
     } catch {
       return toast.fail(FAILED)
     } finally {
-      reading.value = false
+      isLoading.value = false
     }
     await submit({
-      body: (): TierPeople => ({ tier_id: tier.id, user_ids: [...new Set([...before, ...joining])] }),
+      body: (): TierPeople => ({ tier_id: tier.id, user_ids: [...new Set([...before, ...addedIds])] }),
       key,
       send: (body, options) =>
         factoryApi.bindFactorySalaryTierEmployees(factory.factoryId!, tier.id, body, options),
@@ -96,7 +96,7 @@ export function useTierPeople(tiers: Tiers) {
     openPicker,
     toggle,
     bindChosen,
-    isBinding: computed(() => reading.value || sending.value),
+    isBinding: computed(() => isLoading.value || sending.value),
     unbind,
   })
 }

@@ -4,8 +4,8 @@ import { confirmThen } from '@/ui/forms/ask'
 import { defaultInitialPassword } from './useAddWorker'
 
 /**
- * After a confirmation, resets an employee's password to the initial one, for those who have no phone to do
- * it themselves.
+ * Resets an employee's password to the initial one, after a confirmation. Employees without a phone number
+ * can't do it themselves.
  */
 export const resetPassword = ({ id, permanent_id, name }: StaffMember) =>
   confirmThen(

@@ -22,6 +22,6 @@ export function roleOptionsOf(packs: RolePack[]): Option<string>[] {
       return [{ value, title: name || known?.title || value, subtitle: known?.subtitle ?? desc }]
     },
   )
-  const others = (option: Option<string>) => (placeOf(option) < 0 ? CODES.length : placeOf(option))
-  return options.length ? options.sort((a, b) => others(a) - others(b)) : USUAL
+  const orderOf = (option: Option<string>) => (placeOf(option) < 0 ? CODES.length : placeOf(option))
+  return options.length ? options.sort((a, b) => orderOf(a) - orderOf(b)) : USUAL
 }

@@ -30,8 +30,8 @@ const allActs = ({ status, factory_role }: StaffMember): (Action & { key: StaffA
   },
 ]
 
-/** Whether a person can be ticked for batch actions: the user may do all three actions with this person. */
-export const isMovable = (person: StaffMember) => {
+/** Whether a person can be ticked for batch actions: only if the user may do all three actions with them. */
+export const isSelectable = (person: StaffMember) => {
   const acts = actionsOf(person)
   return acts.length === 3 && acts.every(({ disabled }) => !disabled)
 }
