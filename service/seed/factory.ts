@@ -4,7 +4,7 @@ import { type Books, groupBy } from '../routes/factory/base/shared'
 import { openAccounts, openYear } from '../routes/factory/books/ledger'
 import { writeVoucher } from '../routes/factory/base/posting'
 import { addDays, today } from '../clock'
-import { judgeMonth } from '../routes/factory/people/reputation'
+import { scoreMonth } from '../routes/factory/people/reputation'
 import { type Chronicle, chronicle } from './chronicle'
 import { seedBossBook } from './cash'
 import { seedMachines } from './machines'
@@ -58,7 +58,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   seedContracts(history, workers)
   seedWorkReports(history, workers, byRole('manager'))
   const endOfMonth = addDays(`${today().slice(0, 7)}-01`, -1)
-  judgeMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
+  scoreMonth(history, history.lastMonth, history.at(endOfMonth, 1100))
   seedTrade(history, made.output, materials, products, warehouses.goods)
   seedQuality(history, products)
   seedNotedDebts(history)

@@ -117,7 +117,7 @@ it('pays a returning worker’s wage from that day, and for open months only whe
 
 it('judges an absence on the last day of a month by the rules of that day', async () => {
   at('2027-12-31 09:00')
-  for (const { request: ask } of [packer!, cutter!]) await dataOf(ask('POST', '/attendance/punch-in'))
+  for (const { request } of [packer!, cutter!]) await dataOf(request('POST', '/attendance/punch-in'))
   at('2028-01-02 08:00')
   await put('/attendance/rules', { absent_fine: 500, work_days: '1' })
   await dataOf(packer!.request('POST', '/attendance/punch-in'))
@@ -127,8 +127,8 @@ it('judges an absence on the last day of a month by the rules of that day', asyn
 it('keeps the day’s percentage for defective output after an edit, until a correction is requested', async () => {
   at('2027-12-04 22:00')
   await put(`/factory/products/${product_id}`, { defective_settle_pct: 50 })
-  const told = { product_id, quantity: 100, quality: 'defective' }
-  const { id } = await dataOf(cutter!.request('POST', '/factory/records', told))
+  const output = { product_id, quantity: 100, quality: 'defective' }
+  const { id } = await dataOf(cutter!.request('POST', '/factory/records', output))
   at('2028-01-02 09:00')
   const wage = async () => (await report('2027-12'))['阿强']
   expect(await wage()).toBe(411.2)

@@ -21,7 +21,7 @@ type Fine = keyof typeof FINES
  */
 export function formerFines(request: ApiRequest): FormerPayCorrection[] {
   const rules = rulesOf(request)
-  const now: Record<Fine, number> = {
+  const currentFines: Record<Fine, number> = {
     late: Number(rules.late_fine),
     early: Number(rules.early_fine),
     absent: Number(rules.absent_fine),
@@ -39,7 +39,7 @@ export function formerFines(request: ApiRequest): FormerPayCorrection[] {
   const found = ownRows(request, 'attendance', { punch_date })
     .filter((row) => !isMonthSettled(request, row.user_id, monthOf(row.punch_date)))
     .flatMap((row) => finesOf(row).map(([fine, amount]) => ({ row, fine, amount })))
-    .filter(({ fine, amount }) => amount > now[fine] || fine === 'free')
+    .filter(({ fine, amount }) => amount > currentFines[fine] || fine === 'free')
   return [...groupBy(found, ({ fine, amount }) => `${fine} ${amount}`)].map(([key, faults]) => {
     const { fine, amount } = faults[0]!
     const days = faults.map(({ row }) => row.punch_date).sort()
@@ -51,11 +51,11 @@ export function formerFines(request: ApiRequest): FormerPayCorrection[] {
       until: days.at(-1)!,
       what,
       was: `罚 ${formatMoney(amount)}`,
-      now: fine === 'free' ? '不算缺勤' : `罚 ${formatMoney(now[fine])}`,
+      now: fine === 'free' ? '不算缺勤' : `罚 ${formatMoney(currentFines[fine])}`,
       replace() {
         for (const { row } of faults) {
-          const fine_amount = yuanOf(fenOf(row.fine_amount) - fenOf(amount) + fenOf(now[fine]))
-          const part = fine === 'absent' ? {} : { [`${fine}_fine`]: now[fine] }
+          const fine_amount = yuanOf(fenOf(row.fine_amount) - fenOf(amount) + fenOf(currentFines[fine]))
+          const part = fine === 'absent' ? {} : { [`${fine}_fine`]: currentFines[fine] }
           if (fine === 'free') request.db.remove('attendance', row.id)
           else request.db.change('attendance', row.id, { ...part, fine_amount })
           updateWages(request, row.user_id, monthOf(row.punch_date))

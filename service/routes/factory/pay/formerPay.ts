@@ -12,13 +12,13 @@ import { payLines, peopleToPay, personOf } from './payLines'
 import type { FormerPayCorrection } from './replaceable'
 import { updateWages } from './statements'
 
-type Source = (request: ApiRequest, asked: FormerPayQuery) => FormerPayCorrection[]
+type Source = (request: ApiRequest, query: FormerPayQuery) => FormerPayCorrection[]
 /** Only the boss may correct terms that apply to everyone. */
 const byBoss =
   (source: Source): Source =>
-  (request, asked) => {
+  (request, query) => {
     needBoss(request)
-    return source(request, asked)
+    return source(request, query)
   }
 const SOURCES: Record<PayRuleKind, Source> = {
   prices: formerPrices,
@@ -28,7 +28,7 @@ const SOURCES: Record<PayRuleKind, Source> = {
   fines: byBoss(formerFines),
 }
 
-function findReplaceable(request: ApiRequest, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
+function findCorrections(request: ApiRequest, { of, user_id, product_id, tier_id }: Record<string, unknown>) {
   const source = Object.entries(SOURCES).find(([name]) => name === of)?.[1] ?? refuse('没有这项')
   const id = (value: unknown) => number(value) || undefined
   return source(request, { user_id: id(user_id), product_id: id(product_id), tier_id: id(tier_id) })
@@ -67,12 +67,12 @@ function replace(request: ApiRequest, former: FormerPayCorrection) {
   audit(request, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
 }
 
-/** Endpoints for finding and correcting work that was paid by former terms. */
+/** Endpoints for finding and correcting wages and fines that were calculated by former terms. */
 export function addFormerPayRoutes(api: Api) {
   const manages = 'salary.rate.manage'
   api.get('/factory/former-pay', (request) => {
     request.demand(manages)
-    const list = findReplaceable(request, request.query)
+    const list = findCorrections(request, request.query)
       .map((former): FormerPay => ({
         ...without(former, 'replace', 'about', 'concerned'),
         difference: differenceOf(request, former),
@@ -82,7 +82,7 @@ export function addFormerPayRoutes(api: Api) {
   })
   api.post('/factory/former-pay/replace', (request) => {
     request.demand(manages)
-    const former = findReplaceable(request, request.body).find(({ key }) => key === text(request.body.key))
+    const former = findCorrections(request, request.body).find(({ key }) => key === text(request.body.key))
     // A repeated request finds nothing to correct.
     if (!former) return { replaced: false }
     if (former.now !== text(request.body.now)) refuse('刚被他人修改，请核对后再更正')

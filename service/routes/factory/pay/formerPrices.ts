@@ -14,11 +14,11 @@ import { firstOpenMonth, isMonthClosed } from './payMonths'
 import { type PayRate, payRate, listedPrices, payAt, withShareOf } from './prices'
 import { updateWages } from './statements'
 
-function memoize<Key, Value>(workOut: (key: Key) => Value) {
-  const known = new Map<Key, Value>()
+function memoize<Key, Value>(compute: (key: Key) => Value) {
+  const cache = new Map<Key, Value>()
   return (key: Key) => {
-    if (!known.has(key)) known.set(key, workOut(key))
-    return known.get(key)!
+    if (!cache.has(key)) cache.set(key, compute(key))
+    return cache.get(key)!
   }
 }
 
@@ -26,16 +26,16 @@ function memoize<Key, Value>(workOut: (key: Key) => Value) {
 type CorrectPrice = PayRate & Pick<OutputRecord, 'defective_settle_pct'>
 
 /** Applies the current price to the records, and to entries for the same period that arrive later. */
-function payByPresentPrice(
+function payByCurrentPrice(
   request: ApiRequest,
   tier_id: number | null,
-  present: CorrectPrice,
+  current: CorrectPrice,
   records: Row<OutputRecord>[],
 ) {
   const product = ownProduct(request, records[0]!.product_id)
   for (const record of records) {
-    const amount = payAt(product, record, present)
-    request.db.change('output', record.id, { ...present, amount })
+    const amount = payAt(product, record, current)
+    request.db.change('output', record.id, { ...current, amount })
   }
   for (const [user_id, ofPerson] of groupBy(records, (record) => record.user_id))
     for (const month of new Set(ofPerson.map(({ salary_month }) => salary_month)))
@@ -50,8 +50,8 @@ function payByPresentPrice(
 }
 
 /**
- * Output of open months that was booked at a price other than the current one, by tier, product and former
- * price.
+ * Output of open months that was paid by a former list price or percentage for defective output, grouped by
+ * tier, product and former price. Output with a price of its order is excluded.
  */
 export function formerPrices(
   request: ApiRequest,
@@ -59,7 +59,7 @@ export function formerPrices(
 ): FormerPayCorrection[] {
   const salary_month = since(firstOpenMonth(request))
   const hasOwnPrice = memoize((id: number) => Boolean(request.db.get('dispatch_order', id)?.unit_price))
-  const isPaid = memoize((key: string) => isMonthClosed(request, Number(key.slice(8)), key.slice(0, 7)))
+  const isClosed = memoize((key: string) => isMonthClosed(request, Number(key.slice(8)), key.slice(0, 7)))
   const open = ownRows(request, 'output', {
     salary_month,
     ...(productId && { product_id: productId }),
@@ -67,7 +67,7 @@ export function formerPrices(
     (record) =>
       record.unit_price &&
       !hasOwnPrice(Number(record.dispatch_order_id)) &&
-      !isPaid(`${record.salary_month} ${record.user_id}`),
+      !isClosed(`${record.salary_month} ${record.user_id}`),
   )
   const tiersOfDay = memoize((day: string) => tiersOn(request, day))
   const pricesOf = memoize((tier: number | null) => listedPrices(request, tier))
@@ -81,27 +81,27 @@ export function formerPrices(
     const { defective_settle_pct: share = 0 } = withShareOf(request, product, record)
     return share !== (product.defective_settle_pct ?? 0) ? `，次品 ${share}%` : ''
   }
-  const paidAlike = groupBy(
+  const recordsByPrice = groupBy(
     open.filter((record) => !tierId || tierOf(record) === tierId),
     (record) =>
       [record.product_id, tierOf(record), record.unit_price, record.rate_unit].join(' ') +
       formerShare(record),
   )
-  return [...paidAlike].flatMap(([key, records]) => {
+  return [...recordsByPrice].flatMap(([key, records]) => {
     const { product_id, product_name, unit, unit_price, rate_unit } = records[0]!
     const tier_id = tierOf(records[0]!)
     const product = productOf(product_id)
     const { defective_settle_pct = 0 } = product
     const listed = pricesOf(tier_id)(product)
-    const present = payRate(product, listed.unit_price, listed.rate_unit_id)
+    const current = payRate(product, listed.unit_price, listed.rate_unit_id)
     const share = formerShare(records[0]!)
-    const isSame = !share && present.unit_price === unit_price && present.rate_unit === rate_unit
+    const isSame = !share && current.unit_price === unit_price && current.rate_unit === rate_unit
     // There is no current price if the unit has changed or the weight is missing.
-    const isPriced = unit === outputUnit(product) && (!isWeighed(product) || present.weight_factor > 0)
-    if (isSame || !isPriced || !present.unit_price) return []
-    const fen = sum(records, (record) => fenOf(payAt(product, record, present)) - fenOf(record.amount))
+    const isPriced = unit === outputUnit(product) && (!isWeighed(product) || current.weight_factor > 0)
+    if (isSame || !isPriced || !current.unit_price) return []
+    const fen = sum(records, (record) => fenOf(payAt(product, record, current)) - fenOf(record.amount))
     if (!fen) return []
-    const worked = records.map(({ work_date }) => work_date).sort()
+    const days = records.map(({ work_date }) => work_date).sort()
     const quantity = roundQuantity(sum(records, (record) => record.quantity))
     return {
       key,
@@ -110,14 +110,14 @@ export function formerPrices(
       product_name,
       tier_id,
       tier_name: tiers.get(tier_id ?? 0)?.tier_name ?? null,
-      from: worked[0]!,
-      until: worked.at(-1)!,
+      from: days[0]!,
+      until: days.at(-1)!,
       what: `${formatQuantity(quantity)}${unit}`,
       was: `${formatPrice(unit_price)}/${rate_unit}${share}`,
-      now: `${formatPrice(present.unit_price)}/${present.rate_unit}${share && `，次品 ${defective_settle_pct}%`}`,
+      now: `${formatPrice(current.unit_price)}/${current.rate_unit}${share && `，次品 ${defective_settle_pct}%`}`,
       difference: yuanOf(fen),
       replace: () =>
-        payByPresentPrice(request, tier_id, { ...present, ...(share && { defective_settle_pct }) }, records),
+        payByCurrentPrice(request, tier_id, { ...current, ...(share && { defective_settle_pct }) }, records),
     }
   })
 }

@@ -8,7 +8,7 @@ import type { FormerPayCorrection } from './replaceable'
 import { peopleToPay } from './payLines'
 import { firstOpenMonth } from './payMonths'
 
-const everybody = (request: ApiRequest, { from, until }: Former<object>) => [
+const everyoneToPay = (request: ApiRequest, { from, until }: Former<object>) => [
   ...new Set(monthsBetween(from, until).flatMap((month) => peopleToPay(request, month).map(({ id }) => id))),
 ]
 
@@ -21,7 +21,7 @@ function allowanceText({ enabled, amount, start_time, end_time }: Allowance, oth
   return `每班 ${formatMoney(amount)}${hours ? '' : `（${start_time}–${end_time}）`}`
 }
 
-/** Shifts of open months that are paid by former terms of an allowance. */
+/** Former terms of allowances that still apply to days of open months. */
 export function formerAllowances(request: ApiRequest): FormerPayCorrection[] {
   const rules = groupBy(ownRows(request, 'allowance_terms'), ({ rule_id }) => rule_id)
   return [...rules].flatMap(([rule_id, written]) =>
@@ -40,7 +40,7 @@ export function formerAllowances(request: ApiRequest): FormerPayCorrection[] {
       now: allowanceText(former.now, former.terms),
       replace: () =>
         void replaceFormer(request.db, 'allowance_terms', { factory_id: request.factoryId, rule_id }, former),
-      concerned: () => everybody(request, former),
+      concerned: () => everyoneToPay(request, former),
     })),
   )
 }
@@ -48,7 +48,7 @@ export function formerAllowances(request: ApiRequest): FormerPayCorrection[] {
 const rulesText = ({ fullDays, bonus }: SalaryRules) =>
   `${fullDays ? `${fullDays} 天` : '自然月'}、满勤奖 ${formatMoney(centsToYuan(bonus))}`
 
-/** Open months whose salaries are calculated by former full-attendance rules. */
+/** Former full-attendance rules that still apply to salaries of open months. */
 export const formerSalaryRules = (request: ApiRequest): FormerPayCorrection[] =>
   formerTerms(
     ownRows(request, 'salary_rules'),
@@ -63,5 +63,5 @@ export const formerSalaryRules = (request: ApiRequest): FormerPayCorrection[] =>
     was: rulesText(former.terms),
     now: rulesText(former.now),
     replace: () => void replaceFormer(request.db, 'salary_rules', { factory_id: request.factoryId }, former),
-    concerned: () => everybody(request, former),
+    concerned: () => everyoneToPay(request, former),
   }))

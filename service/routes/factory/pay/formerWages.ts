@@ -49,8 +49,8 @@ function ofPerson(request: ApiRequest, person: Account): FormerPayCorrection[] {
 /** Days of open months that are paid by a former wage, for one person or for all whom the user manages. */
 export function formerWages(request: ApiRequest, { user_id }: FormerPayQuery) {
   const people = managedPeople(request)
-  const asked = user_id
+  const selected = user_id
     ? [managedMember(request, user_id)]
     : membersOf(request).filter(({ id }) => people.has(id))
-  return asked.flatMap((person) => ofPerson(request, person))
+  return selected.flatMap((person) => ofPerson(request, person))
 }

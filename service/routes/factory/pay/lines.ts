@@ -26,7 +26,7 @@ export interface PayLine {
   from?: string
   /** Negative for deductions. */
   fen: number
-  /** Id of the record, punch or rule behind the line. */
+  /** Id of the record, punch or rule behind the line; for salaries and corrections, of the person. */
   source: number
   name: string
   /** Days of unpaid leave deducted from a monthly salary. */

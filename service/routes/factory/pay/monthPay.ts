@@ -80,9 +80,9 @@ export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines
     /** Overpaid wages of earlier months: deducted now, and carried over to the next month. */
     overpaid_deduct: yuanOf(tooMuch),
     overpaid_carried: yuanOf(overpaid),
-    overpaid_items: ofKinds(lines, 'overpaid').map(({ name, fen: taken }) => ({
+    overpaid_items: ofKinds(lines, 'overpaid').map(({ name, fen: lineFen }) => ({
       description: name,
-      amount: yuanOf(0 - taken),
+      amount: yuanOf(0 - lineFen),
     })),
     deduct_amount: yuanOf(advance + fine + tooMuch),
     deduction_breakdown: {
@@ -90,11 +90,11 @@ export function monthFigures({ days, lines, carried, overpaid }: Omit<MonthLines
       attendance_fine: yuanOf(fine),
       overpaid: yuanOf(tooMuch),
     },
-    fine_items: ofKinds(lines, 'fine').map(({ day, late_minutes = 0, early_minutes = 0, fen: taken }) => ({
+    fine_items: ofKinds(lines, 'fine').map(({ day, late_minutes = 0, early_minutes = 0, fen: lineFen }) => ({
       date: day,
       late_minutes,
       early_minutes,
-      amount: yuanOf(0 - taken),
+      amount: yuanOf(0 - lineFen),
     })),
     /** Before and after deductions. */
     total_amount: yuanOf(total),

@@ -13,20 +13,20 @@ import { needMonth, updateWages } from './statements'
 function bookOtherIncome(request: ApiRequest) {
   needBoss(request)
   const { amount, year, month, description, user_ids } = request.body
-  const due = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
+  const salaryMonth = needMonth(`${text(year)}-${text(month).padStart(2, '0')}`)
   const people = idsOf(user_ids).map((id) => memberAtEntry(request, id))
   if (!people.length) refuse('请先选择要发放的员工')
   const yuan = yuanOf(fenOf(positive(amount, '请先填写每人金额')))
   const income = {
-    month: due,
+    month: salaryMonth,
     amount: yuan,
     description: text(description, 'title') || '其他收入',
     idempotency_key: request.writeKey,
   }
   for (const { id, nickname } of people) {
-    if (isMonthClosed(request, id, due)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
+    if (isMonthClosed(request, id, salaryMonth)) refuse(`${nickname}这个月的工资已批准，请记到下个月`)
     request.db.insert('other_income', { factory_id: request.factoryId, user_id: id, ...income })
-    updateWages(request, id, due)
+    updateWages(request, id, salaryMonth)
   }
   audit(request, '工资', `其他收入：${people.length} 人各 ${yuanText(yuan)}（${income.description}）`)
   return { count: people.length }

@@ -21,23 +21,25 @@ it('shows the rest of an advance with the month that deducts it, or that no wage
   await work('2027-03-02')
   const { id } = await lend(250, '2027-03')
   /** The remaining amount and its month, as the boss and the worker see them. */
-  const told = async (users = [boss, packer.request]) => {
-    const lists = await Promise.all(users.map((ask) => dataOf(ask('GET', ADVANCES))))
+  const owedAmounts = async (users = [boss, packer.request]) => {
+    const lists = await Promise.all(users.map((request) => dataOf(request('GET', ADVANCES))))
     const rows = lists.map(({ list }) => list.find((row: Fields) => row.id === id))
     return rows.map(({ left_amount, deduct_month }) => [left_amount, deduct_month])
   }
-  expect(await told()).toEqual(Array(2).fill([250, '2027-03']))
+  expect(await owedAmounts()).toEqual(Array(2).fill([250, '2027-03']))
   at('2027-04-01 09:00')
-  expect(await told()).toEqual(Array(2).fill([150, '2027-04']))
+  expect(await owedAmounts()).toEqual(Array(2).fill([150, '2027-04']))
   await settleMonth(boss, '2027-03')
-  expect(await told()).toEqual(Array(2).fill([150, '2027-04']))
+  expect(await owedAmounts()).toEqual(Array(2).fill([150, '2027-04']))
   await work('2027-04-02')
-  const asked = await dataOf(packer.request('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }))
+  const secondAdvance = await dataOf(
+    packer.request('POST', ADVANCES, { amount: 50, deduct_month: '2027-05' }),
+  )
   await dataOf(boss('POST', '/exits', { user_id: packer.id, type: 'exit' }))
-  expect(await told([boss])).toEqual([[50, null]])
+  expect(await owedAmounts([boss])).toEqual([[50, null]])
   await settleMonth(boss, '2027-04')
-  expect(await told([boss])).toEqual([[50, null]])
-  const answer = await boss('POST', `${ADVANCES}/${asked.id}/approve`, { status: 'approved' })
+  expect(await owedAmounts([boss])).toEqual([[50, null]])
+  const answer = await boss('POST', `${ADVANCES}/${secondAdvance.id}/approve`, { status: 'approved' })
   expect([answer.status, answer.message]).toEqual([400, expect.stringContaining('已离职')])
 })
 
@@ -83,8 +85,8 @@ it('names the month that pays for work reported after the approval', async () =>
   expect(await later()).toEqual({ month: '2027-04', amount: 100 })
   const { id } = await dataOf(packer.request('POST', ADVANCES, { amount: 50 }))
   await dataOf(boss('POST', `${ADVANCES}/${id}/approve`, { status: 'approved' }))
-  const [told] = (await dataOf(packer.request('GET', '/notifications'))).list
-  const granted = await dataOf(packer.request('GET', `/notifications/${told.id}`))
+  const [notification] = (await dataOf(packer.request('GET', '/notifications'))).list
+  const granted = await dataOf(packer.request('GET', `/notifications/${notification.id}`))
   expect(granted.content).toContain('2027年4月工资扣还')
   const { income } = await dataOf(packer.request('GET', '/worker/annual?year=2027'))
   expect([income.earned, income.unpaid]).toEqual([200, 150])
@@ -102,8 +104,8 @@ it('shows the boss and the worker the same salary up to today, and counts it as 
       get('/worker/annual?year=2027'),
       dataOf(boss('GET', `/salary/report?month=${month}`)),
     ])
-    const told = [book.month_income, home.month_amount, list[0].by_today, summary.total_by_today]
-    expect(told).toEqual(Array(4).fill(own.actual))
+    const shownAmounts = [book.month_income, home.month_amount, list[0].by_today, summary.total_by_today]
+    expect(shownAmounts).toEqual(Array(4).fill(own.actual))
     // Approving now would pay the whole month.
     expect(summary.total_actual).toBe(3100)
     return [own.actual, income.unpaid]

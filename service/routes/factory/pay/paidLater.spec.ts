@@ -8,20 +8,20 @@ const boss = as('13800000002')
 it('pays work after the approval with the next month, even if the worker has left', async () => {
   const { id, request: packer } = await hire(boss, { name: '小顾', daily_salary: 205.5 })
   const punch = async () => expect((await packer('POST', '/attendance/punch-in', {})).message).toBe('ok')
-  const mine = async (month: string) =>
+  const ownStatement = async (month: string) =>
     (await boss('GET', `/factory/salaries?month=${month}`)).data.list.find(
       ({ user_id }: Fields) => user_id === id,
     )
   await punch()
   await settleMonth(boss, '2027-03')
-  expect(await mine('2027-03')).toMatchObject({ total_amount: 205.5 })
+  expect(await ownStatement('2027-03')).toMatchObject({ total_amount: 205.5 })
 
   at('2027-03-22 08:00')
   await punch()
   expect((await boss('POST', '/exits', { user_id: id })).message).toBe('ok')
   at('2027-04-05 08:00')
   await boss('POST', '/factory/salaries/generate', { month: '2027-04' })
-  expect(await mine('2027-04')).toMatchObject({ name: '小顾', total_amount: 205.5 })
+  expect(await ownStatement('2027-04')).toMatchObject({ name: '小顾', total_amount: 205.5 })
   const report = (await boss('GET', '/salary/report?month=2027-04')).data.list
   expect(report.find(({ user_id }: Fields) => user_id === id)).toMatchObject({ actual: 205.5 })
 })
@@ -43,12 +43,12 @@ it('pays unpriced work of an approved month once, with the next month, after its
   const product = { name: '新件', unit: '个', unit_price: 0, product_type: 'finished' }
   const { id: product_id } = (await boss('POST', '/factory/products', product)).data
   const night = { work_date: '2027-03-18', work_time: '2027-03-18T23:30' }
-  const made = (await worker('POST', '/factory/records', { product_id, quantity: 100, ...night })).data
-  expect(made).toMatchObject({ amount: 0, salary_month: '2027-03' })
+  const record = (await worker('POST', '/factory/records', { product_id, quantity: 100, ...night })).data
+  expect(record).toMatchObject({ amount: 0, salary_month: '2027-03' })
   await settleMonth(boss, '2027-03')
   const paid = async (month: string): Promise<Fields> =>
     (await boss('GET', `/salary/report?month=${month}`)).data.list.find(
-      ({ user_id }: Fields) => user_id === made.user_id,
+      ({ user_id }: Fields) => user_id === record.user_id,
     )
   const settled = await paid('2027-03')
 
@@ -62,12 +62,12 @@ it('pays unpriced work of an approved month once, with the next month, after its
   }
   // Deleting the record also takes back the night allowance that the settled month has paid. Entering it
   // again restores the allowance.
-  const income = { amount: 100, year: 2027, month: 4, description: '加班', user_ids: [made.user_id] }
+  const income = { amount: 100, year: 2027, month: 4, description: '加班', user_ids: [record.user_id] }
   expect((await boss('POST', '/salary/other-income/batch', income)).message).toBe('ok')
-  await boss('DELETE', `/factory/records/${made.id}`, { reason: '错' })
+  await boss('DELETE', `/factory/records/${record.id}`, { reason: '错' })
   expect(await paid('2027-03')).toEqual(settled)
   expect(await paid('2027-04')).toMatchObject({ piece_amount: 0, bonus: 100, deduction: 20, actual: 80 })
-  await boss('POST', '/factory/records', { product_id, quantity: 10, user_id: made.user_id, ...night })
+  await boss('POST', '/factory/records', { product_id, quantity: 10, user_id: record.user_id, ...night })
   expect(await paid('2027-04')).toMatchObject({ piece_amount: 5, bonus: 100, deduction: 0, actual: 105 })
 })
 
@@ -80,7 +80,7 @@ it('doesn’t pay a by-product of a settled month again when its report is corre
   const recipe = { name: '新件', unit: '个', product_type: 'finished', unit_price: '0', pricing: [] }
   const wizard = await boss('POST', '/factory/product-wizard', { ...recipe, output_items: [output] })
   const product_id = wizard.data.id as number
-  const made = (await worker('POST', '/factory/records', { product_id, quantity: 100 })).data
+  const record = (await worker('POST', '/factory/records', { product_id, quantity: 100 })).data
   await settleMonth(boss, '2027-03')
 
   at('2027-04-05 08:00')
@@ -88,13 +88,13 @@ it('doesn’t pay a by-product of a settled month again when its report is corre
   await boss('PUT', `/factory/products/${product_id}`, { unit_price: 2 })
   const pieces = async () =>
     (await boss('GET', '/salary/report?month=2027-04')).data.list.find(
-      ({ user_id }: Fields) => user_id === made.user_id,
+      ({ user_id }: Fields) => user_id === record.user_id,
     )?.piece_amount
   expect(await pieces()).toBe(200)
   // Ten more pieces with five more by-products, at the former price of the by-product.
-  await boss('PUT', `/factory/records/${made.id}`, { quantity: 110 })
+  await boss('PUT', `/factory/records/${record.id}`, { quantity: 110 })
   expect(await pieces()).toBe(222.5)
-  await boss('PUT', `/factory/records/${made.id}`, { quantity: 90 })
+  await boss('PUT', `/factory/records/${record.id}`, { quantity: 90 })
   expect(await pieces()).toBe(180)
 })
 

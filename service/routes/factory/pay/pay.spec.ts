@@ -58,12 +58,12 @@ describe('the wages of a month', () => {
   it('include the whole day for a worker on a daily wage once he has reported', async () => {
     const staff: Fields[] = (await get('boss', '/factory/staff?pageSize=100')).list
     const packer = staff.find(({ salary_type }) => salary_type === 'daily')!
-    const ask = signedIn(String(packer.phone))
+    const request = signedIn(String(packer.phone))
     for (const quantity of [1, 2]) {
-      await ask('POST', '/factory/records', { product_id: product.id, quantity })
-      expect((await ask('GET', '/factory/records/today')).data.total_amount).toBe(packer.daily_salary)
+      await request('POST', '/factory/records', { product_id: product.id, quantity })
+      expect((await request('GET', '/factory/records/today')).data.total_amount).toBe(packer.daily_salary)
     }
-    const { list } = (await ask('GET', `/salary-rate/bindings?user_id=${String(packer.id)}`)).data
+    const { list } = (await request('GET', `/salary-rate/bindings?user_id=${String(packer.id)}`)).data
     expect(list[0].daily_wage).toBe(packer.daily_salary)
   })
 
@@ -87,13 +87,13 @@ describe('a statement', () => {
   const summary = async () => (await get('boss', `/salary/report?month=${lastMonth}`)).statement_summary
 
   it('is recalculated until it is approved', async () => {
-    const mine = (list: Fields[]) => list.find(({ user_id }) => user_id === me)!
-    const before = mine(await rows())
+    const ownStatement = (list: Fields[]) => list.find(({ user_id }) => user_id === me)!
+    const before = ownStatement(await rows())
     const day = `${lastMonth}-28`
     const report = () =>
       as.worker('POST', '/factory/records', { product_id: product.id, quantity: 100, work_date: day })
     const { amount } = (await report()).data
-    const after = mine(await rows())
+    const after = ownStatement(await rows())
     expect(after.total_amount).toBeCloseTo(Number(before.total_amount) + amount, 2)
     expect(after.rate_snapshot).toMatchObject({ tier_name: '熟练工', salary_type: 'piece' })
 
@@ -106,7 +106,7 @@ describe('a statement', () => {
       already: true,
     })
     await report()
-    expect(mine(await rows()).total_amount).toBe(after.total_amount)
+    expect(ownStatement(await rows()).total_amount).toBe(after.total_amount)
     expect(await summary()).toMatchObject({ approved: ids.length, can_approve: false, can_mark_paid: true })
 
     const paid = (await as.boss('PUT', '/salary/report/pay', { month: lastMonth })).data
@@ -181,7 +181,7 @@ describe('a work order', () => {
     ).data.id
   const act = (who: TestRequest, id: number, what: string, body: Fields = {}) =>
     who('POST', `/factory/dispatch-orders/${id}/${what}`, body)
-  const mine = async (who: keyof typeof as, status: string) =>
+  const ownOrders = async (who: keyof typeof as, status: string) =>
     (await get(who, `/factory/dispatch-orders/my?status=${status}&pageSize=100`)).list.map(
       ({ id }: Fields) => id,
     )
@@ -190,7 +190,9 @@ describe('a work order', () => {
     const id = await order({ unit_price: 3 })
     await act(as.other, id, 'reject')
     expect(
-      [await mine('other', 'pending'), await mine('worker', 'pending')].map((ids) => ids.includes(id)),
+      [await ownOrders('other', 'pending'), await ownOrders('worker', 'pending')].map((ids) =>
+        ids.includes(id),
+      ),
     ).toEqual([false, true])
     for (const _ of [1, 2]) expect((await act(as.worker, id, 'accept')).data.status).toBe('accepted')
     expect((await act(as.other, id, 'accept')).status).toBe(403)
@@ -209,17 +211,17 @@ describe('a work order', () => {
 
     const [last] = (await get('worker', '/factory/records?pageSize=1')).list
     await as.worker('DELETE', `/factory/records/${last.id}`, { reason: '数错了' })
-    expect(await mine('worker', 'in_progress')).toContain(id)
+    expect(await ownOrders('worker', 'in_progress')).toContain(id)
   })
 
   it('counts its records after they are corrected, split or deleted', async () => {
     const id = await order({ unit_price: 3, target_quantity: 80 })
     await act(as.worker, id, 'accept')
-    const made = async (quantity: number) => {
+    const reportOutput = async (quantity: number) => {
       await act(as.worker, id, 'complete', { quantity })
       return (await get('worker', '/factory/records?pageSize=1')).list[0].id as number
     }
-    const [first, second] = [await made(50), await made(30)]
+    const [first, second] = [await reportOutput(50), await reportOutput(30)]
     const counted = async () => {
       const { list } = await get('boss', '/factory/dispatch-orders?pageSize=100')
       const { status, completed_quantity } = list.find((row: Fields) => row.id === id)
@@ -256,8 +258,8 @@ describe('a work order', () => {
     const [last] = (await get('worker', '/factory/records?pageSize=1')).list
     await as.worker('DELETE', `/factory/records/${last.id}`, { reason: '数错了' })
     const { list } = await get('boss', '/factory/dispatch-orders?status=completed&pageSize=100')
-    const taken = { status: 'completed', completed_quantity: 0, shortfall_quantity: 50 }
-    expect(list.find((row: Fields) => row.id === id)).toMatchObject(taken)
+    const stillClosed = { status: 'completed', completed_quantity: 0, shortfall_quantity: 50 }
+    expect(list.find((row: Fields) => row.id === id)).toMatchObject(stillClosed)
 
     const other = await order({})
     await act(as.worker, other, 'accept')
@@ -267,7 +269,7 @@ describe('a work order', () => {
     expect(ended.data).toMatchObject({ status: 'completed', completed_at: expect.any(String) })
   })
 
-  it('and a product are found by their labels', async () => {
+  it('is found by the code on its label, like a product', async () => {
     const read = (code: string) => as.worker('POST', '/factory/scan-code/resolve', { code })
     const id = await order({ unit_price: 3 })
     expect((await read(`TLX:P:${product.id}`)).data).toMatchObject({
@@ -331,7 +333,7 @@ it('notifies the boss when a manager approves his own wages, and refuses to lock
   const statements: Fields[] = (await get('boss', `/factory/salaries?month=${thisMonth}&pageSize=500`)).list
   const own = statements.find((row) => row.user_id === user_id)!
   const other = statements.find((row) => row.user_id !== user_id && row.status === 'calculated')!
-  const told = async () =>
+  const countNotifications = async () =>
     ((await get('boss', '/notifications')).list as Fields[]).filter(({ summary }) =>
       String(summary).startsWith(`${name}批准了自己${thisMonth}的工资`),
     ).length
@@ -343,7 +345,7 @@ it('notifies the boss when a manager approves his own wages, and refuses to lock
     403, 403, 200, 200,
   ])
   await as.manager('POST', '/salary/report/approve', { ids: [other.id] })
-  expect(await told()).toBe(0)
+  expect(await countNotifications()).toBe(0)
   await as.manager('POST', '/salary/report/approve', { ids: [own.id] })
-  expect(await told()).toBe(1)
+  expect(await countNotifications()).toBe(1)
 })

@@ -132,12 +132,12 @@ function monthReport(request: ApiRequest): AllFields<SalaryMonthReport> {
   const month = needMonth(request.query.month)
   const groupId = Number(request.query.group_id) || undefined
   const groups = ownRows(request, 'group')
-  const asked = groupId && withSubgroups(groups, [groupId])
+  const selectedTeams = groupId && withSubgroups(groups, [groupId])
   const payOf = wagesOf(request, month)
   const teamOf = teamOfWage(request, month)
   const rateOf = rateSnapshot(request, month)
   const list = peopleWithVisiblePay(request, month)
-    .filter((person) => !asked || asked.has(teamOf(person).id ?? 0))
+    .filter((person) => !selectedTeams || selectedTeams.has(teamOf(person).id ?? 0))
     .flatMap((person): AllFields<SalaryReportRow>[] => {
       const pay = payOf(person)
       if (!pay.total_amount && !pay.total_quantity && !pay.deduct_amount) return []
@@ -276,7 +276,10 @@ function addPayrollRoutes(api: Api) {
   })
 }
 
-/** Endpoints for wage statements, for closing one person's month, and for budgets. */
+/**
+ * Endpoints for calculating, approving and paying wages, for closing one person's month, and for reading
+ * budgets.
+ */
 export function addPayRoutes(api: Api) {
   addPayrollRoutes(api)
   api.get('/factory/salaries/preview', preview)

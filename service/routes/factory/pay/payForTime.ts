@@ -31,7 +31,7 @@ interface MonthlyTerms {
 export const monthlySalary = (fen: number, { days, leave, part }: MonthlyTerms) =>
   Math.max(0, wholeFen(fen * part - (fen * leave) / days))
 
-/** If a worker forgets to punch out, his shift's end counts until he corrects it. */
+/** The end of the shift, if it has passed without a punch-out. It counts until the worker corrects it. */
 const assumedEnd = ({ punch_out, shift_end }: Attendance) =>
   !punch_out && shift_end && shift_end <= now() ? shift_end.slice(11) : undefined
 
@@ -77,14 +77,14 @@ function salaryLines(facts: PayFacts, person: Account, month: string, rules: Sal
   const stretches = [...groupBy(calendar, salaryOn)].filter(([salary]) => salary)
   const leaveIn = (days: string[]) => leaveDays(facts.leavesOf(person), days)
   const salaries = stretches.flatMap(([salary, days]): PayLine[] => {
-    const upTo = (some: string[]) =>
+    const salaryFor = (coveredDays: string[]) =>
       monthlySalary(salary, {
         days: rules.fullDays || calendar.length,
-        leave: leaveIn(some),
-        part: some.length / calendar.length,
+        leave: leaveIn(coveredDays),
+        part: coveredDays.length / calendar.length,
       })
-    const fen = upTo(days)
-    const ahead = fen - Math.min(fen, upTo(days.filter((day) => day <= today())))
+    const fen = salaryFor(days)
+    const ahead = fen - Math.min(fen, salaryFor(days.filter((day) => day <= today())))
     const [from, day] = [days[0]!, days.at(-1)!]
     const leave = leaveIn(days)
     return fen ? [{ day, from, source: person.id, kind: 'month', fen, ahead, leave, name: '月薪' }] : []

@@ -9,7 +9,7 @@ import { advancesDue, fineLines } from './deductions'
 import { payFacts } from './facts'
 import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { paidForTime, timeLines } from './payForTime'
-import { isMonthSettled, lateChangesFor, paidSince } from './payMonths'
+import { isMonthSettled, lateChangesFor, storedLinesSince } from './payMonths'
 import { remainingFor, settledLines } from './settledMonths'
 import { allowanceLines } from './shiftAllowances'
 
@@ -60,17 +60,17 @@ export function payLines(books: Books, userId?: number, granted?: number) {
   /** Days of attendance, except those that a settled month has counted: a report may arrive late. */
   function daysThere(person: Account, month: string, records: OutputRecord[]) {
     const isCounted = (day: string) =>
-      day < month && paidSince(books, person.id, monthOf(day))?.some(({ days }) => days.includes(day))
+      day < month && storedLinesSince(books, person.id, monthOf(day))?.some(({ days }) => days.includes(day))
     const punched = facts.punchesOf(person, month).filter(({ punch_in }) => punch_in)
-    const told = records.map(({ work_date }) => work_date).filter((day) => !isCounted(day))
-    return [...new Set([...punched.map(({ punch_date }) => punch_date), ...told])].sort()
+    const reported = records.map(({ work_date }) => work_date).filter((day) => !isCounted(day))
+    return [...new Set([...punched.map(({ punch_date }) => punch_date), ...reported])].sort()
   }
 
   function calculateMonth(person: Account, month: string): MonthLines {
     const records = facts.outputOf(person, month)
     const pieces = records.map(pieceLine)
     const whole = { days: daysThere(person, month, records), rules: facts.rulesOf(month) }
-    // Everyone else's month is settled, so this person's pay moves to the next one.
+    // Only the piecework that was booked for a settled month stays in it. All other pay moves to the next one.
     if (isMonthSettled(books, person.id, month)) return { ...whole, lines: pieces, carried: 0, overpaid: 0 }
     const settled = settledLines(facts, linesOf, person, month)
     const earned: PayLine[] = [
@@ -80,26 +80,28 @@ export function payLines(books: Books, userId?: number, granted?: number) {
       ...allowanceLines(facts, person, month, records),
       ...incomeLines(person, month),
     ]
-    const wanted = [
+    const deductions = [
       ...fineLines(facts, person, month),
       ...settled.filter(({ kind }) => kind === 'overpaid'),
       ...advanceLines(person, month),
     ]
-    const taken = limitDeductions(fenIn(earned), wanted)
+    const deducted = limitDeductions(fenIn(earned), deductions)
     const leftOf = (kind: PayKind) => {
-      const [had, has] = [wanted, taken].map((lines) => fenIn(lines.filter((line) => line.kind === kind)))
-      return has! - had!
+      const [dueFen, deductedFen] = [deductions, deducted].map((lines) =>
+        fenIn(lines.filter((line) => line.kind === kind)),
+      )
+      return deductedFen! - dueFen!
     }
-    const lines = [...earned, ...taken]
+    const lines = [...earned, ...deducted]
     return { ...whole, lines, carried: leftOf('advance'), overpaid: leftOf('overpaid') }
   }
 
   /** Cached, because later months read the amounts carried over from earlier ones. */
-  const known = new Map<string, MonthLines>()
+  const cache = new Map<string, MonthLines>()
   function linesOf(person: Account, month: string): MonthLines {
     const key = `${person.id} ${month}`
-    if (!known.has(key)) known.set(key, calculateMonth(person, month))
-    return known.get(key)!
+    if (!cache.has(key)) cache.set(key, calculateMonth(person, month))
+    return cache.get(key)!
   }
   return linesOf
 }

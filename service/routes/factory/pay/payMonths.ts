@@ -66,11 +66,11 @@ export function firstOpenMonth(books: Books) {
 export const isMonthClosed = (books: Books, userId: number, month: string) =>
   Boolean(sealOf(books, userId, month)) || isMonthSettled(books, userId, month)
 
-/** The first month, from the given one on, whose statements aren't settled. Ignores seals. */
+/** The given month, or if it is settled for the person, the next one that isn't. Ignores seals. */
 export const nextUnsettledMonth = (books: Books, userId: number, month: string): string =>
   isMonthSettled(books, userId, month) ? nextUnsettledMonth(books, userId, monthAfter(month)) : month
 
-/** The month that pays for work of the given one: the next open month if that one is closed. */
+/** The month with whose wages work of the given month is paid: the next open one if that one is closed. */
 export const payingMonth = (books: Books, userId: number, month: string): string =>
   isMonthClosed(books, userId, month) ? payingMonth(books, userId, monthAfter(month)) : month
 
@@ -100,15 +100,15 @@ type PaidLines = MonthLines & {
 }
 
 /** The stored lines of a settled month, if there are any. */
-export const paidLines = (books: Books, user_id: number, salary_month: string) =>
+export const storedLines = (books: Books, user_id: number, salary_month: string) =>
   ownRows(books, 'paid_lines', { user_id, salary_month })[0]
 
 /**
  * The stored lines of this month and later ones, one row for each settled month; undefined if this month has
  * a statement without stored lines.
  */
-export function paidSince(books: Books, user_id: number, month: string) {
-  const isPaid = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
-  if (isPaid && !paidLines(books, user_id, month)) return undefined
+export function storedLinesSince(books: Books, user_id: number, month: string) {
+  const hasStatement = ownRows(books, 'salary', { user_id, salary_month: month }).length > 0
+  if (hasStatement && !storedLines(books, user_id, month)) return undefined
   return ownRows(books, 'paid_lines', { user_id, salary_month: since(month) })
 }

@@ -78,25 +78,25 @@ it('shows one month after a raise, and the number of days for a worker who joine
 
 it('shows unpaid leave that reduced a salary', async () => {
   at('2035-05-01 08:00')
-  const { id, request: ask } = await hire(boss, { monthly_salary: 6200 })
+  const { id, request } = await hire(boss, { monthly_salary: 6200 })
   const leave = { type: '事假', start_date: '2035-05-07', end_date: '2035-05-08' }
-  const { id: asked } = await dataOf(ask('POST', '/attendance/leave', leave))
-  await dataOf(boss('POST', `/attendance/leave/${asked}/approve`, { status: 'approved' }))
+  const { id: leaveId } = await dataOf(request('POST', '/attendance/leave', leave))
+  await dataOf(boss('POST', `/attendance/leave/${leaveId}/approve`, { status: 'approved' }))
   const paidFor = '月薪（请假 2 天已扣）'
   expect(await readSlip(id, '2035-05')).toContain(`${paidFor}|1 个月|¥5,800.00`)
   await dataOf(boss('POST', '/factory/salaries/generate', { month: '2035-05' }))
-  const { list } = await dataOf(ask('GET', '/factory/salaries?month=2035-05'))
+  const { list } = await dataOf(request('GET', '/factory/salaries?month=2035-05'))
   expect(list).toMatchObject([{ leave_days: 2, total_amount: 5800 }])
-  const { daily } = await dataOf(ask('GET', '/salary/report/daily?month=2035-05'))
+  const { daily } = await dataOf(request('GET', '/salary/report/daily?month=2035-05'))
   expect(daily).toMatchObject([{ beside: [paidFor], salary: 5800 }])
 })
 
 it('shows rejected pieces separately, so that the amount can be verified', async () => {
   at('2035-04-20 08:00')
-  const { id, request: ask } = await hire(boss)
+  const { id, request } = await hire(boss)
   const product = { name: '门板', unit: '张', unit_price: 12 }
   const { id: product_id } = await dataOf(boss('POST', '/factory/products', product))
-  const made = await dataOf(ask('POST', '/factory/records', { product_id, quantity: 32 }))
+  const made = await dataOf(request('POST', '/factory/records', { product_id, quantity: 32 }))
   await dataOf(boss('POST', `/factory/records/${made.id}/quality-split`, { defective_qty: 3 }))
   expect(await readSlip(id, '2035-04')).toContain('门板|共 32 张|29 张 × ¥12.00|次品 3 张，计 ¥0.00|¥348.00')
 })

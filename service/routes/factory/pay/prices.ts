@@ -98,21 +98,22 @@ type Price = Pick<TierPrice, 'unit_price' | 'rate_unit_id'>
 
 /**
  * Returns a function that gives a product's price for a wage tier, now or at a past moment. Without a tier,
- * or if the tier has no price for the product, it is the product's own price.
+ * or if the tier has no usable price for the product, it is the product's own price.
  */
 export function listedPrices(books: Books, tier_id?: number | null, moment = Number.MAX_SAFE_INTEGER) {
   const tierPrices = tier_id ? ownRows(books, 'tier_price', { tier_id, process_step_id: null }) : []
   return (product: Row<Product>) => {
-    const then = books.db.asOf('product', product.id, moment)
+    const productThen = books.db.asOf('product', product.id, moment)
     /** The former price; the current one if there was none or if its unit no longer fits. */
-    const held = (now: Price, before?: Price) =>
-      before && then?.unit === product.unit && canPay(product, before) ? before : now
+    const priceThen = (now: Price, before?: Price) =>
+      before && productThen?.unit === product.unit && canPay(product, before) ? before : now
     const ownOf = ({ unit_price }: Product) => ({ unit_price, rate_unit_id: null })
     const ofTier = tierPrices
       .filter((price) => price.product_id === product.id)
-      .map((price) => held(price, books.db.asOf('tier_price', price.id, moment)))
+      .map((price) => priceThen(price, books.db.asOf('tier_price', price.id, moment)))
       .find((price) => canPay(product, price))
-    const { unit_price, rate_unit_id } = ofTier ?? held(ownOf(product), then && ownOf(then))
+    const { unit_price, rate_unit_id } =
+      ofTier ?? priceThen(ownOf(product), productThen && ownOf(productThen))
     return { unit_price, rate_unit_id, isOfTier: Boolean(ofTier) }
   }
 }

@@ -7,7 +7,7 @@ import { fineLines } from './deductions'
 import type { PayFacts } from './facts'
 import { fenIn, type MonthLines, type PayKind, type PayLine, limitDeductions } from './lines'
 import { isByPiece, paidForTime } from './payForTime'
-import { isMonthSettled, nextUnsettledMonth, paidSince } from './payMonths'
+import { isMonthSettled, nextUnsettledMonth, storedLinesSince } from './payMonths'
 import { isWithdrawn } from './shiftAllowances'
 
 /** Kinds of pay that are corrected when changes become known after a month was settled. */
@@ -28,10 +28,10 @@ export function remainingFor(
   isIt: (line: PayLine) => boolean,
 ) {
   let left = fen
-  let taking = nextUnsettledMonth(books, person.id, from)
-  while (left && taking < month) {
-    left -= fenIn(linesOf(person, taking).lines.filter(isIt))
-    taking = nextUnsettledMonth(books, person.id, monthAfter(taking))
+  let openMonth = nextUnsettledMonth(books, person.id, from)
+  while (left && openMonth < month) {
+    left -= fenIn(linesOf(person, openMonth).lines.filter(isIt))
+    openMonth = nextUnsettledMonth(books, person.id, monthAfter(openMonth))
   }
   return left
 }
@@ -43,14 +43,14 @@ export function remainingFor(
  */
 function differenceOf(facts: PayFacts, person: Account, month: string) {
   const { books } = facts
-  const statements = paidSince(books, person.id, month)
+  const statements = storedLinesSince(books, person.id, month)
   if (!statements) return 0
   const isOfMonth = ({ kind, day }: PayLine) => CORRECTED_KINDS.includes(kind) && monthOf(day) === month
   const own = statements.find(({ salary_month }) => salary_month === month)
-  const beside = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
+  const otherPay = own?.lines.filter((line) => line.fen > 0 && !isOfMonth(line)) ?? []
   const reports = ownRows(books, 'output', { user_id: person.id, work_date: within(month) })
   const timed = paidForTime(facts, person, month, reports, (own ?? statements[0])?.rules)
-  const due = [...timed, ...limitDeductions(fenIn([...beside, ...timed]), fineLines(facts, person, month))]
+  const due = [...timed, ...limitDeductions(fenIn([...otherPay, ...timed]), fineLines(facts, person, month))]
   const paid = statements.flatMap(({ lines }) => lines)
   const withdrawn = paid.filter((line) => monthOf(line.day) === month && isWithdrawn(facts, person, line))
   return fenIn(due) - fenIn(paid.filter(isOfMonth)) - fenIn(withdrawn)

@@ -7,7 +7,7 @@ import { groupBy, ownRows } from '../base/shared'
 import type { OutputRecord } from '../base/output'
 import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
-import { paidSince } from './payMonths'
+import { storedLinesSince } from './payMonths'
 
 /**
  * The day on which the shift containing this moment began; undefined if the moment is outside the given
@@ -43,7 +43,7 @@ export function allowanceLines(
     const shifts = groupBy(records, (record) => shiftDay(rule, workedAt(record)))
     const isPaidBefore = (shift: string) =>
       shift < `${month}-01` &&
-      (paidSince(facts.books, person.id, monthOf(shift))?.some(({ lines }) =>
+      (storedLinesSince(facts.books, person.id, monthOf(shift))?.some(({ lines }) =>
         lines.some(({ kind, source, day }) => kind === 'allowance' && source === rule.id && day === shift),
       ) ||
         reportsOfShift(facts, person, rule, shift).some(({ salary_month }) => salary_month < month))

@@ -205,8 +205,8 @@ it('keeps other tiers’ wages when the price of one tier is corrected', async (
   }
   at('2027-03-01 18:00')
   const made = { product_id, quantity: 100 }
-  for (const { request: ask } of [packer, cutter])
-    await dataOf(ask('POST', '/factory/records', { ...made, quality: 'defective' }))
+  for (const { request } of [packer, cutter])
+    await dataOf(request('POST', '/factory/records', { ...made, quality: 'defective' }))
   const wages = () => Promise.all([packer, cutter, newcomer].map(({ id }) => pay(id)))
   expect(await wages()).toEqual([30, 40, 0])
 
@@ -243,7 +243,7 @@ it('corrects the price of an order for all its output', async () => {
   expect(await pay(worker.id)).toBe(450)
 })
 
-it('withdraws mistyped extra income until the month is approved', async () => {
+it('lets the boss withdraw mistyped extra income until the month is approved', async () => {
   const people = [await hire({ monthly_salary: 4000 }), await hire({ monthly_salary: 4000 })]
   const user_ids = people.map(({ id }) => id)
   const book = (amount: number) =>
@@ -290,12 +290,12 @@ it('corrects a mistyped fine and allowance, but never raises a fine afterwards',
   await dataOf(boss('PUT', `/factory/allowances/${id}`, { amount: 30 }))
   expect(await net()).toBe(200 + 300 - 100)
   const former = async (of: string) => (await dataOf(boss('GET', `/factory/former-pay?of=${of}`))).list
-  for (const [of, told] of [
+  for (const [of, expected] of [
     ['fines', ['罚 ¥100.00', '罚 ¥10.00', 90]],
     ['allowances', ['每班 ¥300.00', '每班 ¥30.00', -270]],
   ] as const) {
     const [slip, ...others] = await former(of)
-    expect([slip.was, slip.now, slip.difference, others]).toEqual([...told, []])
+    expect([slip.was, slip.now, slip.difference, others]).toEqual([...expected, []])
     for (let press = 0; press < 2; press++)
       await dataOf(boss('POST', '/factory/former-pay/replace', { ...slip, of }))
     expect(await former(of)).toEqual([])

@@ -14,8 +14,8 @@ import {
   isSettled,
   nextUnsettledMonth,
   noteLateChange,
-  paidLines,
-  paidSince,
+  storedLines,
+  storedLinesSince,
   payingMonth,
 } from './payMonths'
 import { type Books, byId, ownRows, yuanOf } from '../base/shared'
@@ -79,7 +79,7 @@ export function rateSnapshot(books: Books, month: string) {
 /** A settled statement with its stored details, or with its total only if there are none. */
 function settledView(books: Books, row: Row<Salary>): Row<Salary> {
   if (Array.isArray(row.extras)) return row
-  const paid = paidLines(books, row.user_id, row.salary_month)
+  const paid = storedLines(books, row.user_id, row.salary_month)
   if (paid) return { ...row, ...monthFigures(paid, row.salary_month), salary_ahead: 0 }
   const nothing = monthFigures({ days: [], lines: [], carried: 0, overpaid: 0 }, row.salary_month)
   return { ...nothing, ...row, only_total: true }
@@ -117,8 +117,8 @@ export function wagesOf(books: Books, month: string, userId?: number) {
 }
 
 /**
- * Earnings of a closed month that a later month pays, and that month; undefined if there are none or the
- * month is still open.
+ * Earnings of a closed month that are paid with a later one, and that later month; undefined if there are
+ * none or the month is still open.
  */
 export function latePay(books: Books, person: Account, month: string): LatePay | undefined {
   if (!isMonthClosed(books, person.id, month)) return undefined
@@ -138,7 +138,7 @@ export function linesPaid(books: Books, person: Account) {
   return (month: string): PayLine[] => {
     const [statement] = ownRows(books, 'salary', { user_id: person.id, salary_month: month })
     if (!statement || !isSettled(statement)) return linesOf(person, month).lines
-    const { lines } = paidLines(books, person.id, month) ?? {}
+    const { lines } = storedLines(books, person.id, month) ?? {}
     const whole = { day: lastDayOf(month), fen: fenOf(statement.total_amount), name: '工资' }
     // Approved wages are owed in full, including days still to come.
     return lines?.map((line) => without(line, 'ahead')) ?? [{ ...whole, kind: 'piece', source: statement.id }]
@@ -146,11 +146,11 @@ export function linesPaid(books: Books, person: Account) {
 }
 
 /** Records on the advances what these lines repay. With `isTaken` false, undoes that. */
-function bookAdvances({ db }: Books, lines: PayLine[], isTaken = true) {
+function bookAdvances({ db }: Books, lines: PayLine[], isDeducted = true) {
   for (const { kind, source, fen } of lines) {
     const advance = kind === 'advance' && db.get('advance', source)
     if (!advance) continue
-    const deducted_fen = (advance.deducted_fen ?? 0) + (isTaken ? -fen : fen)
+    const deducted_fen = (advance.deducted_fen ?? 0) + (isDeducted ? -fen : fen)
     const status = deducted_fen >= fenOf(advance.amount) ? 'deducted' : 'approved'
     db.change('advance', source, { deducted_fen, status })
   }
@@ -184,11 +184,11 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
  */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
-  const paid = !isSettled(next) && paidLines(books, row.user_id, row.salary_month)
+  const paid = !isSettled(next) && storedLines(books, row.user_id, row.salary_month)
   if (!paid) return next
-  const isSquared = ({ kind, day }: PayLine) =>
+  const isCorrection = ({ kind, day }: PayLine) =>
     ['arrears', 'overpaid'].includes(kind) && monthOf(day) === row.salary_month
-  if (paidSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isSquared)))
+  if (storedLinesSince(books, row.user_id, row.salary_month)?.some(({ lines }) => lines.some(isCorrection)))
     refuse('后面的工资单已补发或扣回过这个月的差额，不能再解锁')
   bookAdvances(books, paid.lines, false)
   resyncAdvances(books, row.user_id)

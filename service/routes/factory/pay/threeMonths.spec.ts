@@ -200,10 +200,10 @@ afterAll(() => {
 // ---- the second calculation
 
 /** The month that pays for work of the given month that was reported at this moment. */
-function paidWith(month: string, told: string): string {
+function paidWith(month: string, reportedAt: string): string {
   const end = APPROVED.find(([each]) => each === month)?.[1]
   if (!end) return month
-  return told < end ? month : paidWith(MONTHS[MONTHS.indexOf(month) + 1] ?? 'later', told)
+  return reportedAt < end ? month : paidWith(MONTHS[MONTHS.indexOf(month) + 1] ?? 'later', reportedAt)
 }
 
 /** Converts a decimal to whole ten-thousandths. */
@@ -248,8 +248,12 @@ function expected() {
   const seen = new Map<string, string>()
   const shifts = new Map<string, string>()
   for (const record of ours('output')) {
-    const [id, day, told] = [Number(record.user_id), String(record.work_date), String(record.created_at)]
-    const paid = paidWith(day.slice(0, 7), told)
+    const [id, day, reportedAt] = [
+      Number(record.user_id),
+      String(record.work_date),
+      String(record.created_at),
+    ]
+    const paid = paidWith(day.slice(0, 7), reportedAt)
     const account = accounts.find((each) => each.id === id)!
     if (!dayRate(account.phone, day)) add(earned, id, paid, pieceFen(record))
     seen.set(`${id} ${day}`, [seen.get(`${id} ${day}`) ?? paid, paid].sort()[0]!)
@@ -284,9 +288,9 @@ function expected() {
   for (const { user_id, amount, deduct_month, status } of ours('advance')) {
     let left = /approved|deducted/.test(String(status)) ? fenOf(amount) : 0
     for (const month of MONTHS.filter((each) => each >= String(deduct_month))) {
-      const taken = Math.min(left, net.get(`${user_id} ${month}`) ?? 0)
-      add(net, Number(user_id), month, -taken)
-      left -= taken
+      const deducted = Math.min(left, net.get(`${user_id} ${month}`) ?? 0)
+      add(net, Number(user_id), month, -deducted)
+      left -= deducted
     }
   }
   return { earned, net }
@@ -301,8 +305,8 @@ it('shows the same wages of a month on every screen', async () => {
   setClock('2027-06-01 12:00:00')
   for (const phone of [PIECE, PACKER]) {
     await report(phone, '2027-06-01', 12.5)
-    const [ask, id] = [as(phone), idOf(phone)]
-    const get = async (path: string, who = ask) => (await who('GET', path)).data
+    const [request, id] = [as(phone), idOf(phone)]
+    const get = async (path: string, who = request) => (await who('GET', path)).data
     for (const month of [...MONTHS.slice(2), '2027-06']) {
       const isPaid = month !== '2027-06'
       const own = await get(`/salary/my-salary?month=${month}`)
@@ -312,7 +316,7 @@ it('shows the same wages of a month on every screen', async () => {
       const days = await get(`/salary/report/daily?user_id=${id}&month=${month}`, boss)
       const bill = await get(`/bookkeeping/list?month=${month}`)
       const year = await get('/worker/annual?year=2027')
-      const told = {
+      const shownAmounts = {
         home: (await get(`/factory/salaries/preview?user_id=${id}&month=${month}`)).total_amount,
         report: row.piece_amount + row.bonus,
         days: days.daily.reduce((sum: number, { salary }: Raw) => sum + Number(salary), 0),
@@ -323,7 +327,7 @@ it('shows the same wages of a month on every screen', async () => {
         ).amount,
         worker: isPaid ? year.income.by_month.find((each: Raw) => each.month === month).amount : own.actual,
       }
-      const fen = Object.entries(told).map(([name, yuan]) => [name, fenOf(yuan)])
+      const fen = Object.entries(shownAmounts).map(([name, yuan]) => [name, fenOf(yuan)])
       expect([month, fen]).toEqual([month, fen.map(([name]) => [name, fenOf(own.actual)])])
       expect(row.actual).toBe(own.net_amount)
     }
@@ -336,7 +340,7 @@ it('shows the same wages of a month on every screen', async () => {
 it.each(MONTHS)('pays the wages of %s that a second calculation gives', async (month) => {
   const { earned, net } = expected()
   const { list } = (await boss('GET', `/factory/salaries?month=${month}`)).data
-  const told = (field: string) =>
+  const fenByName = (field: string) =>
     Object.fromEntries(list.map((row: Raw) => [String(row.name), fenOf(row[field])]))
   const names = new Map(rows('account').map(({ id, nickname }) => [id, String(nickname)]))
   const own = (sums: Map<string, number>) =>
@@ -345,6 +349,6 @@ it.each(MONTHS)('pays the wages of %s that a second calculation gives', async (m
         .filter(([key]) => key.endsWith(month) && earned.get(key))
         .map(([key, fen]) => [names.get(Number(key.split(' ')[0])), fen]),
     )
-  expect(told('total_amount')).toEqual(own(earned))
-  expect(told('net_amount')).toEqual(own(net))
+  expect(fenByName('total_amount')).toEqual(own(earned))
+  expect(fenByName('net_amount')).toEqual(own(net))
 })

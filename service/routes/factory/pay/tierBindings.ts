@@ -8,6 +8,7 @@ import { audit, ownRow, ownRows } from '../base/shared'
 import { dayWageOf, applyTierWage } from './agreedWages'
 import { payUnpriced } from './reprice'
 
+/** Returns a tier of the factory, or refuses with 404. */
 export const ownTier = (request: ApiRequest, id: unknown) => ownRow(request, 'tier', id, '工资档位不存在')
 
 /** Refuses changes to the tier that pays the user, unless he is the boss. */
@@ -44,8 +45,8 @@ export function putIntoTier(request: ApiRequest, member: Account, tierId: unknow
   const tier = ownTier(request, tierId)
   // A person's first tier applies from the day of joining, since his work had no price until then.
   const bindings = ownRows(request, 'tier_binding', { user_id: member.id })
-  const asked = requestedDay(from)
-  const effective_date = bindings.length || asked !== today() ? asked : requestedDay(member.joined_at)
+  const firstDay = requestedDay(from)
+  const effective_date = bindings.length || firstDay !== today() ? firstDay : requestedDay(member.joined_at)
   const held = bindings.find(({ expired_at }) => !expired_at)
   if (held?.tier_id === tier.id && held.effective_date <= effective_date)
     return { ...held, tier_name: tier.tier_name }

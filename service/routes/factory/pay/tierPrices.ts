@@ -31,18 +31,19 @@ export function setTierPrice(request: ApiRequest, productId: number, price: Fiel
   const { id: tier_id, tier_name } = tier
   const unit_price = notNegative(price.unit_price, '请填写有效单价')
   const process_step_id = Number(step) || null
-  const kept = ownRows(request, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
-  if (kept && (request.isOverruled(kept, 'unit_price') || kept.created_at > request.enteredAt)) return kept
+  const existing = ownRows(request, 'tier_price', { product_id: productId, tier_id, process_step_id })[0]
+  if (existing && (request.isOverruled(existing, 'unit_price') || existing.created_at > request.enteredAt))
+    return existing
   // If only the amount is sent, the unit stays: a price per ton must not become a price per piece.
-  const { rate_unit_id: unit = kept?.rate_unit_id } = price
+  const { rate_unit_id: unit = existing?.rate_unit_id } = price
   const rate_unit_id = Number(unit) || null
-  const said = { unit_price, rate_unit_id }
-  if (unit_price !== (kept?.unit_price ?? 0) || rate_unit_id !== (kept?.rate_unit_id ?? null)) {
+  const newPrice = { unit_price, rate_unit_id }
+  if (unit_price !== (existing?.unit_price ?? 0) || rate_unit_id !== (existing?.rate_unit_id ?? null)) {
     needOthersTier(request, tier_id)
-    const prices = [kept?.unit_price ?? 0, unit_price].map((price) => `${formatPrice(price)}元`)
+    const prices = [existing?.unit_price ?? 0, unit_price].map((price) => `${formatPrice(price)}元`)
     audit(request, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
   }
-  needUsablePrice(product, said)
+  needUsablePrice(product, newPrice)
   const formerWage = dayWageOf(request, tier)
   // Marks the product as changed, because lists show its price range.
   db.change('product', productId, {})
@@ -53,7 +54,9 @@ export function setTierPrice(request: ApiRequest, productId: number, price: Fiel
     process_step_id,
     created_at: request.enteredAt,
   }
-  const set = kept ? db.change('tier_price', kept.id, said) : db.insert('tier_price', { ...fields, ...said })
+  const set = existing
+    ? db.change('tier_price', existing.id, newPrice)
+    : db.insert('tier_price', { ...fields, ...newPrice })
   // A tier without prices pays a daily wage, so its first price ends that wage and removing the last one
   // restores it.
   applyChangedTierWage(request, tier, formerWage)

@@ -110,7 +110,8 @@ function retireTier(request: ApiRequest, id: unknown) {
 }
 
 /**
- * Ignores the request's `product_ids`, because the prices of a tier apply to everything that its people make.
+ * The people to assign to the tier. The request's `product_ids` are ignored, because the prices of a tier
+ * apply to everything that its people make.
  */
 const requestedPeople = ({ body }: ApiRequest, tier_id: number): AllFields<TierPeople, 'product_ids'> => ({
   tier_id,
@@ -119,9 +120,9 @@ const requestedPeople = ({ body }: ApiRequest, tier_id: number): AllFields<TierP
 
 function assignTier(request: ApiRequest, ids: number[]) {
   const { tier_id, effective_date } = request.body
-  const decided = peopleWithNewerTier(request)
+  const peopleToSkip = peopleWithNewerTier(request)
   return ids.map((id) =>
-    decided.has(id)
+    peopleToSkip.has(id)
       ? ownRows(request, 'tier_binding', { user_id: id }).at(-1)
       : bindToTier(request, id, tier_id, effective_date),
   )
@@ -246,15 +247,15 @@ function replaceTierPeople(request: ApiRequest) {
   const tier = tierOf(request)
   const { tier_id: id, user_ids: wanted } = requestedPeople(request, tier.id)
   const bound = tiersOn(request)
-  const decided = peopleWithNewerTier(request)
+  const peopleToSkip = peopleWithNewerTier(request)
   for (const member of membersOf(request))
-    if (bound.get(member.id) === id && !wanted.includes(member.id) && !decided.has(member.id)) {
+    if (bound.get(member.id) === id && !wanted.includes(member.id) && !peopleToSkip.has(member.id)) {
       needSuperior(request, member.id, '工资等级')
       endTierBindings(request, member.id)
       applyTierWage(request, member, undefined, dayWageOf(request, tier))
     }
   for (const userId of wanted)
-    if (bound.get(userId) !== id && !decided.has(userId)) bindToTier(request, userId, id)
+    if (bound.get(userId) !== id && !peopleToSkip.has(userId)) bindToTier(request, userId, id)
   return listEmployees(request)
 }
 
@@ -270,17 +271,17 @@ function addFactoryTierRoutes(api: Api) {
   )
   api.get(`${path}/:tierId/employees`, forOwnFactory(listEmployees))
   api.post(`${path}/:tierId/bind-employees`, forOwnFactory(replaceTierPeople))
-  const change = (of: (request: ApiRequest) => [productId: number, price: Fields][]) =>
+  const changePrices = (pricesOf: (request: ApiRequest) => [productId: number, price: Fields][]) =>
     forOwnFactory((request) => {
       const { id } = tierOf(request)
-      for (const [productId, price] of of(request))
+      for (const [productId, price] of pricesOf(request))
         setTierPrice(request, productId, { ...price, tier_id: id })
       return listPrices(request)
     })
   api.get(`${path}/:tierId/prices`, forOwnFactory(listPrices))
   api.put(
     `${path}/:tierId/prices`,
-    change((request) => {
+    changePrices((request) => {
       if (!Array.isArray(request.body.prices)) refuse('没有要保存的单价')
       return listOf(request.body.prices).map((price) => [
         ownRow(request, 'product', price.id ?? price.product_id).id,
@@ -290,11 +291,11 @@ function addFactoryTierRoutes(api: Api) {
   )
   api.post(
     `${path}/:tierId/batch-adjust`,
-    change((request) => scaledPrices(request, tierOf(request).id, requestedAdjustment(request).factor)),
+    changePrices((request) => scaledPrices(request, tierOf(request).id, requestedAdjustment(request).factor)),
   )
   api.post(
     `${path}/:tierId/copy-prices`,
-    change((request) => {
+    changePrices((request) => {
       const { source_tier_id, ratio } = requestedCopy(request)
       return scaledPrices(request, source_tier_id, ratio)
     }),
@@ -310,7 +311,10 @@ function addFactoryTierRoutes(api: Api) {
   )
 }
 
-/** Endpoints for wage tiers, which pay people of the same skill by the piece or by the day. */
+/**
+ * Endpoints for wage tiers, which pay people of the same skill by the piece or by the day, and for the wages
+ * agreed with single members.
+ */
 export function addTierRoutes(api: Api) {
   addSalaryRateRoutes(api)
   addFactoryTierRoutes(api)

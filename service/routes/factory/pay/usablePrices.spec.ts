@@ -30,10 +30,10 @@ it('refuses a price by weight until the weight of one unit is known', async () =
 it('ignores a price whose unit no longer fits, and pays the output by the next price', async () => {
   const { id } = (await create({ name: '边角', unit: '个' })).data
   await price(id, 2.5, PIECE)
-  const known = async () => (await boss('GET', `/factory/products/${id}`)).data.priced_tiers
-  expect(await known()).toBe(tiers.length)
+  const countPricedTiers = async () => (await boss('GET', `/factory/products/${id}`)).data.priced_tiers
+  expect(await countPricedTiers()).toBe(tiers.length)
   await boss('PUT', `/factory/products/${id}`, { unit: '千克' })
-  expect(await known()).toBe(0)
+  expect(await countPricedTiers()).toBe(0)
 
   const { id: record, amount } = (await report(id, { quantity: 10 })).data
   expect(amount).toBe(0)

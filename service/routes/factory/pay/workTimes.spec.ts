@@ -8,7 +8,7 @@ let me: Fields & { id: number; group_id: number }
 let product_id: number
 
 /** Headers of a request that was entered at this moment and sent later. */
-const keptAt = (moment: string) => ({ entered_at: String(Date.parse(moment.replace(' ', 'T'))) })
+const enteredAt = (moment: string) => ({ entered_at: String(Date.parse(moment.replace(' ', 'T'))) })
 
 beforeEach(async () => {
   const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data
@@ -26,7 +26,7 @@ it('dates offline work on an order by the day on which it was done', async () =>
   const [before, after] = [await extra('2027-03'), await extra('2027-04')]
   setClock('2027-04-01 23:10:00')
   const done = { quantity: 10 }
-  await worker('POST', `/factory/dispatch-orders/${id}/complete`, done, keptAt('2027-03-31 14:05:00'))
+  await worker('POST', `/factory/dispatch-orders/${id}/complete`, done, enteredAt('2027-03-31 14:05:00'))
   const [record] = (await worker('GET', '/factory/records?pageSize=1')).data.list
   expect(record).toMatchObject({ work_date: '2027-03-31', salary_month: '2027-03', amount: 30 })
   expect([await extra('2027-03'), await extra('2027-04')]).toEqual([before, after])
@@ -36,11 +36,11 @@ it('pays a night allowance for work at night, not for entries that arrive or are
   const before = await extra('2027-03')
   setClock('2027-03-31 23:10:00')
   const report = { product_id, group_id: me.group_id, total_quantity: 5 }
-  const tellTeam = (headers = {}) => worker('POST', '/factory/records/group-report', report, headers)
-  expect((await tellTeam(keptAt('2027-03-31 14:00:00'))).status).toBe(200)
+  const reportForTeam = (headers = {}) => worker('POST', '/factory/records/group-report', report, headers)
+  expect((await reportForTeam(enteredAt('2027-03-31 14:00:00'))).status).toBe(200)
   await boss('POST', '/factory/records', { product_id, quantity: 5, reported_for_user_id: me.id })
   expect(await extra('2027-03')).toBe(before)
-  await tellTeam()
+  await reportForTeam()
   expect(await extra('2027-03')).toBe(before + 20)
 })
 

@@ -141,11 +141,11 @@ describe('attendance', () => {
 
   it('records and fines an absence for leave that is refused later, even if attendance is switched off by then', async () => {
     await boss('PUT', '/attendance/rules', RULES)
-    const { id, request: ask } = await hireYesterday()
+    const { id, request } = await hireYesterday()
     await boss('PUT', `/factory/wages/${id}`, { salary_type: 'monthly', monthly_salary: 3100 })
     const day = today()
-    const asked = { type: '事假', start_date: day, end_date: addDays(day, 1) }
-    const leave = (await ask('POST', '/attendance/leave', asked)).data
+    const leaveFields = { type: '事假', start_date: day, end_date: addDays(day, 1) }
+    const leave = (await request('POST', '/attendance/leave', leaveFields)).data
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
     await worker('POST', '/attendance/punch-in')
     expect(await dayOf(day, id)).toBeUndefined()
@@ -179,8 +179,8 @@ describe('attendance', () => {
 
   it('stores overtime once and notifies the boss', async () => {
     const key = { 'idempotency-key': 'overtime-1' }
-    const told = { work_date: '2027-01-01', hours: 2, reason: '赶货' }
-    const [first, again] = [0, 1].map(() => worker('POST', '/attendance/overtime', told, key))
+    const overtime = { work_date: '2027-01-01', hours: 2, reason: '赶货' }
+    const [first, again] = [0, 1].map(() => worker('POST', '/attendance/overtime', overtime, key))
     expect((await again!).data).toEqual((await first!).data)
     expect((await worker('POST', '/attendance/overtime', {})).message).toBe('ok')
     const { list } = (await boss('GET', '/notifications?pageSize=50')).data

@@ -34,18 +34,18 @@ function requestedMinutes(value: unknown) {
 }
 const requestedFine = (value: unknown) => yuanOf(fenOf(notNegative(value, '请填写有效罚款金额')))
 
-const requestedRules = (asked: Fields): Rules => ({
-  work_start: timeOfDay(asked.work_start),
-  work_end: timeOfDay(asked.work_end),
-  work_days: [...new Set(text(asked.work_days))]
+const requestedRules = (fields: Fields): Rules => ({
+  work_start: timeOfDay(fields.work_start),
+  work_end: timeOfDay(fields.work_end),
+  work_days: [...new Set(text(fields.work_days))]
     .filter((day) => /[1-7]/.test(day))
     .sort()
     .join(''),
-  late_threshold: requestedMinutes(asked.late_threshold),
-  early_threshold: requestedMinutes(asked.early_threshold),
-  late_fine: requestedFine(asked.late_fine),
-  early_fine: requestedFine(asked.early_fine),
-  absent_fine: requestedFine(asked.absent_fine),
+  late_threshold: requestedMinutes(fields.late_threshold),
+  early_threshold: requestedMinutes(fields.early_threshold),
+  late_fine: requestedFine(fields.late_fine),
+  early_fine: requestedFine(fields.early_fine),
+  absent_fine: requestedFine(fields.absent_fine),
 })
 
 const DAY = 1440
@@ -117,7 +117,7 @@ function saveDay(
     status: statusOf(next),
     fine_amount: yuanOf(fenOf(next.late_fine) + fenOf(next.early_fine)),
   }
-  const kept = row
+  const saved = row
     ? db.change('attendance', row.id, fields)
     : db.insert('attendance', {
         ...fields,
@@ -127,7 +127,7 @@ function saveDay(
         punch_date: day,
       })
   updateWages(request, user.id, monthOf(day))
-  return kept
+  return saved
 }
 
 /**
@@ -155,13 +155,13 @@ function punchIn(request: ApiRequest) {
   recordMissedDay(request, day)
   const late_minutes = lateBy(rules, minutes)
   const late_fine = late_minutes ? rules.late_fine : 0
-  const kept = saveDay(request, day, row, {
+  const saved = saveDay(request, day, row, {
     punch_in: time,
     late_minutes,
     late_fine,
     shift_end: shiftEnd(rules, day, minutes),
   })
-  return { ...kept, message: late_minutes ? `已打卡，迟到${late_minutes}分钟` : '打卡成功' }
+  return { ...saved, message: late_minutes ? `已打卡，迟到${late_minutes}分钟` : '打卡成功' }
 }
 
 function punchOut(request: ApiRequest) {
@@ -180,8 +180,8 @@ function punchOut(request: ApiRequest) {
     return { ...row, message: `${row.punch_out.slice(0, 5)} 已打过下班卡` }
   const early_minutes = earlyBy(rules, minutes)
   const early_fine = early_minutes ? rules.early_fine : 0
-  const kept = saveDay(request, day, row, { punch_out: time, early_minutes, early_fine })
-  return { ...kept, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
+  const saved = saveDay(request, day, row, { punch_out: time, early_minutes, early_fine })
+  return { ...saved, message: early_minutes ? `已打卡，早退${early_minutes}分钟` : '打卡成功' }
 }
 
 function ownToday(request: ApiRequest): AllFields<AttendanceToday> {
@@ -228,8 +228,8 @@ function absentOn(request: ApiRequest, day: string) {
   const leaves = ownRows(request, 'leave_request').filter(
     ({ status, start_date, end_date }) => status !== 'rejected' && start_date <= day && day <= end_date,
   )
-  const judged = [...rows, ...ownRows(request, 'output', { work_date: day }), ...leaves]
-  const known = new Set(judged.map(({ user_id }) => user_id))
+  const accountedFor = [...rows, ...ownRows(request, 'output', { work_date: day }), ...leaves]
+  const known = new Set(accountedFor.map(({ user_id }) => user_id))
   return workers.filter(({ id }) => !known.has(id))
 }
 

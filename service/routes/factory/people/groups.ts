@@ -63,19 +63,19 @@ export function groupView(request: ApiRequest) {
 function groupTree(request: ApiRequest) {
   const groups = ownRows(request, 'group').map(groupView(request))
   const people = membersOf(request).map(rosterView(request))
-  const word = (request.query.keyword ?? '').trim()
-  const below = (parent: number | null, named: boolean): OrgNode[] =>
+  const keyword = (request.query.keyword ?? '').trim()
+  const below = (parent: number | null, parentMatches: boolean): OrgNode[] =>
     groups
       .filter(({ parent_id }) => (parent_id ?? null) === parent)
       .flatMap((group) => {
-        const whole = named || group.name.includes(word)
+        const matches = parentMatches || group.name.includes(keyword)
         const children = [
-          ...below(group.id, whole),
+          ...below(group.id, matches),
           ...people
-            .filter(({ group_id, name }) => group_id === group.id && (whole || name.includes(word)))
+            .filter(({ group_id, name }) => group_id === group.id && (matches || name.includes(keyword)))
             .map((person) => ({ ...person, isWorker: true })),
         ]
-        return whole || children.length ? [{ ...group, children }] : []
+        return matches || children.length ? [{ ...group, children }] : []
       })
   return below(null, false)
 }

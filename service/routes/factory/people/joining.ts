@@ -26,13 +26,16 @@ const CODE_DAYS = 7
 /** An existing code is shown again if it stays valid for at least this long. */
 const MIN_DAYS_LEFT = 3
 
-/** Generates a code without characters that look or sound alike. */
+/** Generates a code of six letters and digits, without characters that look alike. */
 export function createReadableCode() {
   const signs = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
   return Array.from(randomBytes(6), (byte) => signs[byte % signs.length]).join('')
 }
 
-/** Creates a code with which anyone can join the factory for some days. Every member may create one. */
+/**
+ * Creates a code that lets anyone join the factory, and is valid for the given number of days. Every member
+ * may create one, unless the boss has withdrawn that right.
+ */
 function newInviteCode(request: ApiRequest, days = CODE_DAYS): AllFields<FactoryInviteCode> {
   const expires = minutesFromNow(days * 24 * 60)
   const code = { factory_id: request.factoryId, code: createReadableCode(), expires_at: expires }
@@ -45,10 +48,18 @@ const invitationOf = (db: Database, code: unknown) => {
   return invitation && invitation.expires_at >= now() ? invitation : undefined
 }
 
-/** Returns the factory of an invitation code. Limits the failed attempts per `who`. */
-export function invitingFactory(db: Database, checker: SecretChecker, who: string | number, code: unknown) {
+/**
+ * Returns the factory of an invitation code, or refuses an invalid one. Limits the failed attempts of each
+ * `caller`.
+ */
+export function invitingFactory(
+  db: Database,
+  checker: SecretChecker,
+  caller: string | number,
+  code: unknown,
+) {
   const invitation = invitationOf(db, code)
-  checker.check(`factory code ${who}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
+  checker.check(`factory code ${caller}`, () => Boolean(invitation), '工厂邀请码无效或已过期')
   return db.get('factory', invitation!.factory_id) ?? refuse('工厂不存在', 404)
 }
 
@@ -92,14 +103,14 @@ interface EmploymentInvite {
 export function invite(
   request: ApiRequest,
   userId: number,
-  back: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {},
+  formerEmployment: Pick<EmploymentInvite, 'terms' | 'tier_id'> = {},
 ) {
   const { db, factoryId, user } = request
   const open = { factory_id: factoryId, user_id: userId, status: 'pending' as const }
   if (db.first('employment_invite', open)) return
-  const { id } = db.insert('employment_invite', { ...open, ...back })
+  const { id } = db.insert('employment_invite', { ...open, ...formerEmployment })
   const factory = plainText(db.get('factory', factoryId)?.name)
-  const position = positionName(back.terms?.factory_role) ?? '生产工人'
+  const position = positionName(formerEmployment.terms?.factory_role) ?? '生产工人'
   const summary = `工厂：${factory}，邀请人：${user.nickname}，岗位：${position}`
   const title = `${factory}邀请您加入`
   sendMessage(db, [{ id: userId }], {
@@ -161,7 +172,7 @@ function createFactory(request: ApiRequest): AllFields<JoinedFactory> {
   return { factory_id: factory.id, factory_name: name, role: 'boss' }
 }
 
-/** Endpoints for creating, joining and leaving a factory. */
+/** Endpoints for creating, joining and leaving a factory, and for invitation codes. */
 export function addMembershipRoutes(api: Api, checker: SecretChecker) {
   api.post('/factory/create', createFactory)
   // The screen that shows this code says that it is valid for a day.

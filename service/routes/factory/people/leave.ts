@@ -28,7 +28,7 @@ function daysOff({ start_date, end_date }: Pick<Leave, 'start_date' | 'end_date'
   return days
 }
 
-function askForLeave(request: ApiRequest) {
+function requestLeave(request: ApiRequest) {
   const { body, user, db, factoryId } = request
   const start_date = requestedDay(body.start_date, '') || refuse('请选择开始日期')
   const end_date = requestedDay(body.end_date, start_date)
@@ -48,13 +48,13 @@ function askForLeave(request: ApiRequest) {
 /** Stores overtime as reported and notifies the bosses, who pay it as extra income. */
 function reportOvertime(request: ApiRequest) {
   const { db, user, factoryId, body, enteredAt } = request
-  const told = without(body, 'idempotency_key')
+  const report = without(body, 'idempotency_key')
   const work_date = isDay(text(body.work_date)) ? text(body.work_date) : enteredAt.slice(0, 10)
   const hours = text(body.hours) && `${text(body.hours)}小时`
   const what = [user.nickname, work_date, '加班', hours, text(body.reason)].filter(Boolean).join(' ')
   const content = `${what}\n加班费请在「其他收入」里发放`
   sendMessage(db, bossesOf(request), { type: 'system', title: '员工登记加班', content })
-  return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told })
+  return db.insert('overtime', { factory_id: factoryId, user_id: user.id, work_date, told: report })
 }
 
 /**
@@ -63,8 +63,8 @@ function reportOvertime(request: ApiRequest) {
  */
 function peopleToDecideFor(request: ApiRequest) {
   const { id, group_id = 0, factory_role, permissions } = request.user
-  const isGiven = permissions.some((grant) => keyOf(grant) === 'leave.approve')
-  if (isGiven || !isShopFloor(factory_role)) return visiblePeople(request, 'leave.approve')
+  const isGrantedPersonally = permissions.some((grant) => keyOf(grant) === 'leave.approve')
+  if (isGrantedPersonally || !isShopFloor(factory_role)) return visiblePeople(request, 'leave.approve')
   const led = ownRows(request, 'group', { leader_id: id }).map((group) => group.id)
   return membersOfTeams(request, withSubgroups(ownRows(request, 'group'), led.length ? led : [group_id ?? 0]))
 }
@@ -83,9 +83,9 @@ export function leaveToDecide(request: ApiRequest) {
     : []
 }
 
-/** Endpoints for leave and overtime. The pay lines decide whether leave reduces the pay. */
+/** Endpoints for requesting and deciding leave, and for reporting overtime. */
 export function addLeaveRoutes(api: Api) {
-  api.post('/attendance/leave', askForLeave)
+  api.post('/attendance/leave', requestLeave)
   api.post('/attendance/overtime', (request) => reportOvertime(request.asOfEntry))
   api.get('/attendance/leave/list', (request) => {
     const { status = 'all' } = request.query

@@ -79,7 +79,7 @@ it('lets a founder delete the account only if the factory never had other member
   const own = await dataOf(ming.request('POST', '/factory/invite'))
   await dataOf(ming.request('POST', '/independent/delete-account'))
   expect((await ming.request('GET', '/factory/dashboard')).status).toBe(401)
-  const check = async (told: string) =>
-    (await boss('GET', `/factory/invite-codes/check?code=${told}`)).message
+  const check = async (inviteCode: string) =>
+    (await boss('GET', `/factory/invite-codes/check?code=${inviteCode}`)).message
   expect([await check(code), await check(own.code)]).toEqual(['ok', '工厂不存在'])
 })

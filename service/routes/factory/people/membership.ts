@@ -66,12 +66,12 @@ function closeOpenMatters(request: ApiRequest, { id: user_id, nickname }: Accoun
   for (const { id } of needless)
     db.change('leave_request', id, { status: 'rejected', reject_reason: '已离职' })
   const unfinished = oneOf(['pending', 'accepted', 'in_progress'])
-  const left = [
+  const remaining = [
     ['请假', leaves.length - needless.length],
     ['借支', ownRows(request, 'advance', { user_id, status: 'pending' }).length],
     ['派工单', ownRows(request, 'dispatch_order', { assignee_id: user_id, status: unfinished }).length],
   ] as const
-  const open = left.filter(([, count]) => count).map(([what, count]) => `${what} ${count} 条`)
+  const open = remaining.filter(([, count]) => count).map(([what, count]) => `${what} ${count} 条`)
   if (!open.length) return
   const content = `${nickname}已离职，还有这些等您处理：${open.join('、')}。`
   sendMessage(db, ownRows(request, 'account', { factory_role: 'boss' }), {

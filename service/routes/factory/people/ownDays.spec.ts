@@ -9,7 +9,7 @@ import { useTestFactory, dataOf } from '../../../testService'
 const { boss, at, hire } = useTestFactory(beforeAll, '2027-02-20 07:00')
 type Name = 'first' | 'second' | 'third' | 'away' | 'leaver' | 'late'
 const people = {} as Record<Name, Awaited<ReturnType<typeof hire>>>
-const comes = async (...names: Name[]) => {
+const punchIn = async (...names: Name[]) => {
   for (const name of names) await dataOf(people[name].request('POST', '/attendance/punch-in'))
 }
 const absences = async (name: Name) => {
@@ -36,8 +36,8 @@ beforeAll(async () => {
   for (let day = 1; day <= 13; day++) {
     at(`2027-03-${String(day).padStart(2, '0')} 08:00`)
     // On Sunday the 7th, only half of them work.
-    if (day === 7) await comes('first', 'second', 'third')
-    else await comes('first', 'second', 'third', ...(day < 9 ? (['leaver'] as const) : []))
+    if (day === 7) await punchIn('first', 'second', 'third')
+    else await punchIn('first', 'second', 'third', ...(day < 9 ? (['leaver'] as const) : []))
     if (day === 10) {
       at('2027-03-10 18:30')
       people.late = await hire()

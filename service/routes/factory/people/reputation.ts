@@ -38,10 +38,10 @@ const changesOf = (books: Books) =>
 const signed = (points: number) => (points > 0 ? `+${points}` : String(points))
 
 /**
- * Scores everyone who worked in the month by attendance, quality and output. Repeating it replaces the
- * month's scores. Returns the number of people.
+ * Scores everyone who has attendance records or output in the month, except the boss. Repeating it replaces
+ * the month's scores. Returns the number of people.
  */
-export function judgeMonth(books: Books, month: string, created_at = now()) {
+export function scoreMonth(books: Books, month: string, created_at = now()) {
   const punches = groupBy(ownRows(books, 'attendance', { punch_date: within(month) }), (row) => row.user_id)
   const output = groupBy(ownRows(books, 'output', { work_date: within(month) }), (row) => row.user_id)
   const known = groupBy(ownRows(books, 'reputation_change', { month }), (row) => row.user_id)
@@ -63,7 +63,7 @@ export function judgeMonth(books: Books, month: string, created_at = now()) {
       品质: !made.length ? 0 : !bad ? 2 : bad / made.length > 0.05 ? -3 : 0,
       产量: made.length && daysOf(id) >= usualDays ? 1 : 0,
     }
-    const judged = {
+    const scored = {
       created_at,
       score_change: sum(Object.values(points), (each) => each),
       reason: `${month} 月度评分：${Object.entries(points)
@@ -71,8 +71,8 @@ export function judgeMonth(books: Books, month: string, created_at = now()) {
         .join('，')}`,
     }
     const before = known.get(id)?.[0]
-    if (before) books.db.change('reputation_change', before.id, judged)
-    else books.db.insert('reputation_change', { factory_id: books.factoryId, user_id: id, month, ...judged })
+    if (before) books.db.change('reputation_change', before.id, scored)
+    else books.db.insert('reputation_change', { factory_id: books.factoryId, user_id: id, month, ...scored })
   }
   return people.length
 }
@@ -120,6 +120,6 @@ export function addReputationRoutes(api: Api) {
   api.get('/factory/reputation/logs', listChanges)
   api.post('/factory/reputation/calculate', (request) => {
     needBoss(request)
-    return { message: `已完成 ${judgeMonth(request, monthOf(today()))} 人的月度评分` }
+    return { message: `已完成 ${scoreMonth(request, monthOf(today()))} 人的月度评分` }
   })
 }

@@ -94,10 +94,10 @@ it('refuses to save rights that are based on an outdated state', async () => {
 it.each([
   ['no such right', 'POST', 'permissions', { permissions: [{ key: 'moon.read' }] }, '无权授予：moon.read'],
   ['to pay wages', 'PUT', 'role-packs/individual', { added: [{ key: 'payroll.pay' }] }, /工资发放/],
-])('refuses to grant a right: %s', async (_, method, path, body, said) => {
+])('refuses to grant a right: %s', async (_, method, path, body, expectedMessage) => {
   const { status, message } = await boss(method, `/factory/${path}/${me.id}`, body)
   expect(status).toBeGreaterThanOrEqual(400)
-  expect(message).toMatch(said)
+  expect(message).toMatch(expectedMessage)
 })
 
 it('refuses an invalid limit of a right, which would otherwise apply everywhere', async () => {
@@ -140,18 +140,20 @@ it('shows a worker with the right to team reports only his team, and lets him re
     expect(await worker('GET', path)).toMatchObject({ status: 403 })
 
   const [product] = (await boss('GET', '/factory/products')).data.list
-  const tell = async ({ id: user_id }: Fields) =>
+  const reportFor = async ({ id: user_id }: Fields) =>
     (await worker('POST', '/factory/records', { product_id: product.id, quantity: 5, user_id })).status
   const stranger = list.find(({ group_id }: Fields) => group_id !== me.group_id)
   const colleague = team.find(({ id }: Fields) => id !== me.id)
-  expect([await tell(stranger), await tell(colleague), await tell(me)]).toEqual([403, 403, 200])
+  expect([await reportFor(stranger), await reportFor(colleague), await reportFor(me)]).toEqual([
+    403, 403, 200,
+  ])
   await give()
 })
 
 it('shows a reviewer and a manager of one team the costs of that team only', async () => {
-  const asked = `month=${today().slice(0, 7)}`
+  const query = `month=${today().slice(0, 7)}`
   const teamsIn = async (who: TestRequest) =>
-    (await who('GET', `/reports-v2/production/salary?${asked}`)).data.by_group as Fields[]
+    (await who('GET', `/reports-v2/production/salary?${query}`)).data.by_group as Fields[]
   const { name } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const give = (...added: object[]) =>
     boss('PUT', `/factory/role-packs/individual/${me.id}`, { added, removed: [] })
@@ -241,12 +243,12 @@ describe('a member with management rights', () => {
     const earlier = { user_id: id, tier_id: mine.id, effective_date: '2020-01-01' }
     expect((await manager('POST', '/salary-rate/bindings', earlier)).status).toBe(403)
 
-    const made = async (who: TestRequest) =>
+    const reportOutput = async (who: TestRequest) =>
       (await who('POST', '/factory/records', { product_id: product.id, quantity: 5 })).data.id as number
     const colleague = as(
       String(staff.find((person) => person.factory_role === 'worker' && person.id !== me.id)!.phone),
     )
-    const [own, others] = [await made(manager), await made(colleague)]
+    const [own, others] = [await reportOutput(manager), await reportOutput(colleague)]
     const judge = async (record: number) =>
       (await manager('PUT', `/factory/records/${record}/quality`, { quality: 'returned' })).status
     expect([await judge(own), await judge(others)]).toEqual([403, 200])
@@ -273,28 +275,28 @@ describe('a member with management rights', () => {
   it('can’t extend the teams that he manages', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = async (name: string) => (await boss('POST', '/factory/groups', { name })).data.id as number
-    const [ours, theirs] = [await team('一组'), await team('二组')]
+    const [ownTeam, otherTeam] = [await team('一组'), await team('二组')]
     const [first] = staff.filter((person) => person.factory_role === 'worker')
-    await boss('POST', `/factory/staff/${first!.id}/transfer`, { toGroupId: ours })
+    await boss('POST', `/factory/staff/${first!.id}/transfer`, { toGroupId: ownTeam })
     await boss('POST', `/factory/permissions/${id}`, {
       permissions: ['workshop.manage', 'role.manage', 'permission.manage'],
     })
     const scope = async (who: TestRequest, person: unknown, ...group_ids: number[]) =>
       (await who('PUT', `/factory/roles/users/${person}/scopes`, { group_ids })).status
-    await scope(boss, id, ours)
+    await scope(boss, id, ownTeam)
     const change = async (method: string, group: number, body?: Fields) =>
       (await manager(method, `/factory/groups/${group}`, body)).status
     expect([
-      await change('PUT', theirs, { name: '二组', parent_id: ours }),
-      await change('DELETE', theirs),
-      await change('PUT', ours, { name: '新一组' }),
+      await change('PUT', otherTeam, { name: '二组', parent_id: ownTeam }),
+      await change('DELETE', otherTeam),
+      await change('PUT', ownTeam, { name: '新一组' }),
       await scope(manager, first!.id),
-      await scope(manager, first!.id, theirs),
-      await scope(manager, first!.id, ours),
+      await scope(manager, first!.id, otherTeam),
+      await scope(manager, first!.id, ownTeam),
     ]).toEqual([403, 403, 200, 403, 403, 200])
     await scope(boss, first!.id)
-    const given = { permissions: ['member.read'] }
-    expect((await manager('POST', `/factory/permissions/${first!.id}`, given)).status).toBe(200)
+    const grant = { permissions: ['member.read'] }
+    expect((await manager('POST', `/factory/permissions/${first!.id}`, grant)).status).toBe(200)
     const { list } = (await as(String(first!.phone))('GET', '/factory/staff')).data
     expect(list.map((person: Fields) => person.id)).toEqual([first!.id])
     await scope(boss, id)
@@ -312,8 +314,8 @@ describe('a member with management rights', () => {
     await boss('PUT', `/factory/roles/users/${lead!.id}`, { role_id: role })
     const leader = as(lead!.phone)
     const decide = async ({ phone }: { phone: string }) => {
-      const asked = { type: '事假', start_date: today(), end_date: today() }
-      const { id } = (await as(phone)('POST', '/attendance/leave', asked)).data
+      const leaveFields = { type: '事假', start_date: today(), end_date: today() }
+      const { id } = (await as(phone)('POST', '/attendance/leave', leaveFields)).data
       return (await leader('POST', `/attendance/leave/${id}/approve`, { status: 'approved' })).status
     }
     expect([await decide(lead!), await decide(mate), await decide(stranger)]).toEqual([403, 200, 403])
@@ -362,8 +364,10 @@ describe('a member with management rights', () => {
   it('can read the rights of his own teams only', async () => {
     const [manager, id] = [as(phones.manager), idOf(phones.manager)]
     const team = (await boss('POST', '/factory/groups', { name: '三组' })).data.id as number
-    const [ours, theirs] = staff.filter(({ factory_role: role }) => role === 'worker').map((one) => one.id)
-    await boss('POST', `/factory/staff/${ours}/transfer`, { toGroupId: team })
+    const [ownMember, otherMember] = staff
+      .filter(({ factory_role: role }) => role === 'worker')
+      .map((one) => one.id)
+    await boss('POST', `/factory/staff/${ownMember}/transfer`, { toGroupId: team })
     await boss('POST', `/factory/permissions/${id}`, { permissions: ['permission.manage', 'role.manage'] })
     await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [team] })
     const read = (person: unknown) =>
@@ -372,7 +376,7 @@ describe('a member with management rights', () => {
           async (path) => (await manager('GET', `/factory/${path.replace('#', String(person))}`)).status,
         ),
       )
-    expect([await read(ours), await read(id), await read(theirs)]).toEqual([
+    expect([await read(ownMember), await read(id), await read(otherMember)]).toEqual([
       [200, 200, 200],
       [200, 200, 200],
       [403, 403, 403],

@@ -103,11 +103,11 @@ const recordsOf = (grants: Grant[]): Exclude<Grant, string>[] =>
 /** All rights of a person, and the scope of those granted personally. */
 function snapshotOf(request: ApiRequest, member = request.user) {
   const permissions = permissionsOf(request.db, member)
-  const given = new Set(member.permissions.map(keyOf))
+  const personalKeys = new Set(member.permissions.map(keyOf))
   const capability_snapshot: AllFields<Omit<CapabilitySnapshot, 'capabilities'>> = {
     factory_id: request.factoryId,
     role: member.factory_role,
-    effective_capabilities: [...permissions.filter((key) => !given.has(key)), ...member.permissions],
+    effective_capabilities: [...permissions.filter((key) => !personalKeys.has(key)), ...member.permissions],
     records: recordsOf(member.permissions),
     leads_teams_only: member.factory_role !== 'boss' && Boolean(member.scope_group_ids?.length),
     team_rights: WITHIN_TEAMS.filter((key) => teamsOfRight(request.db, member, key)),
@@ -153,9 +153,9 @@ function addCapabilityRoutes(api: Api) {
     const member = memberWithEditableRights(request, request.id)
     checkSnapshot({ records: recordsOf(member.permissions) }, request.body.expected_snapshot)
     const permissions = requestedGrants(request, request.body.permissions, member.permissions)
-    const reach = checkGrants(request, member, permissions, member.permissions)
+    const teamLimit = checkGrants(request, member, permissions, member.permissions)
     audit(request, '权限', `修改${member.nickname}的权限`)
-    return snapshotOf(request, changeAccount(request.db, member.id, { permissions, ...reach }))
+    return snapshotOf(request, changeAccount(request.db, member.id, { permissions, ...teamLimit }))
   })
 }
 
@@ -228,14 +228,14 @@ function addPackRoutes(api: Api) {
       refuse('工资发放类能力不得单独授予')
     const withheld = requestedGrants(request, request.body.removed ?? [], member.withheld).map(keyOf)
     const restored = (member.withheld ?? []).filter((key) => !withheld.includes(key))
-    const reach = checkGrants(request, member, [...permissions, ...restored], member.permissions)
-    changeAccount(request.db, member.id, { permissions, withheld, ...reach })
+    const teamLimit = checkGrants(request, member, [...permissions, ...restored], member.permissions)
+    changeAccount(request.db, member.id, { permissions, withheld, ...teamLimit })
     audit(request, '权限', `微调${member.nickname}的职位权限`)
     return { message: '已保存' }
   })
 }
 
-/** Endpoints for personal rights and the rights of positions. */
+/** Endpoints for reading the rights of people and positions, and for changing those of one person. */
 export function addRightsRoutes(api: Api) {
   addCapabilityRoutes(api)
   addPackRoutes(api)

@@ -83,13 +83,15 @@ function addBasicRightsRoutes(api: Api) {
     needBoss(request)
     const role =
       EDITABLE_POSITIONS.find((each) => each === request.params.role) ?? refuse('没有这个职位', 404)
-    const asked = Array.isArray(request.body.perm_keys) ? request.body.perm_keys : refuse('权限格式不正确')
+    const requestedKeys = Array.isArray(request.body.perm_keys)
+      ? request.body.perm_keys
+      : refuse('权限格式不正确')
     const matrix = {
       ...matrixOf(request),
-      [role]: Object.keys(BASIC_RIGHTS).filter((key) => asked.includes(key)),
+      [role]: Object.keys(BASIC_RIGHTS).filter((key) => requestedKeys.includes(key)),
     }
-    const kept = ownRows(request, 'basic_rights')[0]
-    if (kept) request.db.change('basic_rights', kept.id, { matrix })
+    const stored = ownRows(request, 'basic_rights')[0]
+    if (stored) request.db.change('basic_rights', stored.id, { matrix })
     else request.db.insert('basic_rights', { factory_id: request.factoryId, matrix })
     return { matrix }
   })
@@ -105,8 +107,8 @@ function addHolderRoutes(api: Api) {
     // Without a role of his own, he gets that of his team.
     const ofTeam = request.db.get('group', member.group_id ?? 0)?.default_role_id
     const next = role ?? request.db.get('role', ofTeam ?? 0)
-    const reach = next && checkGrants(request, member, next.permissions, grantsOf(request.db, member))
-    changeAccount(request.db, member.id, { custom_role_id: role?.id ?? null, ...reach })
+    const teamLimit = next && checkGrants(request, member, next.permissions, grantsOf(request.db, member))
+    changeAccount(request.db, member.id, { custom_role_id: role?.id ?? null, ...teamLimit })
     return { user_id: member.id, role_id: role?.id ?? null }
   })
   const scopes = (request: ApiRequest, ids: number[]) => ({
@@ -155,11 +157,11 @@ export function addRoleRoutes(api: Api) {
       needGrantableRights(request, permissions, before?.permissions)
       // Removing a right from the role takes it from everyone who has the role.
       needGrantableRights(request, before?.permissions ?? [], permissions)
-      const strange = permissions.find(
+      const unknownKey = permissions.find(
         (key) =>
           !KNOWN_RIGHTS.has(key) && !Object.hasOwn(ROLE_RIGHTS, key) && !before?.permissions.includes(key),
       )
-      if (strange) refuse(`无权授予：${strange}`, 403)
+      if (unknownKey) refuse(`无权授予：${unknownKey}`, 403)
       return {
         name,
         description: text(fields.description),

@@ -49,10 +49,10 @@ const ROLES: FactoryRole[] = [
  * Parses a member's position. Only the boss may assign one above worker, and nobody can assign a second boss.
  */
 function requestedRole(request: ApiRequest, before?: FactoryRole | null) {
-  const asked = text(request.body.role ?? request.body.factory_role)
-  if (!asked || asked === before) return before ?? 'worker'
+  const requested = text(request.body.role ?? request.body.factory_role)
+  if (!requested || requested === before) return before ?? 'worker'
   if (before === 'boss') refuse('老板不能改变自己的职位')
-  const role = ROLES.find((each) => each === asked) ?? refuse('没有这个职位')
+  const role = ROLES.find((each) => each === requested) ?? refuse('没有这个职位')
   if (!isBoss(request) && (role !== 'worker' || before)) refuse('仅老板可以改变职位', 403)
   return role
 }
@@ -85,7 +85,7 @@ function addRosterRoutes(api: Api) {
       .map(rosterView(request))
     return { list, total: list.length }
   })
-  const few = (request: ApiRequest, choose: (member: Account) => boolean) => {
+  const listMembers = (request: ApiRequest, choose: (member: Account) => boolean) => {
     const people = managedPeople(request)
     const list = membersOf(request)
       .filter((member) => choose(member) && people.has(member.id))
@@ -93,7 +93,7 @@ function addRosterRoutes(api: Api) {
     return { list, total: list.length }
   }
   api.get('/factory/staff/managers', (request) => {
-    const { list, total } = few(request, ({ factory_role }) => !isShopFloor(factory_role))
+    const { list, total } = listMembers(request, ({ factory_role }) => !isShopFloor(factory_role))
     return { managers: list, total }
   })
   /**
@@ -101,14 +101,14 @@ function addRosterRoutes(api: Api) {
    * floor.
    */
   api.get('/factory/staff/workers', (request) => {
-    const { list, total } = few(request, ({ factory_role }) => isShopFloor(factory_role))
-    const told = list.map(({ id, name, phone, group_id, group_name, status }) => {
+    const { list, total } = listMembers(request, ({ factory_role }) => isShopFloor(factory_role))
+    const workers = list.map(({ id, name, phone, group_id, group_name, status }) => {
       return { id, name, phone, group_id, group_name, status }
     })
-    return { list: told, total }
+    return { list: workers, total }
   })
   api.get('/factory/staff/employees', (request) =>
-    few(request, ({ factory_role }) => factory_role !== 'boss'),
+    listMembers(request, ({ factory_role }) => factory_role !== 'boss'),
   )
   api.get('/factory/staff/transfer-targets', (request) => {
     const teams = managedTeams(request)

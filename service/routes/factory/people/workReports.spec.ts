@@ -8,13 +8,13 @@ it('passes on a work report only from the right state and with the right permiss
     ['2', '4', '3', '5'].map((number) => service.as(`1380000000${number}`)),
   )) as [TestRequest, TestRequest, TestRequest, TestRequest]
   const period = { period_type: 'day', period_start: today(), period_end: today() }
-  const told = { ...period, category: 'risk', impact_level: 'high', content: '冲床异响' }
-  expect((await worker('POST', '/factory/work-reports', { ...told, period_end: '2020-01-01' })).status).toBe(
-    400,
-  )
-  const { id } = (await worker('POST', '/factory/work-reports', told)).data as { id: number }
-  const take = (ask: TestRequest, step: string, target_user_id?: number) =>
-    ask('POST', `/factory/work-reports/${id}/${step}`, { target_user_id, reason: '请处理' })
+  const report = { ...period, category: 'risk', impact_level: 'high', content: '冲床异响' }
+  expect(
+    (await worker('POST', '/factory/work-reports', { ...report, period_end: '2020-01-01' })).status,
+  ).toBe(400)
+  const { id } = (await worker('POST', '/factory/work-reports', report)).data as { id: number }
+  const take = (request: TestRequest, step: string, target_user_id?: number) =>
+    request('POST', `/factory/work-reports/${id}/${step}`, { target_user_id, reason: '请处理' })
   const managers = (await boss('GET', '/factory/staff')).data.list as { id: number; phone: string }[]
   const target = managers.find(({ phone }) => phone === '13800000004')!.id
 

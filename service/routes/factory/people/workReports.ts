@@ -116,9 +116,12 @@ function visibleReport(request: ApiRequest) {
 
 /** Reports that the user has to handle: those assigned to him, and for the boss also unassigned ones. */
 export function reportsToHandle(request: ApiRequest) {
-  const given = ownRows(request, 'work_report', { assignee_user_id: request.user.id, status: not('closed') })
+  const assigned = ownRows(request, 'work_report', {
+    assignee_user_id: request.user.id,
+    status: not('closed'),
+  })
   const open = isBoss(request) ? ownRows(request, 'work_report', { status: 'submitted' }) : []
-  return [...given, ...open]
+  return [...assigned, ...open]
 }
 
 const requestedStep = ({ params }: ApiRequest) =>
@@ -190,8 +193,8 @@ export function addWorkReportRoutes(api: Api) {
         enabled: flag(enabled),
       }),
     )
-    const [kept] = ownRows(request, 'work_report_periods')
-    if (kept) request.db.change('work_report_periods', kept.id, { periods })
+    const [stored] = ownRows(request, 'work_report_periods')
+    if (stored) request.db.change('work_report_periods', stored.id, { periods })
     else request.db.insert('work_report_periods', { factory_id: request.factoryId, periods })
     return { periods }
   })

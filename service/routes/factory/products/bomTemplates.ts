@@ -127,14 +127,14 @@ function produce(request: ApiRequest) {
     production_date,
     total_items: template.items.length,
   })
-  const booked = (item: Row<Material>, quantity: number, unit: string) =>
+  const inStockUnit = (item: Row<Material>, quantity: number, unit: string) =>
     needStockUnit(item, new Decimal(quantity).times(batches), unit)
 
   /**
    * Value of the material used. It is divided among the products by the template's ratios, or else by
    * quantity.
    */
-  let worth = 0
+  let materialValue = 0
   const shareOf = ({ split_ratio, output_quantity }: TemplateLine) => {
     const ratios = sum(template.items, (line) => line.split_ratio)
     return ratios
@@ -143,19 +143,19 @@ function produce(request: ApiRequest) {
   }
   if (template.material_id && template.material_quantity) {
     const material = itemOf(request, template.material_id)
-    const needed = booked(material, template.material_quantity, template.unit)
-    worth = needed * costOf(request, material)
+    const needed = inStockUnit(material, template.material_quantity, template.unit)
+    materialValue = needed * costOf(request, material)
     const missing = takeFromStock(request, material, needed, { ref_id: batch.id, remark: batch_no })
     if (missing) refuse(`${material.name}库存不足，还差 ${missing}${material.unit}`)
   }
   for (const line of template.items) {
     const product = ownProduct(request, line.product_id)
-    const quantity = booked(product, line.output_quantity, line.unit ?? product.unit)
+    const quantity = inStockUnit(product, line.output_quantity, line.unit ?? product.unit)
     moveStock(request, {
       warehouse_id: outputWarehouseOf(request, product),
       material_id: product.id,
       quantity,
-      unit_cost: (worth * shareOf(line)) / quantity,
+      unit_cost: (materialValue * shareOf(line)) / quantity,
       change_type: 'product_in',
       ref_id: batch.id,
       remark: batch_no,
@@ -167,7 +167,7 @@ function produce(request: ApiRequest) {
   return batch
 }
 
-/** Endpoints for production templates and batches. */
+/** Endpoints for production templates, and for producing batches of them. */
 export function addBomTemplateRoutes(api: Api) {
   const path = '/bom/templates'
   api.get(path, (request) => {
@@ -204,7 +204,7 @@ export function addBomTemplateRoutes(api: Api) {
   api.post('/factory/production/batch', produce)
 }
 
-/** Converts a template to the recipe format of estimates. */
+/** Returns a template in the recipe format of estimates. Refuses templates that consume no material. */
 export function templateRecipe(request: ApiRequest, id: unknown) {
   const template = ownRow(request, 'bom_template', id, '没有这个编号的配方模板')
   const { material_id, material_name, material_quantity, unit, items } = templateView(request)(template)

@@ -174,7 +174,7 @@ function applyCorrections(request: ApiRequest) {
   return { updated }
 }
 
-/** Endpoints that compare recipes with actual consumption and correct them. */
+/** Endpoints that compare recipes with actual consumption, and correct the recipes. */
 export function addConsumptionRoutes(api: Api) {
   api.get('/factory/recipe-consumption/plan', compareConsumption)
   api.post('/factory/recipe-consumption/apply', applyCorrections)

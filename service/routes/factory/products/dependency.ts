@@ -59,8 +59,12 @@ function usageTree(request: ApiRequest): ProductDependency {
   let truncated = false
 
   /** `needed`: how many of this product are needed for one unit of the root product. */
-  function nodeOf({ id, name }: { id: number; name: string }, needed: Decimal, above: number[]): UsageNode {
-    const path = [...above, id]
+  function nodeOf(
+    { id, name }: { id: number; name: string },
+    needed: Decimal,
+    ancestors: number[],
+  ): UsageNode {
+    const path = [...ancestors, id]
     const inputs = (recipes.get(id) ?? []).map((line, sort_order): UsageInput => {
       const { material_id, quantity, unit } = line
       const item = itemAt(material_id)
@@ -76,8 +80,8 @@ function usageTree(request: ApiRequest): ProductDependency {
       const cycle = path.includes(material_id)
       if (cycle) issues.set(`「${itemName}」的配方绕回了自己`, 'error')
       const total = needed.times(converted(quantity, unit, item?.unit ?? unit))
-      const goesOn = Boolean(made && !cycle && recipes.has(material_id))
-      const tooDeep = goesOn && path.length >= MAX_DEPTH
+      const isExpandable = Boolean(made && !cycle && recipes.has(material_id))
+      const tooDeep = isExpandable && path.length >= MAX_DEPTH
       truncated ||= tooDeep
       const child = made && !cycle && !tooDeep ? nodeOf(made, total, path) : null
       if (!child?.inputs.length) totals.set(material_id, total.plus(totals.get(material_id) ?? 0))
@@ -98,7 +102,7 @@ function usageTree(request: ApiRequest): ProductDependency {
     return {
       product_id: id,
       name,
-      depth: above.length,
+      depth: ancestors.length,
       prices: (prices.get(id) ?? []).map(({ tier_id }) => ({ tier_id })),
       inputs,
     }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { estimate, estimateInputs, typedRecipe } from './estimate'
+import { estimate, estimateInputs, parseRecipe } from './estimate'
 
 const row = (name: string, quantity: string, unit = '吨') => ({ name, quantity, unit })
 const log = {
@@ -10,7 +10,7 @@ const log = {
 }
 
 it('estimates the outputs of an input, and the inputs for an output', () => {
-  const recipe = typedRecipe(log)
+  const recipe = parseRecipe(log)
   expect(estimate(recipe, 9740, '千克')).toMatchObject({
     balanced: true,
     total_estimated: 9740,
@@ -32,14 +32,14 @@ it('accepts percentages of a base output only if they add up to 100', () => {
     base_output_quantity: '2',
     base_output_unit: '吨',
   })
-  const { breakdown } = estimateInputs(typedRecipe(parts('33.3', '66.7')), 4)
+  const { breakdown } = estimateInputs(parseRecipe(parts('33.3', '66.7')), 4)
   expect(breakdown.map(({ need_quantity }) => need_quantity)).toEqual([1.332, 2.668])
-  expect(() => typedRecipe(parts('33.3', '66.6'))).toThrow('99.9%')
-  expect(() => typedRecipe({ ...parts('100'), byproducts: [row('边角', '1')] })).toThrow('数量模式')
+  expect(() => parseRecipe(parts('33.3', '66.6'))).toThrow('99.9%')
+  expect(() => parseRecipe({ ...parts('100'), byproducts: [row('边角', '1')] })).toThrow('数量模式')
 })
 
 it('converts tons to pieces, but doesn’t add up quantities that can’t be compared', () => {
-  const recipe = typedRecipe({ inputs: [row('钢板', '1')], outputs: [row('合页', '9000', '个')] })
+  const recipe = parseRecipe({ inputs: [row('钢板', '1')], outputs: [row('合页', '9000', '个')] })
   expect(estimate(recipe, 0.5)).toMatchObject({
     balanced: null,
     total_estimated: null,

@@ -85,17 +85,17 @@ export function estimateInputs(recipe: Recipe, wanted: number, wantedUnit?: stri
   }
 }
 
-const above = (value: unknown, demand: string) => {
-  const read = number(value)
-  return read > 0 ? read : refuse(demand)
+const aboveZero = (value: unknown, demand: string) => {
+  const amount = number(value)
+  return amount > 0 ? amount : refuse(demand)
 }
 
-/** Parses a recipe with quantities, or with percentages of a base output quantity. */
-export function typedRecipe(body: Fields): Recipe {
+/** Parses a recipe that was entered with quantities, or with percentages of a base output quantity. */
+export function parseRecipe(body: Fields): Recipe {
   const amounts = (rows: unknown) =>
     listOf(rows).map((row) => ({
       name: text(row.name, 'title'),
-      quantity: above(row.quantity, `请填写「${text(row.name)}」的有效数量`),
+      quantity: aboveZero(row.quantity, `请填写「${text(row.name)}」的有效数量`),
       unit: text(row.unit, 'word'),
     }))
   const outputs = amounts(body.outputs).map((output) => ({ ...output, kind: 'main' as const }))
@@ -106,11 +106,11 @@ export function typedRecipe(body: Fields): Recipe {
     return inputs.length ? { inputs, outputs: [...outputs, ...byproducts] } : refuse('请填写用料')
   }
   if (byproducts.length) refuse('有副产出的配方只能用数量模式')
-  const base = above(body.base_output_quantity, '请填写基准产出量')
+  const base = aboveZero(body.base_output_quantity, '请填写基准产出量')
   const unit = text(body.base_output_unit, 'word')
   const parts = listOf(body.inputs).map((row) => ({
     name: text(row.name, 'title'),
-    percent: above(row.percent, `请填写「${text(row.name)}」的有效百分比`),
+    percent: aboveZero(row.percent, `请填写「${text(row.name)}」的有效百分比`),
   }))
   const sum = parts.reduce((total, { percent }) => total.plus(percent), new Decimal(0))
   if (!sum.eq(100)) refuse(`用料百分比之和必须等于 100%，当前为 ${sum.toString()}%`)
@@ -125,7 +125,7 @@ export function typedRecipe(body: Fields): Recipe {
 const requestedRecipe = (request: ApiRequest): Recipe => {
   const { template_id: template } = request.body
   if (template === null) refuse('配方模板编号须为数字')
-  return template === undefined ? typedRecipe(request.body) : templateRecipe(request, template)
+  return template === undefined ? parseRecipe(request.body) : templateRecipe(request, template)
 }
 
 /** Endpoints that estimate outputs from inputs, and inputs from outputs. */
@@ -133,11 +133,11 @@ export function addEstimateRoutes(api: Api) {
   api.post('/factory/recipe-estimate', (request) => {
     const recipe = requestedRecipe(request)
     const { input_quantity, input_unit } = request.body
-    return estimate(recipe, above(input_quantity, '请填写本次投料量'), text(input_unit, 'word'))
+    return estimate(recipe, aboveZero(input_quantity, '请填写本次投料量'), text(input_unit, 'word'))
   })
   api.post('/factory/recipe-reverse', (request) => {
     const recipe = requestedRecipe(request)
     const { want_quantity, want_unit } = request.body
-    return estimateInputs(recipe, above(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
+    return estimateInputs(recipe, aboveZero(want_quantity, '请填写目标主产量'), text(want_unit, 'word'))
   })
 }

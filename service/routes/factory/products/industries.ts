@@ -22,8 +22,8 @@ const listed = (list = '') =>
   })
 
 /**
- * Adds a draft recipe for each product that uses one unit of the first material. It is only a template, so
- * reports don't take unmeasured quantities from stock.
+ * Adds a production template for each product, with one unit of the first material. It isn't the product's
+ * recipe, so reports don't take this guessed quantity from stock.
  */
 function addRecipes(request: ApiRequest, { id, products }: IndustryTemplate) {
   const [first] = listed(MATERIALS[id])
@@ -57,7 +57,9 @@ function addRecipes(request: ApiRequest, { id, products }: IndustryTemplate) {
   }
 }
 
-/** Adds the industry's products, materials and recipes, and keeps what the factory already has. */
+/**
+ * Adds the industry's products, materials and production templates, and keeps what the factory already has.
+ */
 export function applyIndustry(request: ApiRequest) {
   const id = text(request.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
