@@ -57,12 +57,14 @@ const roundFloatError = (quantity: number) => Number(quantity.toFixed(9))
  * Summary of a stock change for the list of queued entries, so that the user can enter a rejected one again.
  */
 export const stockChangeSummary = (
-  way: string,
+  changeName: string,
   quantity: number,
   item?: { name?: string | null; unit?: string | null } | null,
   place?: string | null,
 ) =>
-  [`${way} ${item?.name ?? ''} ${Math.abs(quantity)}${item?.unit ?? ''}`, place].filter(Boolean).join(' · ')
+  [`${changeName} ${item?.name ?? ''} ${Math.abs(quantity)}${item?.unit ?? ''}`, place]
+    .filter(Boolean)
+    .join(' · ')
 
 /** Stock on hand after the adjustment; undefined while the quantity is invalid. */
 export const leftAfterAdjust = (adjust: StockAdjust) =>

@@ -16,7 +16,7 @@ afterEach(() => {
 
 /** Opens the drawer with these sources and returns its headings. */
 async function open(sources: ResultSource[]) {
-  const asked = vi.spyOn(reportApi, 'fetchResultSources').mockResolvedValue({ sources })
+  const fetchSources = vi.spyOn(reportApi, 'fetchResultSources').mockResolvedValue({ sources })
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [
@@ -34,10 +34,10 @@ async function open(sources: ResultSource[]) {
     app.unmount()
     host.remove()
   }
-  expect(asked).not.toHaveBeenCalled()
+  expect(fetchSources).not.toHaveBeenCalled()
   host.querySelector('button')!.click()
   await vi.waitFor(() => expect(document.body.textContent).toContain(`共 ${sources.length} 条`))
-  expect(asked).toHaveBeenCalledExactlyOnceWith({ type: 'profit', month: '2026-12' })
+  expect(fetchSources).toHaveBeenCalledExactlyOnceWith({ type: 'profit', month: '2026-12' })
   return [...document.querySelectorAll('h3')].map((heading) => heading.textContent!.trim())
 }
 const sale = (source_id: number): ResultSource => ({ source_type: 'sale', source_id, amount_cents: 100 })

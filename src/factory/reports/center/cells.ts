@@ -19,8 +19,8 @@ export const quantityCell = (value: unknown, unit?: string | null) =>
   isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
 /** Lists quantities by unit instead of adding them: "8,365个、506千克". "0" if there are none. */
-export const quantitiesCell = (made?: readonly { quantity: number; unit: string }[] | null) =>
-  (made ?? []).map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
+export const quantitiesCell = (quantities?: readonly { quantity: number; unit: string }[] | null) =>
+  (quantities ?? []).map(({ quantity, unit }) => formatQuantity(quantity) + unit).join('、') || '0'
 
 const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[] = [
   ['良品', 'good', 'good 合格 良品 qualified pass ok'],
@@ -32,7 +32,7 @@ const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[]
  * Label and colour for the quality of an output entry, given as a code or a Chinese word; "未标记" for others.
  */
 export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
-  const word = (quality ?? '').trim().toLowerCase()
-  const found = QUALITIES.find(([, , codes]) => word && codes.split(' ').includes(word))
+  const code = (quality ?? '').trim().toLowerCase()
+  const found = QUALITIES.find(([, , codes]) => code && codes.split(' ').includes(code))
   return found ? [found[0], found[1]] : ['未标记', 'quiet']
 }

@@ -13,8 +13,9 @@ interface Source<Day, Row> {
   daily: (api: ReportApi, range: object) => ReportResponse<DailyReport<Day>>
   /** Loads a page of the records of one day. */
   detail: (api: ReportApi, query: object) => ReportResponse<DayRecords<Row>>
-  /** Error messages for an empty response. */
+  /** Error messages for a failed request or an empty response. */
   failed: { daily: string; detail: string }
+  /** Types of data shown: when one of them changes, the report loads again. */
   shows: DataChangedType[]
   /** Converts a row that some services send in another format. */
   read?: (row: Row) => Row

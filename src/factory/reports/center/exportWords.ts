@@ -126,18 +126,18 @@ export const NUMERIC_COLUMNS = [
   'defect_qty',
 ]
 
-const wordIn = (words: Record<string, string> | undefined, key: string) =>
-  words && Object.hasOwn(words, key) ? words[key] : undefined
+const labelIn = (labels: Record<string, string> | undefined, key: string) =>
+  labels && Object.hasOwn(labels, key) ? labels[key] : undefined
 
 /** Heading of an exported column; an unknown field name stays as it is. */
-export const exportHeaderLabel = (key: string) => wordIn(EXPORT_HEADER_LABELS, key) ?? key
+export const exportHeaderLabel = (key: string) => labelIn(EXPORT_HEADER_LABELS, key) ?? key
 
 /**
  * Value of an exported cell: a code as its label, a figure as a number, and an empty string if it is missing.
  */
 export function exportCellValue(column: string, value: unknown): unknown {
   const coded = Object.hasOwn(EXPORT_VALUE_LABELS, column) ? EXPORT_VALUE_LABELS[column] : undefined
-  const shown = wordIn(coded, String(value)) ?? value
+  const shown = labelIn(coded, String(value)) ?? value
   if (!NUMERIC_COLUMNS.includes(column)) return shown ?? ''
   const number = shown == null || shown === '' ? Number.NaN : Number(shown)
   return Number.isFinite(number) ? number : ''

@@ -21,29 +21,29 @@ export function useMonthReport<T>(
   const api = useReportApi()
   const loadedMonth = ref(month())
   let isOpen = true
-  const follow = () => void (isOpen && (loadedMonth.value = month()))
-  watch(month, follow)
+  const updateMonth = () => void (isOpen && (loadedMonth.value = month()))
+  watch(month, updateMonth)
   onDeactivated(() => (isOpen = false))
   onActivated(() => {
     isOpen = true
-    follow()
+    updateMonth()
   })
   return useLatest(loadedMonth, (month) => load(api, month), shows)
 }
 
-/** Loads the wage report of a month. Like the other loaders here, it throws if a request failed. */
+/** Loads the wage report of a month. Like the other loaders here, it throws if the report can't be loaded. */
 export const loadSalary = async ({ fetchProductionSalary }: ReportApi, month: string) =>
   requireReportResponse(await fetchProductionSalary({ month }), '工资报表加载失败')
 
 interface ProfitFigures extends ProfitReport {
   trend: ProfitMonth[]
-  /** Change against the previous month in percent; only for the current month. */
+  /** Change of the profit against the previous month, in percent; undefined except for the current month. */
   change?: number
 }
 
 /**
- * Loads the profit statement of a month, and the monthly trend, which consists of this month if the service
- * has none.
+ * Loads the profit statement of a month, and the trend of the latest months up to today. If the service sends
+ * no trend, it consists of the given month.
  */
 export async function loadProfit(api: ReportApi, month: string): Promise<ProfitFigures> {
   const [statement, comparison] = await Promise.all([

@@ -11,6 +11,6 @@ it.each([
   [0, 0, 0, 'nothing'],
   [500, 0, 500, undefined],
   [500, 900, -400, undefined],
-])('describes a month with sales of %d and costs of %d', (revenue, totalCost, netProfit, silence) => {
-  expect(noSalesKind({ revenue, totalCost, netProfit })).toBe(silence)
+])('describes a month with sales of %d and costs of %d', (revenue, totalCost, netProfit, kind) => {
+  expect(noSalesKind({ revenue, totalCost, netProfit })).toBe(kind)
 })

@@ -11,9 +11,9 @@ describe('a report as a table', () => {
       { work_date: '2024-05-01', quantity: 3, amount: 10.005 },
       { work_date: '2024-05-02', quantity: 'x', amount: 5 },
     ]
-    const made = table(['work_date', 'quantity', 'amount'], rows)
-    expect(made).toMatchObject({ numericCols: [1, 2], totalRowIndex: 3, title: 'Kelvra · 产量报表' })
-    expect(made.table).toEqual([
+    const report = table(['work_date', 'quantity', 'amount'], rows)
+    expect(report).toMatchObject({ numericCols: [1, 2], totalRowIndex: 3, title: 'Kelvra · 产量报表' })
+    expect(report.table).toEqual([
       ['日期', '数量', '金额(元)'],
       ['2024-05-01', 3, 10.005],
       ['2024-05-02', '', 5],

@@ -29,9 +29,9 @@ function sumOf(column: string, rows: ReportExportData['rows']) {
   return wholeFen(total * 100) / 100
 }
 
-const MOST_DECIMALS = 4
+const MAX_DECIMALS = 4
 const decimalsOf = (value: unknown) =>
-  String(Number((Number(value) || 0).toFixed(MOST_DECIMALS))).split('.')[1]?.length ?? 0
+  String(Number((Number(value) || 0).toFixed(MAX_DECIMALS))).split('.')[1]?.length ?? 0
 /** Number of decimals that shows every value of the column in full: prices can be finer than a fen. */
 const decimalsIn = (column: string, rows: ReportExportData['rows']) =>
   rows.reduce(

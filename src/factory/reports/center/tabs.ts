@@ -20,7 +20,7 @@ export const REPORT_GROUPS: Record<string, { title: string; tabs: ReportTab[] }>
   finance: { title: '财务与库存', tabs: ['finance', 'profit', 'inventory'] },
 }
 
-/** Daily reports, which have their own period; the others show the month of the page. */
+/** Daily reports, which have their own period instead of the month of the page. */
 export const RANGE_TABS = ['production', 'sales', 'purchases'] as const
 export type RangeTab = (typeof RANGE_TABS)[number]
 export const isRangeTab = (tab: ReportTab): tab is RangeTab =>

@@ -133,7 +133,7 @@ export function useProductionAnomalies({
     const { id } = anomaly
     if (!id || !canHandleAnomaly(anomaly) || anomalyActionLoading.has(id)) return
     const { next, done, other } = STEPS[status]
-    // Except for quality checks, the next step stays the same once someone handles the anomaly.
+    // Starting to handle an anomaly keeps its next step, except for quality checks.
     const advice = status === 'in_progress' && anomaly.source?.type !== 'quality_check' && anomaly.next_action
     const step = `${id}:${status}`
     const idempotencyKey = keys.get(step) ?? timeKey(`report-anomaly:${step}:`)

@@ -22,11 +22,11 @@ export function useReportApi() {
 
   const operation = (name: Operation) => async (params?: object) => {
     const key = keyOf(name)
-    const ask = reportApi[name] as (params?: object) => Promise<unknown>
+    const sendRequest = reportApi[name] as (params?: object) => Promise<unknown>
     loading[key] = true
     error.value = undefined
     try {
-      return await ask(params)
+      return await sendRequest(params)
     } catch (failure) {
       error.value = errorText(failure)
       return undefined

@@ -4,7 +4,7 @@ import { download } from '@/core/http/download'
 import type { ReportExportData } from '@/core/model/reports/reports'
 import { exportFile, NoFile } from '@/ui/exports/exportFile'
 
-const rowsOf = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
+const arrayOrEmpty = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
 
 /** Loads the headers and rows of a report, from which the file is created on the device. */
 async function loadExportData(type: string, month: string): Promise<ReportExportData> {
@@ -14,8 +14,8 @@ async function loadExportData(type: string, month: string): Promise<ReportExport
   const isRefused = body?.code !== undefined && ![0, 200].includes(Number(body.code))
   if (!body || isRefused) throw new NoFile('导出失败，请稍后重试')
   const { headers, rows } = (body.data as Partial<ReportExportData>) || body
-  if (!rowsOf(headers).length) throw new NoFile('当前周期没有可导出的数据', 'info')
-  return { headers: rowsOf(headers), rows: rowsOf(rows) }
+  if (!arrayOrEmpty(headers).length) throw new NoFile('当前周期没有可导出的数据', 'info')
+  return { headers: arrayOrEmpty(headers), rows: arrayOrEmpty(rows) }
 }
 
 /** Exports a report for a month as an Excel workbook or a PDF, one at a time. Errors are shown as a toast. */

@@ -5,8 +5,8 @@ import { useDarkMode } from '@/ui/look/darkMode'
 import { useWideWindow } from '@/ui/page/windowWidth'
 
 /**
- * Whether to use the desktop layout, and the dark mode with its switch. Only the boss and office staff get
- * the desktop layout, in a wide window.
+ * Whether to use the desktop layout, and the dark mode with its switch. A wide window gets the desktop layout,
+ * except for workers and team leaders.
  */
 export function useLayoutTheme() {
   const user = useUserStore()

@@ -53,13 +53,13 @@ it.each([
 })
 
 it('finds the entry of the current page by its path and query', () => {
-  const leading = (path: string, query = {}) =>
+  const entriesFor = (path: string, query = {}) =>
     itemsOf('boss')
       .flatMap((item) => [item, ...(item.children ?? [])])
       .filter((item) => isCurrentPage(item.path, { path, query }))
       .map(({ label }) => label)
-  expect(leading('/factory/staff/permissions')).toEqual(['角色与权限'])
-  expect(leading('/factory/reports', { group: 'trade', tab: 'sales' })).toEqual(['经营报表', '采购与销售'])
+  expect(entriesFor('/factory/staff/permissions')).toEqual(['角色与权限'])
+  expect(entriesFor('/factory/reports', { group: 'trade', tab: 'sales' })).toEqual(['经营报表', '采购与销售'])
 })
 
 it('marks the entry of a page, also on the pages below it', () => {

@@ -89,7 +89,7 @@ const entry = (path: string, icon: LucideIcon, more?: Partial<Entry>): Entry => 
   ...more,
 })
 
-/** All functions of a factory. */
+/** The complete menu of a factory, from which `menuOf` selects the pages for a member. */
 export const factoryMenu: (Omit<FactoryMenuGroup, 'items'> & { items: Entry[] })[] = [
   { label: '工作台', tint: 'blue', items: [entry('dashboard', LayoutDashboard)] },
   {
@@ -226,8 +226,8 @@ export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: st
 }
 
 /**
- * Whether an entry is active on the current page: its own page, one of its sub-entries, or a page below it,
- * such as "staff/permissions" for "staff".
+ * Whether an entry is active on the current page: its own page, one of its sub-entries, or a page whose
+ * path starts with its own, such as "staff/permissions" for "staff" or "quality-dashboard" for "quality".
  */
 export function isActiveEntry({ path, children }: FactoryMenuItem, current: string): boolean {
   const own = pagePath(path)

@@ -30,8 +30,10 @@ export function useSidebarMenu() {
 
   /** Until the user chooses, the sidebar is collapsed in small windows, because tables need the width. */
   const hasRoom = useWideWindow(1100)
-  const chosen = ref(localStore.get(COLLAPSED))
-  const sidebarCollapsed = computed(() => (chosen.value ? chosen.value === 'true' : !hasRoom.value))
+  const storedChoice = ref(localStore.get(COLLAPSED))
+  const sidebarCollapsed = computed(() =>
+    storedChoice.value ? storedChoice.value === 'true' : !hasRoom.value,
+  )
   const expandedSubMenus = ref(new Set<string>())
 
   return {
@@ -41,8 +43,8 @@ export function useSidebarMenu() {
     isActiveItem: (item: FactoryMenuItem) => isActiveEntry(item, route.path),
     sidebarCollapsed,
     toggleSidebar() {
-      chosen.value = String(!sidebarCollapsed.value)
-      localStore.set(COLLAPSED, chosen.value)
+      storedChoice.value = String(!sidebarCollapsed.value)
+      localStore.set(COLLAPSED, storedChoice.value)
     },
     expandedSubMenus,
     toggleSubMenu(key: string) {

@@ -4,8 +4,8 @@ import type { ProductTrace, TraceEntry, TraceSource } from '@/core/model/stock/t
 import { type PagedRows, usePagedList } from '@/ui/lists/usePagedList'
 import { toast } from '@/ui/overlays/toast'
 
-/** Product and period of the history. */
-export interface Traced {
+/** Product and period whose history is shown. */
+export interface TraceQuery {
   productId: number
   startDate?: string
   endDate?: string
@@ -15,20 +15,20 @@ interface Trace extends PagedRows<TraceEntry> {
   /** The latest response, with the totals of all entries. */
   response?: ProductTrace
   /** Whether another product or period is being loaded. */
-  asking: boolean
+  restarting: boolean
 }
 
-const PAGE = 200
+const PAGE_SIZE = 200
 
 /**
  * Loads the history of a product page by page, from one source or all. If loading fails, the shown entries
  * stay.
  */
-export function useTrace(traced: () => Traced | undefined, source?: TraceSource): Trace {
+export function useTrace(query: () => TraceQuery | undefined, source?: TraceSource): Trace {
   const list = usePagedList(
-    () => (traced() ? 'trace' : undefined),
+    () => (query() ? 'trace' : undefined),
     async (_, { page }) => {
-      const { productId, ...days } = traced()!
+      const { productId, ...days } = query()!
       const response = await traceabilityApi.trace(productId, {
         ...days,
         source,
@@ -37,16 +37,16 @@ export function useTrace(traced: () => Traced | undefined, source?: TraceSource)
       const entries = response.timeline?.filter(({ _source }) => !source || _source === source) ?? []
       return { ...response, list: entries }
     },
-    { pageSize: PAGE, idOf: ({ _source, id }) => `${_source} ${id}` },
+    { pageSize: PAGE_SIZE, idOf: ({ _source, id }) => `${_source} ${id}` },
   )
-  const asking = ref(false)
+  const restarting = ref(false)
   async function restart() {
-    asking.value = true
+    restarting.value = true
     await list.restart()
-    asking.value = false
+    restarting.value = false
   }
   watch(
-    () => JSON.stringify(traced()),
+    () => JSON.stringify(query()),
     (now, before) => now && before && restart(),
   )
   watch(
@@ -55,7 +55,7 @@ export function useTrace(traced: () => Traced | undefined, source?: TraceSource)
   )
   return reactive({
     ...toRefs(list),
-    asking,
+    restarting,
     restart,
     // After an error the shown entries may belong to another product: start again.
     more: () => (list.error ? restart() : list.more()),

@@ -1,6 +1,6 @@
 import type { LowStockRow } from '@/core/model/stock/stock'
 
-/** Low-stock alerts that were dismissed on this device, with the time. */
+/** Low-stock alerts that were dismissed on this device: the time in milliseconds, by `dismissalKey`. */
 export type Dismissals = Record<string, number>
 
 const placeOf = ({ material_id, warehouse_id }: LowStockRow) => `${material_id}:${warehouse_id}:`

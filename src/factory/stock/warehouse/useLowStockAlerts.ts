@@ -8,8 +8,8 @@ import { useRows } from '@/ui/lists/useLatest'
 import { alertsLeft, type Dismissals, dismissalKey, dismissalsLeft } from './lowStock'
 
 /**
- * Loads low-stock alerts, without those dismissed on this device. A dismissal ends when the item is in stock
- * again.
+ * Loads low-stock alerts, without those dismissed on this device. A dismissal ends when the stock reaches the
+ * item's threshold again.
  */
 export function useLowStockAlerts() {
   const router = useRouter()

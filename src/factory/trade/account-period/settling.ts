@@ -7,7 +7,7 @@ import { CUSTOMERS, SUPPLIERS } from '../partners/partnerKinds'
 import { paymentError, payDebt } from '../payingDebt'
 
 /** Unpaid amount of an item, in fen. */
-export const openFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>
+export const unpaidFenOf = ({ total_amount, paid_amount }: AccountPeriodItem) =>
   fenOfYuan(total_amount) - fenOfYuan(paid_amount)
 
 /** Amount with its unit, such as "1,234.50元". */
@@ -19,7 +19,7 @@ export const partyOf = ({ counterparty }: AccountPeriodItem) => counterparty || 
 export const tradeOf = ({ origin, type, trade_id }: AccountPeriodItem) =>
   origin === 'trade' ? { of: type === 'receivable' ? CUSTOMERS : SUPPLIERS, id: trade_id! } : undefined
 /**
- * Text after "manual:" in the id of a manually entered item, such as "12"; undefined if the id is invalid.
+ * Id of a manually entered item without its prefix, such as "12" for "manual:12"; undefined if it is invalid.
  */
 export const manualItemId = ({ id }: AccountPeriodItem) => /^(?:manual:)?(\d+)$/.exec(String(id))?.[1]
 
@@ -32,12 +32,12 @@ export function wrongAmount(
   item: AccountPeriodItem,
   waitingFen: number,
 ): ValidationResult<{ amount: string }> {
-  const amount = paymentError(typed, openFenOf(item) - waitingFen)
+  const amount = paymentError(typed, unpaidFenOf(item) - waitingFen)
   if (amount) return { amount }
   return !tradeOf(item) && !manualItemId(item) && '操作失败：手工挂账记录标识异常，请刷新后重试'
 }
 
-/** Records a payment for an item; without a connection it is queued. */
+/** Records a payment in yuan for an item; without a connection it is queued. */
 export function settle(item: AccountPeriodItem, amount: number, options: WriteOptions): Promise<unknown> {
   const trade = tradeOf(item)
   return trade

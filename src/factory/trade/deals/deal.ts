@@ -59,7 +59,7 @@ export const dealSubmitOptions = <Body extends { product_name: string }, Reply>(
   failed: '录入失败，请重试',
 })
 
-/** Errors by field. Those of the payment terms come from their own fields. */
+/** Errors by field. `terms` are the errors that the fields for the payment terms have reported. */
 export function wrongDeal({ quantity, unit_price }: DealFields, terms?: ValidationErrors<SettlementTerms>) {
   const text = '请填写有效数量和单价'
   return {
@@ -100,14 +100,14 @@ export const snapshotOf = ({ product_name, quantity, unit, unit_price, total, st
 
 /** Columns for a wide window; date and partner have different fields in purchases and sales. */
 export const dealColumns = <Row extends Deal>(
-  day: keyof Row & string,
-  product: string,
-  partner: keyof Row & string,
+  dayField: keyof Row & string,
+  productLabel: string,
+  partnerField: keyof Row & string,
   partnerLabel: string,
 ): DataTableColumn<Row>[] => [
-  { key: day, label: '日期', text: (row) => String(row[day] ?? '').split('T')[0] },
-  { key: 'product_name', label: product, card: 'title' },
-  { key: partner, label: partnerLabel, spare: 1 },
+  { key: dayField, label: '日期', text: (row) => String(row[dayField] ?? '').split('T')[0] },
+  { key: 'product_name', label: productLabel, card: 'title' },
+  { key: partnerField, label: partnerLabel, spare: 1 },
   {
     key: 'quantity',
     label: '数量',

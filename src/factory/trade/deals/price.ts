@@ -21,15 +21,15 @@ interface UsualPrice {
 export function dealPrice() {
   let usual: UsualPrice | undefined
   let suggested = ''
-  let typedFor = ''
+  let typedUnit = ''
 
   /**
    * The usual price converted to this unit, such as from kilograms to tons; empty if the units can't be
    * converted.
    */
   function priceOf(unit: string) {
-    const each = usual && unitsPerUnit(unit, usual.unit)
-    return each ? String(Number((usual!.price * each).toPrecision(12))) : ''
+    const factor = usual && unitsPerUnit(unit, usual.unit)
+    return factor ? String(Number((usual!.price * factor).toPrecision(12))) : ''
   }
   function suggest(fields: Priced) {
     const isTyped = fields.unit_price && fields.unit_price !== suggested
@@ -41,11 +41,12 @@ export function dealPrice() {
     offer(fields: Priced, price?: UsualPrice) {
       usual = price
       suggest(fields)
-      typedFor = fields.unit
+      typedUnit = fields.unit
     },
+    /** Removes the usual price and the suggestion, for a new form. */
     forget() {
       usual = undefined
-      suggested = typedFor = ''
+      suggested = typedUnit = ''
     },
     /** Follows changes of unit and price; call it once for each form. */
     follow(fields: () => Priced | undefined) {
@@ -56,7 +57,7 @@ export function dealPrice() {
       watch(
         () => fields()?.unit_price,
         (price) => {
-          if (price && price !== suggested) typedFor = fields()!.unit
+          if (price && price !== suggested) typedUnit = fields()!.unit
         },
       )
     },
@@ -66,15 +67,15 @@ export function dealPrice() {
      */
     async confirm(fields: Priced): Promise<boolean> {
       const { unit, unit_price } = fields
-      const each = unitsPerUnit(unit, typedFor)
-      if (unit_price === suggested || !each || each === 1) return true
+      const factor = unitsPerUnit(unit, typedUnit)
+      if (unit_price === suggested || !factor || factor === 1) return true
       const isMeant = await confirmed({
         title: '核对单价',
-        message: `单价是按「${typedFor}」填的，单位现在是「${unit}」。\n${formatQuantity(readDecimal(fields.quantity))}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
+        message: `单价是按「${typedUnit}」填的，单位现在是「${unit}」。\n${formatQuantity(readDecimal(fields.quantity))}${unit}共 ${yuanText(dealTotal(fields))}，对吗？`,
         confirm: `对，每${unit} ${formatPrice(readDecimal(unit_price))}元`,
         cancel: '改单价',
       })
-      if (isMeant) typedFor = unit
+      if (isMeant) typedUnit = unit
       return isMeant
     },
   }
