@@ -48,10 +48,10 @@ it.each([
   [' 1 ', '该技能已存在'],
   ['  ', '请输入技能名称'],
   ['新', '最多添加10个技能标签'],
-])('rejects "%s" as an eleventh tag', (typed, words) => {
+])('rejects "%s" as an eleventh tag', (typed, message) => {
   const skills = useSkillTags({ data: statsWith([...'0123456789']) })
   expect(skills.add(typed)).toBe(false)
-  expect(fail).toHaveBeenCalledWith(words)
+  expect(fail).toHaveBeenCalledWith(message)
   expect(save).not.toHaveBeenCalled()
 })
 
