@@ -43,8 +43,8 @@ interface SmsCodeFields {
  * Simulates sending an SMS code for one purpose. Refuses a second one within a minute, and all while SMS are
  * off.
  */
-export function sendSmsCode(db: Database, phone: string, asked: unknown) {
-  const purpose = SMS_PURPOSES.find((known) => known === asked) ?? refuse('验证码用途不正确')
+export function sendSmsCode(db: Database, phone: string, requestedPurpose: unknown) {
+  const purpose = SMS_PURPOSES.find((known) => known === requestedPurpose) ?? refuse('验证码用途不正确')
   if (smsMode() === SMS_OFF) refuse('短信服务暂不可用，请稍后再试')
   const before = db.first('sms_code', { phone, purpose })
   const pause = Math.ceil(((before?.sent_at ?? 0) - Date.now()) / 1000) + CODE_PAUSE_S
@@ -55,39 +55,51 @@ export function sendSmsCode(db: Database, phone: string, asked: unknown) {
 }
 
 /**
- * Checks passwords, SMS codes and invitation codes. After ten wrong ones for the same person, it refuses all
- * for ten minutes. The count is kept in memory, because a refusal undoes everything that its request stored.
+ * Checks passwords, SMS codes and invitation codes. After ten wrong ones for the same account, phone number
+ * or user, it refuses all for ten minutes.
  */
 export class SecretChecker {
+  /** In memory and not in the database, because a refusal rolls back what its request stored. */
   private readonly wrong = new Map<string, { tries: number; until: number }>()
 
-  /** Refuses with `refusal` if `fits` returns false, and counts this for `who`. */
-  check(who: string, fits: () => boolean, refusal: string) {
-    const before = this.wrong.get(who)
+  /**
+   * Refuses with the message `refusal` if `isCorrect` returns false. After ten failures with the same `key`,
+   * all attempts are refused for a while.
+   */
+  check(key: string, isCorrect: () => boolean, refusal: string) {
+    const before = this.wrong.get(key)
     const current =
       before && before.until > Date.now() ? before : { tries: 0, until: Date.now() + BLOCKED_MS }
     if (current.tries >= MAX_WRONG_TRIES) refuse('尝试次数过多，请 10 分钟后再试', 429)
-    if (fits()) return void this.wrong.delete(who)
-    this.wrong.set(who, { ...current, tries: current.tries + 1 })
+    if (isCorrect()) return void this.wrong.delete(key)
+    this.wrong.set(key, { ...current, tries: current.tries + 1 })
     refuse(refusal)
   }
 
-  /** Refuses a wrong password or a missing account. Without an account, tries are counted for `who`. */
-  checkPassword(account: Account | undefined, typed: unknown, who: string, refusal = '账号或密码不正确') {
+  /** Refuses a wrong password. Without an account, it refuses too, and counts the attempts by `typedName`. */
+  checkPassword(
+    account: Account | undefined,
+    typed: unknown,
+    typedName: string,
+    refusal = '账号或密码不正确',
+  ) {
     this.check(
-      `password ${account?.id ?? who}`,
+      `password ${account?.id ?? typedName}`,
       () => passwordMatches(String(typed ?? ''), account?.password ?? null),
       refusal,
     )
   }
 
-  /** A code stays valid until it expires, so that a request can be repeated if its response was lost. */
+  /**
+   * Refuses a wrong or expired code. A correct one can be used again until it expires, because requests are
+   * repeated if their response was lost.
+   */
   checkSmsCode(db: Database, phone: string, purpose: SmsPurpose, typed: unknown) {
     const sent = db.first('sms_code', { phone, purpose })
-    const holds = sent && sent.sent_at + CODE_LIFE_S * 1000 > Date.now()
+    const isValid = sent && sent.sent_at + CODE_LIFE_S * 1000 > Date.now()
     this.check(
       `sms ${phone}`,
-      () => Boolean(holds) && text(typed) === demoSmsCode(),
+      () => Boolean(isValid) && text(typed) === demoSmsCode(),
       '验证码错误或已过期，请核对或重新获取',
     )
   }

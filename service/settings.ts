@@ -1,4 +1,4 @@
-/** The password of the demonstration accounts. A public demonstration can change it. */
+/** The password of the demonstration accounts. The environment can set another. */
 export const demoPassword = () => process.env.DEMO_PASSWORD || 'Kelvra2027'
 /** The SMS code that is valid for every phone number, because none are really sent. */
 export const demoSmsCode = () => process.env.DEMO_SMS_CODE || '246810'
@@ -23,7 +23,7 @@ export const wechatAccount = () => ({
 })
 /** The value of `smsMode` while no SMS can be sent. */
 export const SMS_OFF = 'temporarily_unavailable'
-/** With `SMS_OFF`, the sign-in page doesn't offer SMS codes. */
+/** "available", or `SMS_OFF`, with which the sign-in page doesn't offer SMS codes. */
 export const smsMode = () => process.env.SMS_MODE || 'available'
 
 /** The phone number of the platform's operator. No request can make another user the operator. */

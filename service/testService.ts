@@ -47,9 +47,9 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
     body?: Fields,
     { entered_at = '', ...headers }: RequestHeaders = {},
   ) {
-    const waited = entered_at && `${path.includes('?') ? '&' : '?'}entered_at=${entered_at}`
+    const query = entered_at && `${path.includes('?') ? '&' : '?'}entered_at=${entered_at}`
     const response = await service.fetch(
-      new Request(`http://localhost/api${path}${waited}`, {
+      new Request(`http://localhost/api${path}${query}`, {
         method,
         headers: { 'content-type': 'application/json', ...headers },
         body: body && JSON.stringify(body),
@@ -125,12 +125,12 @@ type SetupHook = typeof beforeAll | typeof beforeEach
  *
  * Users sign in at their first request, and again after `at` has moved the clock, because sessions end after
  * thirty days. With `moment`, such as "2027-03-01 07:00", the clock is set to it before each service is
- * created.
+ * created. `initialData` can return a database to start with, instead of the demonstration data.
  */
 export function serveTests(
   begin: SetupHook,
   moment = '',
-  copied: () => Buffer | undefined = () => undefined,
+  initialData: () => Buffer | undefined = () => undefined,
 ) {
   let service: ReturnType<typeof createTestService>
   let hired = 0
@@ -145,7 +145,7 @@ export function serveTests(
   const end = begin === beforeAll ? afterAll : afterEach
   begin(() => {
     if (moment) setClock(moment)
-    service = createTestService(copied())
+    service = createTestService(initialData())
     hired = 0
     signedIn.clear()
   })
@@ -175,7 +175,7 @@ export function serveTests(
 const FOUNDER = '13911112222'
 
 /**
- * Like `serveTests`, but with a new factory, created at that moment and without demonstration data:
+ * Creates the service like `serveTests`, and in it a factory without workers or data. `hire` adds a worker:
  *
  *     const { boss, at, hire } = useTestFactory(beforeEach, '2027-03-01 07:00')
  *     const guard = await hire({ name: '老马', monthly_salary: 4800 })
@@ -198,12 +198,12 @@ export function useTestFactory(begin: SetupHook, moment: string) {
 }
 
 /** Accepts the latest invitation to join a factory. */
-export async function acceptInvitation(who: TestRequest) {
-  const { list } = (await who('GET', '/notifications')).data as { list: { id: number; type: string }[] }
+export async function acceptInvitation(worker: TestRequest) {
+  const { list } = (await worker('GET', '/notifications')).data as { list: { id: number; type: string }[] }
   const { id } = list.find(({ type }) => type === 'employment_invite')!
-  const { content } = (await who('GET', `/notifications/${id}`)).data as { content: string }
+  const { content } = (await worker('GET', `/notifications/${id}`)).data as { content: string }
   const { invite_id } = JSON.parse(content) as { invite_id: number }
-  return who('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
+  return worker('POST', `/factory/staff/employment-invites/${invite_id}/respond`, { decision: 'accept' })
 }
 
 /** Generates and approves the wages of a month, and returns the statements as they were before approval. */

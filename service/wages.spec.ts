@@ -41,29 +41,29 @@ afterAll(() => service.close())
 
 const record = (entry: Fields) => worker('POST', '/independent/records', { work_date: today(), ...entry })
 
-describe('what an entry earns', () => {
+describe('the pay of an entry', () => {
   const daily = { settlement_mode: 'daily' }
   const hourly = { settlement_mode: 'hourly', work_hours: 7.5 }
   const cases: [string, () => Fields, Fields | string][] = [
     ['price × quantity, to the fen', () => ({ product_id: pieces, quantity: 1 }), { amount: '1.01' }],
     ['pieces need a quantity', () => ({ product_id: pieces, quantity: 0 }), '请输入有效数量'],
     [
-      'net weight is worked out here, whatever was sent',
+      'the net weight is calculated, and one in the request is ignored',
       () => ({ product_id: scrap, gross_weight: 12.3, tare_weight: 2.1, net_weight: 99 }),
       { net_weight: 10.2, amount_cents: 1836, settlement_mode: 'piece_weight' },
     ],
     [
-      'gross must exceed tare',
+      'the gross weight must exceed the tare weight',
       () => ({ product_id: scrap, gross_weight: 2, tare_weight: 2 }),
       '毛重必须大于皮重',
     ],
     [
-      'a typed day',
+      'a typed amount for a day',
       () => ({ ...daily, input_mode: 'direct', amount_cents: 15000, day_work_ratio: 0.5 }),
       { amount: '150.00' },
     ],
     [
-      'a day at the rate sent',
+      'a day at the rate in the request',
       () => ({
         ...daily,
         input_mode: 'rate',
@@ -75,24 +75,28 @@ describe('what an entry earns', () => {
       { amount_cents: 8250 },
     ],
     [
-      "else at the place's",
+      "a day at the work place's rate",
       () => ({ ...daily, input_mode: 'rate', day_work_ratio: 0.5, place_id: site }),
       { amount_cents: 14000 },
     ],
     [
-      'without any rate: refused, never 0',
+      'a day without any rate is refused',
       () => ({ ...daily, input_mode: 'rate', place_id: unpriced }),
       '没有可用的天工资',
     ],
-    ['no more than one day a day', () => ({ ...daily, rate_cents: 100, day_work_ratio: 1.2 }), '出勤比例'],
     [
-      'hours at the rate sent',
+      'more than a whole day is refused',
+      () => ({ ...daily, rate_cents: 100, day_work_ratio: 1.2 }),
+      '出勤比例',
+    ],
+    [
+      'hours at the rate in the request',
       () => ({ ...hourly, input_mode: 'rate', rate_cents: 2850 }),
       { amount_cents: 21375 },
     ],
-    ['hours without any rate', () => ({ ...hourly, input_mode: 'rate' }), '没有可用的时薪'],
+    ['hours without any rate are refused', () => ({ ...hourly, input_mode: 'rate' }), '没有可用的时薪'],
     [
-      'a month less the days of leave',
+      'a monthly salary without the days of leave',
       () => ({
         settlement_mode: 'monthly',
         monthly_salary_cents: 800000,
@@ -101,20 +105,28 @@ describe('what an entry earns', () => {
       }),
       { amount_cents: 769231 },
     ],
-    ['work that lies ahead', () => ({ ...daily, amount_cents: 1, work_date: addDays(today(), 2) }), '未来'],
     [
-      'a day that does not exist',
+      'a date in the future is refused',
+      () => ({ ...daily, amount_cents: 1, work_date: addDays(today(), 2) }),
+      '未来',
+    ],
+    [
+      'a date that does not exist is refused',
       () => ({ ...daily, amount_cents: 1, work_date: '2026-02-30' }),
       '日期不正确',
     ],
-    ['a day of another age', () => ({ ...daily, amount_cents: 1, work_date: '1027-01-01' }), '日期不正确'],
-    ['half a fen', () => ({ ...daily, amount_cents: 10.5 }), '请输入本日应得工资'],
+    [
+      'a date with a mistyped year is refused',
+      () => ({ ...daily, amount_cents: 1, work_date: '1027-01-01' }),
+      '日期不正确',
+    ],
+    ['half a fen is refused', () => ({ ...daily, amount_cents: 10.5 }), '请输入本日应得工资'],
   ]
   it.each(cases)('%s', async (_, entry, expected) => {
-    const answer = await record(entry())
+    const response = await record(entry())
     if (typeof expected === 'string')
-      expect(answer).toMatchObject({ status: 400, message: expect.stringContaining(expected) })
-    else expect(answer).toMatchObject({ status: 200, data: expected })
+      expect(response).toMatchObject({ status: 400, message: expect.stringContaining(expected) })
+    else expect(response).toMatchObject({ status: 200, data: expected })
   })
 
   it('returns the net weight as the quantity', async () => {
@@ -146,8 +158,8 @@ it('corrects a wage to 0, but not to an empty or negative amount, and keeps pena
   const { data: penalty } = await record({ record_type: 'penalty', amount_cents: 3000 })
   const amount = async ({ id }: Fields, typed: unknown) => {
     const edit = { amount: typed, edit_reason: '记错了' }
-    const answer = await worker('PUT', `/independent/records/${id}`, edit)
-    return (answer.data?.amount as string) ?? answer.message
+    const response = await worker('PUT', `/independent/records/${id}`, edit)
+    return (response.data?.amount as string) ?? response.message
   }
   expect(await amount(day, '')).toBe('请填写有效金额')
   expect(await amount(day, -1)).toBe('请填写有效金额')
@@ -158,17 +170,17 @@ it('corrects a wage to 0, but not to an empty or negative amount, and keeps pena
 it('accepts entries for an ended work place for a week, and again after it is reopened', async () => {
   const entry = { settlement_mode: 'daily', amount_cents: 10000, place_id: site }
   await worker('POST', `/independent/places/${site}/archive`)
-  const answers: number[] = []
+  const statuses: number[] = []
   const enterAfter = async (days: number) => {
     vi.useFakeTimers({ now: Date.now() + days * 86_400_000, toFake: ['Date'] })
-    answers.push((await record(entry)).status)
+    statuses.push((await record(entry)).status)
     vi.useRealTimers()
   }
   await enterAfter(7)
   await enterAfter(8)
   await worker('PUT', `/independent/places/${site}`, { status: 'active' })
   await enterAfter(8)
-  expect(answers).toEqual([200, 400, 200])
+  expect(statuses).toEqual([200, 400, 200])
 })
 
 it("stores a penalty as a negative amount, but doesn't deduct it from wages", async () => {

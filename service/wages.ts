@@ -15,7 +15,7 @@ export interface AgreedRates {
 /** The amount that an entry earns, with the values from which it was calculated. */
 type Pay = PayBasis & Pick<WorkRecordFields, 'amount_cents'>
 
-const payable = (fen: number) =>
+const validFen = (fen: number) =>
   fen > 0 && fen <= MAX_FEN ? fen : refuse('金额不正确，请检查单价、数量或时长')
 
 /**
@@ -26,7 +26,7 @@ export function piecePay(unitPrice: number, entry: Fields, byWeight: boolean) {
   if (!byWeight) {
     const quantity = number(entry.quantity)
     if (!(quantity > 0)) refuse('请输入有效数量')
-    return { quantity, amount_cents: payable(wholeFen(unitPrice * quantity * 100)) }
+    return { quantity, amount_cents: validFen(wholeFen(unitPrice * quantity * 100)) }
   }
   const gross = number(entry.gross_weight)
   const tare = number(entry.tare_weight)
@@ -38,12 +38,12 @@ export function piecePay(unitPrice: number, entry: Fields, byWeight: boolean) {
     gross_weight: gross,
     tare_weight: tare,
     net_weight: net,
-    amount_cents: payable(wholeFen(unitPrice * net * 100)),
+    amount_cents: validFen(wholeFen(unitPrice * net * 100)),
   }
 }
 
-function rateOf(sent: unknown, ...agreed: (number | null | undefined)[]) {
-  if (sent != null) return amountFen(sent, '工资标准不正确')
+function rateOf(requestedRate: unknown, ...agreed: (number | null | undefined)[]) {
+  if (requestedRate != null) return amountFen(requestedRate, '工资标准不正确')
   return agreed.find((rate) => rate != null && rate > 0)
 }
 
@@ -64,7 +64,7 @@ function dayPay(entry: Fields, rates: AgreedRates): Pay {
     }
   const rate = rateOf(entry.rate_cents, rates.placeDailyFen, rates.ownDailyFen)
   if (!rate) refuse('没有可用的天工资，请填写天工资，或先在「我的-薪资方式」里设置')
-  return { ...share, input_mode: 'rate', rate_cents: rate, amount_cents: payable(wholeFen(rate * ratio)) }
+  return { ...share, input_mode: 'rate', rate_cents: rate, amount_cents: validFen(wholeFen(rate * ratio)) }
 }
 
 function hourPay(entry: Fields, rates: AgreedRates): Pay {
@@ -82,7 +82,7 @@ function hourPay(entry: Fields, rates: AgreedRates): Pay {
     work_hours: hours,
     input_mode: 'rate',
     rate_cents: rate,
-    amount_cents: payable(wholeFen(rate * hours)),
+    amount_cents: validFen(wholeFen(rate * hours)),
   }
 }
 

@@ -122,10 +122,10 @@ export interface BonusFields {
   idempotency_key?: string
 }
 
-/** The worker's entries that are not in the recycle bin, latest work first: all, or those of a month. */
-export function recordsOf(db: Database, userId: number, month = '') {
+/** The worker's entries outside the recycle bin, latest work first: all, or those of a year, month or day. */
+export function recordsOf(db: Database, userId: number, period = '') {
   return db
-    .find('work_record', { user_id: userId, deleted_at: null, ...(month && { work_date: within(month) }) })
+    .find('work_record', { user_id: userId, deleted_at: null, ...(period && { work_date: within(period) }) })
     .sort((a, b) => whenWorked(b).localeCompare(whenWorked(a)) || b.id - a.id)
 }
 const whenWorked = ({ work_date: day, work_time: time }: WorkRecord) => `${day}${time?.slice(10) ?? ''}`

@@ -4,11 +4,11 @@ import { refuse } from './refusal'
 
 /** The requested year as "YYYY"; by default the current one. Refuses invalid years. */
 export function requestedYear({ year }: Record<string, string>) {
-  const asked = text(year) || today().slice(0, 4)
-  return /^20\d\d$/.test(asked) ? asked : refuse('年份不正确')
+  const requested = text(year) || today().slice(0, 4)
+  return /^20\d\d$/.test(requested) ? requested : refuse('年份不正确')
 }
 
-type Worked<Parts extends Record<string, () => unknown>> = {
+type Results<Parts extends Record<string, () => unknown>> = {
   [Name in keyof Parts]: ReturnType<Parts[Name]> | { error: string }
 }
 
@@ -17,16 +17,16 @@ type Worked<Parts extends Record<string, () => unknown>> = {
  */
 export function computeParts<Parts extends Record<string, () => unknown>>(parts: Parts) {
   const degraded: string[] = []
-  const worked = Object.entries(parts).map(([name, work]) => {
+  const results = Object.entries(parts).map(([name, calculate]) => {
     try {
-      return [name, work()]
+      return [name, calculate()]
     } catch (failure) {
       console.error(`[service] annual ${name}`, failure)
       degraded.push(name)
       return [name, { error: '该分区加载失败，请重试' }]
     }
   })
-  return { parts: Object.fromEntries(worked) as Worked<Parts>, degraded }
+  return { parts: Object.fromEntries(results) as Results<Parts>, degraded }
 }
 
 /** A sheet of an annual report's workbook. */

@@ -30,11 +30,11 @@ function ownProduct({ db, user }: ApiRequest, id: unknown) {
 const openSince = () => `${lastMonths(2)[0]}-01`
 
 /** Unpaid piecework of this month and the last at an earlier price of the product. */
-function formerPrices(request: ApiRequest, asked: Fields): Replaceable[] {
-  const product = ownProduct(request, asked.product_id)
+function formerPrices(request: ApiRequest, fields: Fields): Replaceable[] {
+  const product = ownProduct(request, fields.product_id)
   const { unit_price: now } = product
-  const way = product.piece_rate_type === 'weight'
-  const unit = way ? weighedIn(product.unit) : product.unit
+  const isWeighed = product.piece_rate_type === 'weight'
+  const unit = isWeighed ? weighedIn(product.unit) : product.unit
   const open = recordsOf(request.db, request.user.id).filter(
     (record) =>
       isPiece(record) &&
@@ -42,7 +42,7 @@ function formerPrices(request: ApiRequest, asked: Fields): Replaceable[] {
       record.work_date >= openSince() &&
       !record.paid_cents &&
       !record.paid_on_workday &&
-      isByWeight(record) === way &&
+      isByWeight(record) === isWeighed &&
       unitOf(record) === unit &&
       record.unit_price_snapshot !== now,
   )
@@ -116,19 +116,22 @@ function formerWagesOf(request: ApiRequest): Replaceable[] {
     })
 }
 
-const found = (request: ApiRequest, asked: Fields) =>
-  asked.of === 'prices' ? formerPrices(request, asked) : formerWagesOf(request)
+const replaceablePay = (request: ApiRequest, fields: Fields) =>
+  fields.of === 'prices' ? formerPrices(request, fields) : formerWagesOf(request)
 
-/** Lists earlier work that a new price or wage doesn't apply to, and corrects it on request. */
+/**
+ * Endpoints that list an independent worker's recent work at an earlier price or wage, and correct it to the
+ * current one.
+ */
 export function addFormerOwnPayRoutes(api: Api) {
   api.get('/independent/former-pay', (request) => {
-    const list = found(request, request.query)
+    const list = replaceablePay(request, request.query)
       .filter(({ difference }) => difference)
       .map((former): FormerPay => without(former, 'replace'))
     return { list, total: list.length }
   })
   api.post('/independent/former-pay/replace', (request) => {
-    const former = found(request, request.body).find(({ key }) => key === text(request.body.key))
+    const former = replaceablePay(request, request.body).find(({ key }) => key === text(request.body.key))
     // A repeated request finds nothing left to correct.
     if (!former) return { replaced: false }
     if (former.now !== text(request.body.now)) refuse('刚在别处改过，请核对后再更正')

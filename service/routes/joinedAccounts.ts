@@ -33,7 +33,7 @@ const ONE_EACH = {
   wage_paid: 'month',
 }
 
-/** Refuses to merge an account that has or had a factory, because the factory's data refers to it. */
+/** Refuses to merge the account of a current or former factory member: the factory's data refers to it. */
 export function needNoFactory(db: Database, { id, factory_id }: Account) {
   if (factory_id || db.first('exit', { user_id: id }))
     refuse(
@@ -60,16 +60,16 @@ function moveEntries(db: Database, from: number, to: number) {
  * created, or always if the other account has none.
  */
 function moveOwnPay(db: Database, from: Account, to: Account) {
-  const [here, there] = [from, to].map((account) => {
-    const whose = { user_id: account.id, factory_id: null }
-    ensurePayTerms(db, whose, ownPayTerms(account))
-    return writtenTerms(db, 'pay_terms', whose)
+  const [movedTerms, existingTerms] = [from, to].map((account) => {
+    const owner = { user_id: account.id, factory_id: null }
+    ensurePayTerms(db, owner, ownPayTerms(account))
+    return writtenTerms(db, 'pay_terms', owner)
   })
-  if (here!.every(isNothingAgreed)) return
-  const isFirst = there!.every(isNothingAgreed)
-  if (isFirst) for (const { id } of there!) db.remove('pay_terms', id)
+  if (movedTerms!.every(isNothingAgreed)) return
+  const isFirst = existingTerms!.every(isNothingAgreed)
+  if (isFirst) for (const { id } of existingTerms!) db.remove('pay_terms', id)
   const since = isFirst ? '' : from.created_at.slice(0, 10)
-  for (const terms of here!)
+  for (const terms of movedTerms!)
     db.change('pay_terms', terms.id, { user_id: to.id, from: terms.from > since ? terms.from : since })
   const present = payTermsIn(payTermsOf(db, { user_id: to.id, factory_id: null }, ownPayTerms(to))(today()))
   db.change('account', to.id, to.factory_id ? { own_pay: present } : present)

@@ -5,8 +5,10 @@ import { type TestRequest, serveTests } from '../testService'
 const { as } = serveTests(beforeEach)
 const [worker, operator] = [as('13800000001'), as('13800000009')]
 
-const unreadNotices = async (ask: TestRequest) => (await ask('GET', '/platform-notices/unread')).data.list
-const unreadCount = async (ask: TestRequest) => (await ask('GET', '/notifications/unread-count')).data.count
+const unreadNotices = async (request: TestRequest) =>
+  (await request('GET', '/platform-notices/unread')).data.list
+const unreadCount = async (request: TestRequest) =>
+  (await request('GET', '/notifications/unread-count')).data.count
 
 it('shares the read state of an announcement between the notice and the message centre, for each user', async () => {
   const notice = { title: '今晚维护', content: '22点起停用半小时。' }

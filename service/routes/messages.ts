@@ -62,7 +62,7 @@ export function sendMessage(
 /** The type of announcements by the operator. Clients show them on opening until they are read. */
 const NOTICE = 'platform_notice'
 
-/** Sends an announcement to these users, who see it from the given time on. */
+/** Sends an announcement to these users. With `from`, they only see it from that time on. */
 export function sendPlatformNotice(
   db: Database,
   userIds: Iterable<number>,
@@ -133,11 +133,11 @@ function broadcast(request: ApiRequest) {
   return { total_recipients: reached.length, success_count: reached.length, failed_count: 0, failures: [] }
 }
 
-/** The message centre, memos, and announcements to all users. */
+/** Endpoints for the message centre, memos, and announcements by the platform's operator. */
 export function addMessageRoutes(api: Api) {
   api.get('/notifications', (request) => {
-    const asked = flag(request.query.unreadOnly) ? unread(request) : arrived(request)
-    const { list, total } = request.db.page('notification', asked, requestedPage(request.query))
+    const where = flag(request.query.unreadOnly) ? unread(request) : arrived(request)
+    const { list, total } = request.db.page('notification', where, requestedPage(request.query))
     return { list: list.map((row) => without(row, 'content')), total }
   })
   api.get('/notifications/unread-count', (request) => ({

@@ -1,7 +1,4 @@
 import { refuse } from '../refusal'
 
-/**
- * Returns a handler that refuses a request whose rules this stand-in doesn't know, instead of guessing a
- * result.
- */
-export const notAvailable = (what: string) => () => refuse(`${what}尚未开通`, 501)
+/** Returns a handler that refuses all requests, for a feature that this stand-in service doesn't simulate. */
+export const notAvailable = (feature: string) => () => refuse(`${feature}尚未开通`, 501)

@@ -106,8 +106,8 @@ function allocate(request: ApiRequest) {
 }
 
 /**
- * Stores a payment, and adds its shares to the paid amounts of the records. `amounts` contains the shares by
- * record id; by default, the records are paid in their order.
+ * Stores a payment, and adds its parts to the paid amounts of the records. `amounts` contains the parts in
+ * fen by record id; by default, the records are paid in their order.
  */
 export function bookPayment(
   db: Database,
@@ -174,7 +174,7 @@ export function owedFen({ db, user }: ApiRequest, earnings: Earning[]) {
   })
 }
 
-/** Payments that an independent worker received, and the records that they settle. */
+/** Endpoints for the payments that an independent worker received, and the records that they settle. */
 export function addPaymentRoutes(api: Api) {
   // A payment belongs to the month of the work, not the month in which it was received.
   api.get('/independent/payments', ({ db, user, query }): { payments: Payment[] } => {

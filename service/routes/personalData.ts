@@ -83,7 +83,7 @@ function personalData({ db, user }: ApiRequest) {
   }
 }
 
-/** The export of a person's data. */
+/** The endpoint with which users export their data. */
 export function addPersonalDataRoutes(api: Api) {
   api.get('/independent/export-personal-data', personalData)
 }

@@ -8,12 +8,12 @@ import type { WorkPlaceFields, WorkProduct } from '../workBook'
 
 const MAX_DAILY_RATE_FEN = 10_000_000
 
-/** Products and work places, to which an independent worker's records refer. */
+/** Endpoints for an independent worker's own products and work places. */
 export function addPlaceAndProductRoutes(api: Api) {
   resource(api, '/independent/products', 'work_product', {
     of: 'user',
-    check({ price, unit_price: kept, ...fields }): StoredFields<WorkProduct> {
-      const unitPrice = number(price ?? kept)
+    check({ price, unit_price: storedPrice, ...fields }): StoredFields<WorkProduct> {
+      const unitPrice = number(price ?? storedPrice)
       const name = text(fields.product_name ?? fields.name, 'place')
       if (!name) refuse('请输入产品名称')
       if (!(unitPrice >= 0 && unitPrice <= 1_000_000)) refuse('请输入有效单价')

@@ -51,7 +51,7 @@ function describeSalary(account: AccountFields): AllFields<SalarySettings> {
   return { ...terms, full_attendance_enabled: terms.full_attendance_enabled ? 1 : 0 }
 }
 
-/** A person's wages from all sources, by month and for the last year with work. */
+/** A person's wages from all sources, by month and for the latest year with wages. */
 function salaryStatsOf(db: Database, user: Account): AllFields<SalaryStats> {
   const wages = wagesOf(db, user)
   const monthly = [...new Set(wages.map(({ day }) => monthOf(day)))]
@@ -105,7 +105,7 @@ function skillTags(value: unknown) {
   return [...new Set(tags.map((tag) => text(tag, 'word')).filter(Boolean))]
 }
 
-/** Name, pay settings, work profile and referral code of the signed-in person. */
+/** Endpoints for nickname, pay settings, work profile and referral code, and for rating workers. */
 export function addProfileRoutes(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }): AllFields<WorkProfileStats> => {

@@ -14,14 +14,14 @@ import { accountByPhone, repeatableSignIn, newAccount, signInReply } from './sig
 
 type Maker = IdentityFields['maker']
 
-/** A person from WeChat or Apple who has no account here yet. */
+/** A person whose WeChat or Apple identity isn't linked to an account yet. */
 interface Newcomer {
   maker: Maker
   subject: string
   referralCode: string
-  /** Verified by SMS code, and not asked for again in later steps. */
+  /** Verified by SMS code. Later steps don't need another code for it. */
   phone?: string
-  hasArrived?: boolean
+  isLinked?: boolean
   /** The account without a phone number whose data will be merged. */
   former?: number
 }
@@ -43,21 +43,24 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
   db.insert('identity', { maker, subject, user_id: userId })
 }
 
-/** Sign-in through WeChat or Apple, which the user first links to an account by phone number. */
+/**
+ * Endpoints for signing in through WeChat or Apple, and for linking these identities to an account. At the
+ * first sign-in, the account is found by phone number, or created.
+ */
 export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   const open = { open: true }
-  const offered =
+  const ifOffered =
     (maker: Maker, handler: Handler): Handler =>
     (request) =>
       MAKERS[maker].offered() ? repeatableSignIn(handler)(request) : featureDisabled(MAKERS[maker].capability)
 
   // Each step returns a ticket for the next. All stay valid until one has led to an account.
-  const binding = oneTimeTickets<Newcomer>(TYPING_MS)
-  const choosing = oneTimeTickets<Newcomer>(TYPING_MS)
-  const confirming = oneTimeTickets<Newcomer>(TYPING_MS)
-  function newcomer(tickets: typeof binding, ticket: unknown, maker: Maker) {
+  const bindTickets = oneTimeTickets<Newcomer>(TYPING_MS)
+  const passwordTickets = oneTimeTickets<Newcomer>(TYPING_MS)
+  const confirmTickets = oneTimeTickets<Newcomer>(TYPING_MS)
+  function newcomer(tickets: typeof bindTickets, ticket: unknown, maker: Maker) {
     const found = tickets.read(ticket)
-    return found?.maker === maker && !found.hasArrived ? found : refuse(EXPIRED)
+    return found?.maker === maker && !found.isLinked ? found : refuse(EXPIRED)
   }
 
   function signIn(request: ApiRequest, maker: Maker, subject: string) {
@@ -65,13 +68,14 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
     const account = known && request.db.get('account', known.user_id)
     if (account) return signInReply(request, account)
     const referralCode = text(request.body.referral_code)
-    return { need_bind: true, bind_ticket: binding.issue({ maker, subject, referralCode }) }
+    return { need_bind: true, bind_ticket: bindTickets.issue({ maker, subject, referralCode }) }
   }
 
-  function arrive(request: ApiRequest, person: Newcomer, account: Account) {
+  /** Links the identity to the account, or merges the account without a phone number into it. */
+  function linkAndSignIn(request: ApiRequest, person: Newcomer, account: Account) {
     if (person.former) joinAccounts(request.db, person.former, account.id)
     else link(request.db, person.maker, person.subject, account.id)
-    person.hasArrived = true
+    person.isLinked = true
     return signInReply(request, account)
   }
 
@@ -87,31 +91,31 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   function askToConfirm({ db }: ApiRequest, person: Newcomer, account: Account) {
     if (wechatOf(db, account.id)) refuse('该手机号的账号已绑定其他微信，请用手机号登录后先解绑')
     const masked = person.phone!.replace(/^(.{3}).{4}/, '$1****')
-    return { confirmation_required: true, confirm_ticket: confirming.issue(person), phone_masked: masked }
+    return { confirmation_required: true, confirm_ticket: confirmTickets.issue(person), phone_masked: masked }
   }
 
-  const byCode = offered('wechat', (request) => signIn(request, 'wechat', subjectOf(request.body.code)))
+  const byCode = ifOffered('wechat', (request) => signIn(request, 'wechat', subjectOf(request.body.code)))
   api.post('/independent/login-by-wechat', byCode, open)
   api.post('/independent/login-by-wechat-app', byCode, open)
   api.post(
     '/independent/wechat-first-login/verify-phone',
-    offered('wechat', (request) => {
-      const person = newcomer(binding, request.body.bind_ticket, 'wechat')
+    ifOffered('wechat', (request) => {
+      const person = newcomer(bindTickets, request.body.bind_ticket, 'wechat')
       const account = accountOfPhone(request, person)
       if (account?.password) return askToConfirm(request, person, account)
-      const ticket = choosing.issue(person)
+      const ticket = passwordTickets.issue(person)
       return { password_required: true, password_ticket: ticket, account_exists: Boolean(account) }
     }),
     open,
   )
   api.post(
     '/independent/wechat-first-login/set-password',
-    offered('wechat', (request) => {
-      const person = newcomer(choosing, request.body.password_ticket, 'wechat')
+    ifOffered('wechat', (request) => {
+      const person = newcomer(passwordTickets, request.body.password_ticket, 'wechat')
       const password = hashPassword(newPassword(request.body.new_password))
       const account = accountByPhone(request.db, person.phone!)
       if (account) return askToConfirm(request, person, account)
-      return arrive(
+      return linkAndSignIn(
         request,
         person,
         newAccount(request.db, { phone: person.phone, password }, person.referralCode),
@@ -121,23 +125,23 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   )
   api.post(
     '/independent/wechat-first-login/confirm-existing-account',
-    offered('wechat', (request) => {
-      const person = newcomer(confirming, request.body.confirm_ticket, 'wechat')
+    ifOffered('wechat', (request) => {
+      const person = newcomer(confirmTickets, request.body.confirm_ticket, 'wechat')
       const account = accountByPhone(request.db, person.phone!) ?? refuse(EXPIRED)
       // An existing password is kept, whatever the request contains.
-      if (account.password) return arrive(request, person, account)
+      if (account.password) return linkAndSignIn(request, person, account)
       const password = hashPassword(newPassword(request.body.new_password))
-      return arrive(request, person, changeAccount(request.db, account.id, { password }))
+      return linkAndSignIn(request, person, changeAccount(request.db, account.id, { password }))
     }),
     open,
   )
   api.post(
     '/independent/wechat-first-login/complete',
-    offered('wechat', (request) => {
+    ifOffered('wechat', (request) => {
       if (smsMode() !== SMS_OFF) refuse('请先验证手机号')
-      const person = newcomer(binding, request.body.bind_ticket, 'wechat')
+      const person = newcomer(bindTickets, request.body.bind_ticket, 'wechat')
       const code = person.referralCode || text(request.body.referral_code)
-      return arrive(request, person, newAccount(request.db, { must_bind_phone: true }, code))
+      return linkAndSignIn(request, person, newAccount(request.db, { must_bind_phone: true }, code))
     }),
     open,
   )
@@ -166,7 +170,7 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
 
   api.post(
     '/independent/login-by-apple-app',
-    offered('apple', (request) => {
+    ifOffered('apple', (request) => {
       const { identityToken, nonce, userIdentifier } = request.body
       return signIn(request, 'apple', [identityToken, nonce, userIdentifier].map(subjectOf).at(-1)!)
     }),
@@ -174,10 +178,10 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   )
   api.post(
     '/independent/apple-first-login/verify-phone',
-    offered('apple', (request) => {
-      const person = newcomer(binding, request.body.bind_ticket, 'apple')
+    ifOffered('apple', (request) => {
+      const person = newcomer(bindTickets, request.body.bind_ticket, 'apple')
       const account = accountOfPhone(request, person)
-      return arrive(
+      return linkAndSignIn(
         request,
         person,
         account ?? newAccount(request.db, { phone: person.phone }, person.referralCode),
@@ -188,7 +192,7 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
 
   // Sign-in through WeChat's official account. WeChat's own page is skipped, and each browser counts as a
   // person.
-  const returning = oneTimeTickets<string>()
+  const redirectTickets = oneTimeTickets<string>()
   api.get(
     '/independent/wechat-oa/authorize',
     ({ query, headers }) => {
@@ -196,7 +200,7 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
       const known = /(?:^|;\s*)wechat_visitor=([\w-]+)/.exec(headers.get('cookie') ?? '')?.[1]
       const visitor = known ?? randomUUID()
       if (offersWechat()) {
-        back.set('wechat_ticket', returning.issue(visitor))
+        back.set('wechat_ticket', redirectTickets.issue(visitor))
         back.set('wechat_redirect', isOwnPath(query.redirect ?? '') ? query.redirect! : '/')
       }
       const cookie = `wechat_visitor=${visitor}; Path=/api; Max-Age=31536000; HttpOnly; SameSite=Lax`
@@ -209,24 +213,24 @@ export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   )
   api.post(
     '/independent/wechat-oa/login-exchange',
-    offered('wechat', (request) =>
+    ifOffered('wechat', (request) =>
       signIn(
         request,
         'wechat',
-        returning.redeem(request.body.ticket) ?? refuse('授权已过期，请重新点击登录'),
+        redirectTickets.redeem(request.body.ticket) ?? refuse('授权已过期，请重新点击登录'),
       ),
     ),
     open,
   )
 
-  const bindByCode = offered('wechat', ({ db, user, body }) =>
+  const bindByCode = ifOffered('wechat', ({ db, user, body }) =>
     link(db, 'wechat', subjectOf(body.code), user.id),
   )
   api.post('/independent/bind-wechat', bindByCode)
   api.post('/independent/bind-wechat-app', bindByCode)
   api.post(
     '/independent/bind-apple-app',
-    offered('apple', ({ db, user, body }) => link(db, 'apple', subjectOf(body.userIdentifier), user.id)),
+    ifOffered('apple', ({ db, user, body }) => link(db, 'apple', subjectOf(body.userIdentifier), user.id)),
   )
   api.post('/independent/unbind-wechat', ({ db, user }) => {
     const known = wechatOf(db, user.id) ?? refuse('当前账号没有绑定微信')

@@ -145,14 +145,14 @@ function updateRecord(request: ApiRequest) {
   if (record.paid_cents > 0) refuse('该记录已有收款，需先作废收款单才能修改。')
   const day = body.work_date ? workDay(body.work_date) : record.work_date
   if (day !== record.work_date) needUnmarkedMonth(request, record.settlement_mode, day)
-  const told: AllFields<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
+  const edited: AllFields<WorkRecordEdit, keyof PayBasis | 'amount' | 'paid_on_workday'> = {
     work_date: day,
     note: body.note === undefined ? record.note : text(body.note, 'note') || null,
     edit_reason: reason,
   }
   const changed = db.change('work_record', record.id, {
     ...corrected(record, body),
-    ...told,
+    ...edited,
     work_time: record.work_time && day + record.work_time.slice(10),
   })
   return show(request, changed)
@@ -201,7 +201,7 @@ function restoreRecord(request: ApiRequest) {
   return show(request, request.db.change('work_record', record.id, restored))
 }
 
-/** Work records: listing, creating, correcting, deleting and restoring them. */
+/** Endpoints for listing, creating, correcting, deleting and restoring an independent worker's records. */
 export function addRecordRoutes(api: Api) {
   api.get('/independent/records', ({ db, user, query }) => {
     const { month = '' } = query

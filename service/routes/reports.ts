@@ -41,7 +41,7 @@ const NAMES: Record<Exclude<Line['kind'], 'piece' | 'dailyHourly' | 'factory'>, 
   bonus: '奖金',
   penalty: '罚款',
 }
-/** Types for which clients have their own labels. Others are shown as they are. */
+/** Types for which clients have their own labels, by name. Clients show other names as they are. */
 const TYPES = new Map([
   ['加班', 'overtime'],
   ['小时工', 'hourly'],
@@ -92,13 +92,13 @@ function dayRows(request: ApiRequest): AllFields<DailyReport> {
   const records = recordsOf(request.db, request.user.id, month).filter(
     ({ record_type: type }) => type !== 'leave',
   )
-  const unbooked = lines.filter(({ record }) => !record)
+  const withoutRecord = lines.filter(({ record }) => !record)
   const figures = (period: string) => {
     const entries = records.filter(({ work_date: day }) => day.startsWith(period))
     const weight = (field: 'net_weight' | 'gross_weight' | 'tare_weight') =>
       roundQuantity(sum(entries, (record) => inKilograms(record[field] ?? 0, record.unit)))
     return {
-      submission_count: entries.length + on(unbooked, period).length,
+      submission_count: entries.length + on(withoutRecord, period).length,
       total_amount: wages(on(lines, period)),
       total_quantity: roundQuantity(sum(entries, ({ quantity }) => quantity ?? 0)),
       net_weight: weight('net_weight'),
@@ -114,7 +114,7 @@ function dayRows(request: ApiRequest): AllFields<DailyReport> {
 }
 
 /** Wages without a record, such as those for marked days, in the form of a record. */
-const unbooked = ({ day, fen, ...earning }: Earning, index: number) =>
+const asRecord = ({ day, fen, ...earning }: Earning, index: number) =>
   ({
     id: -index - 1,
     record_type: 'auto_generated',
@@ -136,7 +136,7 @@ function entries({ db, user, query }: ApiRequest, period: string): RecordsReport
     ({ fen, record }) => fen && !record,
   )
   const booked: WorkRecord[] = recordsOf(db, user.id, period)
-  const rows = [...describeRecords(db, user.id, booked), ...pay.map(unbooked)]
+  const rows = [...describeRecords(db, user.id, booked), ...pay.map(asRecord)]
   const { list, total } = paged(
     rows.sort((a, b) => b.work_date.localeCompare(a.work_date)),
     query,
@@ -144,7 +144,7 @@ function entries({ db, user, query }: ApiRequest, period: string): RecordsReport
   return { records: list, total }
 }
 
-/** Reports on a worker's month. All have the same total. */
+/** The endpoint for reports on an independent worker's wages: of a day, a month, or the last six months. */
 export function addReportRoutes(api: Api) {
   api.get('/independent/reports', (request) => {
     switch (request.query.type) {

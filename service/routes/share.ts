@@ -8,7 +8,7 @@ declare module '../database' {
   }
 }
 
-/** Links for inviting others. A token identifies whose link was opened. */
+/** Endpoints for links with which users invite others. Visits are counted by the link's token. */
 export function addShareRoutes(api: Api) {
   api.get('/share/status', () => ({ enabled: true, promptEligible: true }))
   api.post('/share/intent', ({ db, user, body }) => {

@@ -54,8 +54,8 @@ interface Arrival {
 const ARRIVAL_MINUTES = 60
 
 /**
- * Wraps the handler of a first sign-in: if it's repeated because its response was lost, it returns the same
- * account.
+ * Wraps the handler of a first sign-in. A request that is repeated because its response was lost signs in to
+ * the same account, instead of creating another.
  */
 export const repeatableSignIn =
   (handler: Handler): Handler =>
@@ -87,7 +87,7 @@ interface InvitedPhone {
 }
 const INVITED_DAYS = 30
 
-/** Creates an account. Without a name, it gets one that can be changed later. */
+/** Creates an account, with a generated name if `fields` contains none. */
 export function newAccount(db: Database, fields: Partial<AccountFields>, referralCode = '') {
   const code = newShareCode(db)
   const username = fields.username ?? `工友${code}`
@@ -154,7 +154,7 @@ function register(request: ApiRequest, checker: SecretChecker) {
   )
 }
 
-/** Registration and sign-in, except through WeChat or Apple, and the state of the current session. */
+/** Endpoints for registration and for signing in, except through WeChat, WeCom or Apple. */
 export function addSignInRoutes(api: Api, checker: SecretChecker) {
   const open = { open: true }
 

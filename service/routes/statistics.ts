@@ -146,7 +146,7 @@ function workbench(request: ApiRequest): AllFields<WorkbenchSummary> {
   }
 }
 
-/** Wages of an independent worker by day, month and year. */
+/** Endpoints for an independent worker's wages by day, month and year, and for today's figures. */
 export function addStatisticsRoutes(api: Api) {
   api.get('/independent/stats', statistics)
   api.get('/independent/daily-wages', dailyWages)

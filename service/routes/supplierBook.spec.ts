@@ -9,9 +9,9 @@ const supplier = as('13800000001')
 const sums = async () => (await supplier('GET', '/independent/supplier/payments/stats')).data
 const deliver = (body: object) => supplier('POST', '/independent/supplier/deliveries', { ...body })
 
-it("accepts a factory's code from one supplier, once", async () => {
-  const bind = (ask: TestRequest) =>
-    ask('POST', '/independent/supplier/relations/invite', { code: SUPPLIER_CODE.toLowerCase() })
+it('accepts each invitation code of a factory only once', async () => {
+  const bind = (request: TestRequest) =>
+    request('POST', '/independent/supplier/relations/invite', { code: SUPPLIER_CODE.toLowerCase() })
   const preview = await supplier('GET', `/independent/supplier/relations/by-code?code=${SUPPLIER_CODE}`)
   expect(preview.data.factory_name).toBe('宏达五金厂')
   expect((await bind(supplier)).data).toMatchObject({ bind_type: 'invite', entity_name: '宏达五金厂' })
@@ -37,7 +37,7 @@ it('lets the boss create codes, and delete unused ones', async () => {
   expect((await manager('POST', `${path}/generate`, {})).status).toBe(403)
 })
 
-it("calculates the amount and due date by the customer's terms, and marks it as paid once", async () => {
+it("calculates the amount and due date by the customer's terms, and keeps the first payment date", async () => {
   const before = await sums()
   const terms = { payment_mode: 'credit', payment_days: 15 }
   const { data: customer } = await supplier('POST', '/independent/supplier/relations/manual', {

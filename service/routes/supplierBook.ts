@@ -32,7 +32,7 @@ interface SupplierInvite {
   used_at: string | null
 }
 
-/** A supplier's customer: a factory connected by its code, or one entered by hand. */
+/** A supplier's customer: a factory connected by its code, or a factory or person entered by hand. */
 export interface RelationFields {
   user_id: number
   bind_type: 'invite' | 'manual'
@@ -89,7 +89,7 @@ const withFactoryName = <T extends { factory_id: number | null }>({ db }: ApiReq
   factory_name_linked: row.factory_id ? (db.get('factory', row.factory_id)?.name ?? null) : null,
 })
 
-const isNamed = (row: RelationFields & { factory_name_linked?: unknown }, word?: string) =>
+const matchesSearch = (row: RelationFields & { factory_name_linked?: unknown }, word?: string) =>
   mentions(word, row.entity_name, row.contact_name, row.contact_phone, row.address, row.factory_name_linked)
 
 /** The delivered goods, each amount rounded to the fen. A price of 0 is allowed. */
@@ -165,8 +165,8 @@ const ownDelivery = ({ db, user, id }: ApiRequest) =>
 /** A valid invitation code with its factory. After ten wrong codes, all are refused for ten minutes. */
 function openInvite({ db, user }: ApiRequest, checker: SecretChecker, code: unknown) {
   const invite = db.first('supplier_invite', { code: text(code).toUpperCase(), used_by: null })
-  const holds = invite && invite.expires_at >= now()
-  checker.check(`supplier code ${user.id}`, () => Boolean(holds), '邀请码无效、已使用或已过期')
+  const isValid = invite && invite.expires_at >= now()
+  checker.check(`supplier code ${user.id}`, () => Boolean(isValid), '邀请码无效、已使用或已过期')
   return { invite: invite!, factory: db.get('factory', invite!.factory_id) ?? refuse('工厂不存在', 404) }
 }
 
@@ -205,7 +205,7 @@ export function addSupplierBookRoutes(api: Api, checker: SecretChecker) {
     const relations = request.db.find('supplier_relation', { user_id: request.user.id }).reverse()
     const list: AllFields<SupplierRelation>[] = relations
       .map((row) => withFactoryName(request, row))
-      .filter((row) => isNamed(row, request.query.q))
+      .filter((row) => matchesSearch(row, request.query.q))
     return { list, total: list.length }
   })
   api.post('/independent/supplier/relations/manual', ({ db, user, body }) =>
@@ -223,7 +223,7 @@ export function addSupplierBookRoutes(api: Api, checker: SecretChecker) {
         (row) => (!status || row.status === status) && (!relation || row.relation_id === Number(relation)),
       )
       .map((row) => describeDelivery(request, row))
-      .filter((row) => isNamed(row, q))
+      .filter((row) => matchesSearch(row, q))
     return paged(rows, request.query)
   })
   api.get('/independent/supplier/payments/stats', sums)

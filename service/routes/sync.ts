@@ -31,7 +31,7 @@ interface Table {
   kind: Kind
   view: (request: ApiRequest) => View
   /** Set for tables that grow daily: the people whose rows the user may see, and the field with the date. */
-  history?: { whose: (request: ApiRequest) => ReturnType<typeof visiblePeople>; day: string }
+  history?: { people: (request: ApiRequest) => ReturnType<typeof visiblePeople>; day: string }
 }
 
 /** Adapts a view of one kind of row to the general type. */
@@ -81,7 +81,7 @@ const TABLES: Record<string, Table> = {
   factory_records: {
     layer: 'L3',
     kind: 'output',
-    history: { whose: peopleWithVisibleOutput, day: 'created_at' },
+    history: { people: peopleWithVisibleOutput, day: 'created_at' },
     view(request) {
       const people = peopleWithVisibleOutput(request)
       const show = outputView(request)
@@ -91,7 +91,7 @@ const TABLES: Record<string, Table> = {
   attendance_records: {
     layer: 'L3',
     kind: 'attendance',
-    history: { whose: (request) => visiblePeople(request, 'attendance.read'), day: 'punch_date' },
+    history: { people: (request) => visiblePeople(request, 'attendance.read'), day: 'punch_date' },
     view: own('attendance.read'),
   },
   factory_sales: { layer: 'L4', kind: 'sale', view: trades('sales.read') },
@@ -99,7 +99,7 @@ const TABLES: Record<string, Table> = {
   factory_salaries: {
     layer: 'L4',
     kind: 'salary',
-    history: { whose: peopleWithVisibleWages, day: 'salary_month' },
+    history: { people: peopleWithVisibleWages, day: 'salary_month' },
     view(request) {
       const people = peopleWithVisibleWages(request)
       const show = statementView(request)
@@ -143,15 +143,22 @@ function permissionVersion(request: ApiRequest) {
   const { user, db } = request
   const people = RIGHTS_OVER_PEOPLE.map((right) => visiblePeople(request, right).rows().user_id ?? 'all')
   const teams = [...(managedTeams(request) ?? ['all'])]
-  const sight = [user.factory_role, user.group_id, user.permissions, permissionsOf(db, user), teams, people]
-  return parseInt(createHash('sha256').update(JSON.stringify(sight)).digest('hex').slice(0, 12), 16)
+  const visibility = [
+    user.factory_role,
+    user.group_id,
+    user.permissions,
+    permissionsOf(db, user),
+    teams,
+    people,
+  ]
+  return parseInt(createHash('sha256').update(JSON.stringify(visibility)).digest('hex').slice(0, 12), 16)
 }
 
 const tableOf = (name: string) => (Object.hasOwn(TABLES, name) ? TABLES[name] : undefined)
 
-const rowsInSight = (request: ApiRequest, { history }: Table) => ({
+const whereVisible = (request: ApiRequest, { history }: Table) => ({
   factory_id: request.factoryId,
-  ...history?.whose(request).rows(),
+  ...history?.people(request).rows(),
 })
 
 /** The condition for rows from a day or month on. */
@@ -169,12 +176,12 @@ const MAX_HELD_ROWS = 10_000
  * The first day of a table's history to load: the requested day, or a later one if there would be too many
  * rows. Empty if all rows are loaded.
  */
-function firstDayOf(request: ApiRequest, table: Table, asked = '') {
+function firstDayOf(request: ApiRequest, table: Table, requestedDay = '') {
   const day = table.history?.day
-  if (!day || !isDay(asked)) return ''
-  const [kind, where] = [anyKind(table.kind), rowsInSight(request, table)]
+  if (!day || !isDay(requestedDay)) return ''
+  const [kind, where] = [anyKind(table.kind), whereVisible(request, table)]
   const [beyond] = request.db.page(kind, where, { newest: day, start: MAX_HELD_ROWS, size: 1 }).list
-  const first = [asked, beyond ? dayAfter(String(beyond[day])) : ''].sort()[1]!
+  const first = [requestedDay, beyond ? dayAfter(String(beyond[day])) : ''].sort()[1]!
   return request.db.count(kind, { ...where, ...from(day, first) }) < request.db.count(kind, where)
     ? first
     : ''
@@ -184,7 +191,7 @@ function firstDayOf(request: ApiRequest, table: Table, asked = '') {
 function* rowsOf(request: ApiRequest, table: Table, afterId = 0, firstDay = '') {
   const { kind, view, history } = table
   const show = view(request)
-  const where = { ...rowsInSight(request, table), ...(history && firstDay && from(history.day, firstDay)) }
+  const where = { ...whereVisible(request, table), ...(history && firstDay && from(history.day, firstDay)) }
   for (const row of request.db.each(anyKind(kind), where, afterId)) {
     const shown = show(row)
     if (shown) yield shown as { id: number }
@@ -194,7 +201,9 @@ function* rowsOf(request: ApiRequest, table: Table, afterId = 0, firstDay = '') 
 const clampLimit = (value: string | undefined, fallback: number, most: number) =>
   Math.min(most, Math.max(1, Math.trunc(Number(value)) || fallback))
 
-/** Copies of a factory's data for its devices: snapshots, later changes, and a check for completeness. */
+/**
+ * Endpoints from which devices copy a factory's data: snapshots, later changes, and a check for completeness.
+ */
 export function addSyncRoutes(api: Api) {
   api.get('/sync/changes', (request) => {
     const { db, factoryId, query } = request
@@ -210,7 +219,7 @@ export function addSyncRoutes(api: Api) {
     let cursor = query.from === 'now' ? db.lastChange(factoryId) : Number(query.cursor) || 0
     for (const { seq, kind, row_id } of db.changesAfter(factoryId, cursor)) {
       const tables = views.filter((each) => each.kind === kind)
-      // Only the limit ends a page early, because devices take a shorter page for the last one.
+      // A page is only shorter than the limit if it's the last one. Devices rely on that.
       if (rows.length >= limit) break
       cursor = seq
       const row = tables.length ? db.first(anyKind(kind), { id: row_id, factory_id: factoryId }) : undefined

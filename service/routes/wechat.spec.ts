@@ -5,7 +5,7 @@ const service = createTestService()
 afterEach(() => void vi.unstubAllEnvs())
 afterAll(() => service.close())
 
-it('signs page addresses only when it holds WeChat credentials', async () => {
+it('signs page URLs only if WeChat credentials are configured', async () => {
   const sign = async () =>
     (await service.request('GET', '/wechat/signature?url=https%3A%2F%2Fkelvra.example%2Fhome')).data
   expect(await sign()).toEqual({ configured: false })
@@ -15,7 +15,7 @@ it('signs page addresses only when it holds WeChat credentials', async () => {
   expect(await sign()).toMatchObject({ configured: true, appId: 'wx1', signature })
 })
 
-it('links a WeCom identity once, then signs it in', async () => {
+it('links a WeCom identity only once, and then signs in with it', async () => {
   const signIn = async () => (await service.request('GET', '/wecom/oauth-login?code=wu')).data
   expect(await signIn()).toHaveProperty('message')
   vi.stubEnv('WECOM_LOGIN', 'on')

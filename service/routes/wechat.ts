@@ -38,7 +38,7 @@ export function addWechatRoutes(api: Api) {
     open,
   )
 
-  // Uses the authorisation code itself as the identity, so that both ways of signing in can be tried.
+  // Uses the authorisation code itself as the identity, so that sign-in can be tried without WeCom.
   const tickets = oneTimeTickets<string>()
   api.get(
     '/wecom/oauth-login',

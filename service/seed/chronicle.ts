@@ -12,8 +12,8 @@ export function chronicle(db: Database, factoryId: number) {
   for (let day = start; day <= today(); day = addDays(day, 1))
     if (new Date(`${day}T12:00:00`).getDay() !== 0 || day === today()) days.push(day)
   const first = `${days[0]} 08:00:00`
-  /** Whether a time has passed. Nothing may happen in the future. */
-  const past = (day: string, minutes: number) => day < today() || minutes <= minute
+  /** Whether a time has passed, given in minutes after midnight. Nothing may happen in the future. */
+  const isPast = (day: string, minutes: number) => day < today() || minutes <= minute
   return {
     db,
     factoryId,
@@ -21,14 +21,17 @@ export function chronicle(db: Database, factoryId: number) {
     lastMonth,
     days,
     first,
-    past,
+    isPast,
     /** The timestamp of a day at this number of minutes after midnight. */
     at: (day: string, minutes: number) =>
       `${day} ${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}:00`,
-    /** The planned time, or now if that is later today: the first screens always need some work of today. */
-    byNow: (day: string, minutes: number) => (past(day, minutes) ? minutes : minute),
+    /**
+     * The given minute of the day, or the current one if that hasn't passed yet: the first screens always
+     * need some work of today.
+     */
+    byNow: (day: string, minutes: number) => (isPast(day, minutes) ? minutes : minute),
     /** Adds a row to the factory, by default created on the first day. */
-    keep: <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]> =>
+    add: <K extends Kind>(kind: K, fields: Kinds[K] & { created_at?: string }): Row<Kinds[K]> =>
       db.insert(kind, { factory_id: factoryId, created_at: first, ...fields }),
   }
 }

@@ -84,7 +84,7 @@ function seedFaults(db: Database) {
   }
 }
 
-const WISHES: [string, string | null, number, string[], string?][] = [
+const FEATURE_REQUESTS: [string, string | null, number, string[], string?][] = [
   ['希望工资条能直接发到微信', '工资', 5 * DAY, ['13800000003', '13800000002', '13800000007']],
   ['产品多的时候，想把常用的排在最前面', '记工', 3 * DAY, ['13800000001', '13800000003'], 'planned'],
   ['能不能按班组导出出勤表？', '考勤', 9 * DAY, ['13800000004'], 'done'],
@@ -97,11 +97,11 @@ const TICKETS: [string, string, number][] = [
   ['13800000005', '打印工资条时，名字长的那一列被截断了。', 4],
 ]
 
-function seedLetters(db: Database) {
+function seedFeedback(db: Database) {
   const writer = (phone: string) => db.first('account', { phone })!
-  for (const [words, category, minutes, phones, status] of WISHES) {
+  for (const [content, category, minutes, phones, status] of FEATURE_REQUESTS) {
     const ids = phones.map((phone, index) =>
-      addFeatureRequest(db, words, writer(phone).id, { at: ago(minutes - index * HOUR), category }),
+      addFeatureRequest(db, content, writer(phone).id, { at: ago(minutes - index * HOUR), category }),
     )
     if (status) db.change('feature_request', ids[0]!, { status })
   }
@@ -150,6 +150,6 @@ export function seedConsole(db: Database) {
   for (const [place, { id }] of db.find('account').entries())
     if (place < 20) db.insert('sign_in', { user_id: id, signed_in_at: ago(place * place * 4 * HOUR + 7) })
   seedFaults(db)
-  seedLetters(db)
+  seedFeedback(db)
   seedPromoters(db)
 }

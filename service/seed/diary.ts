@@ -60,7 +60,7 @@ export function openDiary(db: Database, worker: Account) {
     /** The building site on which the worker was at that time. */
     siteOn: (day: string) => (day < SCHOOL_ENDED() ? school : garden),
 
-    /** `product` is an index starting at 0. Records paid by time have none. */
+    /** Adds a record. `product` is an index in `PRODUCTS`, and missing for work paid by time. */
     work(day: string, time: string, entry: Entry, product = -1) {
       const place = places.find(({ id }) => id === entry.place_id)
       const priced = priceEntry(entry, {

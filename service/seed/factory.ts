@@ -12,7 +12,7 @@ import { seedMaterials, seedProducts, seedTemplates, seedWarehouses } from './go
 import { seedExtras, seedOutput, seedWages } from './output'
 import { seedContracts, seedWorkReports } from './staffPapers'
 import { seedOrders, seedTickets } from './orders'
-import { paySalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
+import { seedSalaries, seedRoles, seedTeams, seedTiers, seedWorkers } from './people'
 import { seedPresence } from './presence'
 import { seedQuality } from './quality'
 import { seedNotedDebts, seedTrade } from './trade'
@@ -26,7 +26,7 @@ export function seedFactory(db: Database, factoryId: number, staff: Account[], p
   const teams = seedTeams(history)
   const tiers = seedTiers(history)
   const workers = seedWorkers(history, byRole('worker'), password, teams, tiers)
-  paySalaries(history, staff)
+  seedSalaries(history, staff)
   seedRoles(history, workers)
 
   const warehouses = seedWarehouses(history)
@@ -77,7 +77,7 @@ const MANUAL_VOUCHERS = [
   [1, '办公用纸和墨盒', '6602', 386_00, 'draft'],
 ] as const
 
-/** Opens the accounts. Last year is closed from April on. */
+/** Opens the ledger accounts, with some vouchers. Last year is closed from April on. */
 function seedAccounts(books: Books) {
   const ids = new Map(openAccounts(books).map(({ code, id }) => [code, id]))
   const year = Number(addDays(today(), -90).slice(0, 4))
@@ -95,7 +95,7 @@ function seedAccounts(books: Books) {
     })
 }
 
-function seedSettings({ db, keep }: Chronicle, factoryId: number) {
+function seedSettings({ db, add }: Chronicle, factoryId: number) {
   db.change('factory', factoryId, {
     industry: '五金加工',
     scale: '10-50人',
@@ -103,7 +103,7 @@ function seedSettings({ db, keep }: Chronicle, factoryId: number) {
     phone: '0757-28330000',
     contact_person: '周建国',
   })
-  keep('config', {
+  add('config', {
     revision: 1,
     values: {
       production_mode: 'active',
@@ -125,27 +125,27 @@ function seedSettings({ db, keep }: Chronicle, factoryId: number) {
   })
 }
 
-function seedNotices({ keep, days, at }: Chronicle, boss: Account, team: { id: number }) {
+function seedNotices({ add, days, at }: Chronicle, boss: Account, team: { id: number }) {
   const notice = (day: string, title: string, content: string) =>
-    keep('announcement', { title, content, sender_id: boss.id, target_all: 1, created_at: at(day, 540) })
+    add('announcement', { title, content, sender_id: boss.id, target_all: 1, created_at: at(day, 540) })
   notice(
     days.at(-9)!,
     '高温天气作息调整',
     '中午 12:00 至 14:30 休息，下午下班顺延半小时。车间备有凉茶，请大家多喝水。',
   )
-  const toTeam = keep('announcement', {
+  const toTeam = add('announcement', {
     title: '冲床周六保养',
     content: '周六上午 8:00 至 10:00 保养 2 号、3 号冲床，冲压一组十点到岗。',
     sender_id: boss.id,
     target_all: 0,
     created_at: at(days.at(-4)!, 960),
   })
-  keep('announcement_group', { announcement_id: toTeam.id, group_id: team.id })
+  add('announcement_group', { announcement_id: toTeam.id, group_id: team.id })
   notice(days.at(-2)!, '上月工资单已生成', '请在「我的工资」核对上月产量和工资，有出入请在三天内找郑敏核实。')
 }
 
-/** The audit log of the boss's actions, worded as the service does it. */
-function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
+/** The audit log of the boss's actions, with the same texts as the service writes. */
+function seedAudit({ db, factoryId, add }: Chronicle, boss: Account) {
   const rows = <K extends Kind>(kind: K) => [...db.each(kind, { factory_id: factoryId } as Where<K>)]
   const done = [
     ...rows('announcement').map((row) => ({ ...row, module: '公告', action: `发布公告：${row.title}` })),
@@ -161,5 +161,5 @@ function seedAudit({ db, factoryId, keep }: Chronicle, boss: Account) {
     })),
   ].sort((one, other) => one.created_at.localeCompare(other.created_at))
   for (const { module, action, created_at } of done)
-    keep('audit', { module, action, created_at, user_id: boss.id, user_name: boss.nickname })
+    add('audit', { module, action, created_at, user_id: boss.id, user_name: boss.nickname })
 }

@@ -36,9 +36,9 @@ const MATERIALS: [string, string, string, string, number, number, number][] = [
   ['五层纸箱', '40×30×30', '个', '包材', 3.1, 400, 1350],
 ]
 
-export function seedWarehouses({ keep }: Chronicle) {
+export function seedWarehouses({ add }: Chronicle) {
   const warehouse = (name: string, type: string) =>
-    keep('warehouse', { name, type, address: '厂区一楼', status: 'active' })
+    add('warehouse', { name, type, address: '厂区一楼', status: 'active' })
   return {
     raw: warehouse('原材料仓', 'material'),
     goods: warehouse('成品仓', 'product'),
@@ -48,13 +48,13 @@ export function seedWarehouses({ keep }: Chronicle) {
 }
 export type Warehouses = ReturnType<typeof seedWarehouses>
 
-export function seedMaterials({ keep }: Chronicle, { raw, packing }: Warehouses) {
-  const steel = keep('material', { ...NEW_MATERIAL, name: '钢材', category: '钢材', unit: '', is_group: 1 })
+export function seedMaterials({ add }: Chronicle, { raw, packing }: Warehouses) {
+  const steel = add('material', { ...NEW_MATERIAL, name: '钢材', category: '钢材', unit: '', is_group: 1 })
   return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({
     stock,
     price,
     warehouse: category === '包材' ? packing : raw,
-    ...keep('material', {
+    ...add('material', {
       ...NEW_MATERIAL,
       name,
       spec,
@@ -76,10 +76,10 @@ export function seedProducts(
   materials: SeededMaterial[],
   { goods, scrap }: Warehouses,
 ) {
-  const { keep } = history
-  for (const name of new Set(PRODUCTS.map(([, , , category]) => category))) keep('product_category', { name })
+  const { add } = history
+  for (const name of new Set(PRODUCTS.map(([, , , category]) => category))) add('product_category', { name })
   const products = PRODUCTS.map(([name, specification, unit, category, unit_price, daily, price, parts]) => {
-    const product = keep('product', {
+    const product = add('product', {
       ...NEW_PRODUCT,
       name: `${name} ${specification}`,
       specification,
@@ -93,7 +93,7 @@ export function seedProducts(
       defective_settle_pct: 50,
     })
     for (const tier of tiers)
-      keep('tier_price', {
+      add('tier_price', {
         product_id: product.id,
         process_step_id: null,
         tier_id: tier.id,
@@ -105,7 +105,7 @@ export function seedProducts(
       const { id, unit: of } = materials.find(({ name: each }) => each === material)!
       recipe.set(id, quantity)
       const item = { product_id: product.id, material_id: id, material_type: 'material', quantity, unit: of }
-      keep('bom_item', { ...item, warehouse_id: null })
+      add('bom_item', { ...item, warehouse_id: null })
     }
     return { ...product, daily, price, recipe }
   })
@@ -114,17 +114,17 @@ export function seedProducts(
   return products.map((product) => ({
     ...product,
     /** The product that this one is a part of. */
-    goesInto: product.name === '螺丝配件包 合页用' ? hinge.id : undefined,
+    partOf: product.name === '螺丝配件包 合页用' ? hinge.id : undefined,
   }))
 }
 
 /** By-products, losses, and a product that is part of another. */
 function seedByproducts(
-  { keep, days, at, byNow }: Chronicle,
+  { add, days, at, byNow }: Chronicle,
   products: Row<{ name: string }>[],
   scrap: Warehouses['scrap'],
 ) {
-  const offcuts = keep('product', {
+  const offcuts = add('product', {
     ...NEW_PRODUCT,
     name: '钢板边角料',
     unit: '千克',
@@ -133,10 +133,10 @@ function seedByproducts(
     product_type: 'waste',
     default_warehouse_id: scrap.id,
   })
-  keep('product_category', { name: '废料' })
-  let held = 0
-  const comes = (quantity: number, change_type: string, created_at: string, remark = '') =>
-    keep('inventory_log', {
+  add('product_category', { name: '废料' })
+  let stock = 0
+  const addScrap = (quantity: number, change_type: string, created_at: string, remark = '') =>
+    add('inventory_log', {
       warehouse_id: scrap.id,
       warehouse_name: scrap.name,
       material_id: offcuts.id,
@@ -146,7 +146,7 @@ function seedByproducts(
       change_type,
       quantity,
       quantity_change: quantity,
-      quantity_after: (held += quantity),
+      quantity_after: (stock += quantity),
       unit_cost: 0,
       cost_before: 0,
       remark,
@@ -154,19 +154,25 @@ function seedByproducts(
       operator_name: '马国华',
       created_at,
     })
-  comes(86.5, 'initial_in', `${days[0]} 08:00:00`)
+  addScrap(86.5, 'initial_in', `${days[0]} 08:00:00`)
   for (const [place, day] of days.entries())
     if (place % 4 === 3 || day === days.at(-1))
-      comes(6 + (place % 5), 'adjustment_in', at(day, byNow(day, 1080)), '下班过磅')
-  keep('inventory', { warehouse_id: scrap.id, material_id: offcuts.id, quantity: held, unit_cost: 0 })
+      addScrap(6 + (place % 5), 'adjustment_in', at(day, byNow(day, 1080)), '下班过磅')
+  add('inventory', { warehouse_id: scrap.id, material_id: offcuts.id, quantity: stock, unit_cost: 0 })
   const named = (name: string) => products.find((product) => product.name === name)!
   for (const name of ['自攻螺丝 M4×16', '法兰底座 25管', '防盗插销 6寸']) {
     const of_product_id = named(name).id
-    const beside = { of_product_id, product_id: offcuts.id, unit: '千克', warehouse_id: scrap.id, payable: 0 }
-    keep('bom_output', { ...beside, quantity: 0.015 })
-    keep('bom_loss', { of_product_id, name: '打磨损耗', quantity: 0.005, unit: '千克' })
+    const byproduct = {
+      of_product_id,
+      product_id: offcuts.id,
+      unit: '千克',
+      warehouse_id: scrap.id,
+      payable: 0,
+    }
+    add('bom_output', { ...byproduct, quantity: 0.015 })
+    add('bom_loss', { of_product_id, name: '打磨损耗', quantity: 0.005, unit: '千克' })
   }
-  keep('bom_item', {
+  add('bom_item', {
     product_id: named('不锈钢合页 5寸').id,
     material_id: named('螺丝配件包 合页用').id,
     material_type: 'product',
@@ -177,9 +183,9 @@ function seedByproducts(
 }
 export type SeededProduct = ReturnType<typeof seedProducts>[number]
 
-/** Recipes for goods that are made in batches. */
+/** Recipe templates, each for a whole batch. */
 export function seedTemplates(
-  { keep }: Chronicle,
+  { add }: Chronicle,
   materials: SeededMaterial[],
   products: Row<{ name: string; unit: string }>[],
 ) {
@@ -195,7 +201,7 @@ export function seedTemplates(
     items: BomTemplate['items'],
   ) => {
     const { id, unit } = materials.find((each) => each.name === material)!
-    keep('bom_template', {
+    add('bom_template', {
       name,
       type: 'standard',
       bom_mode,

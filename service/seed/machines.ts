@@ -12,9 +12,9 @@ const MACHINES: [string, string, string, number, number, EquipmentStatus, number
 ]
 
 /** Machines with their repairs, and the list of machines that tools are lent for. */
-export function seedMachines({ keep, days }: Chronicle) {
+export function seedMachines({ add, days }: Chronicle) {
   for (const [name, model, serial_no, years, price, status, due] of MACHINES) {
-    const { id } = keep('equipment', {
+    const { id } = add('equipment', {
       name,
       model,
       serial_no,
@@ -29,9 +29,9 @@ export function seedMachines({ keep, days }: Chronicle) {
       photo: null,
     })
     if (status === '报废') continue
-    keep('tool_machine', { name, code: serial_no })
+    add('tool_machine', { name, code: serial_no })
     if (status === '维修')
-      keep('maintenance', {
+      add('maintenance', {
         equipment_id: id,
         fault_desc: '主轴异响，等轴承到货',
         maintainer: '马国华',

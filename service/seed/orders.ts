@@ -10,7 +10,7 @@ import type { Worker } from './people'
 
 /** Shift handovers, and work orders in every state. The work for them is part of the given output. */
 export function seedOrders(
-  { db, keep, days, at, past }: Chronicle,
+  { db, add, days, at, isPast }: Chronicle,
   workers: Worker[],
   products: SeededProduct[],
   output: Row<OutputRecord>[],
@@ -22,7 +22,7 @@ export function seedOrders(
     status: DispatchStatus,
     due: number,
   ) =>
-    keep('dispatch_order', {
+    add('dispatch_order', {
       product_id: product.id,
       product_name: product.name,
       unit: product.unit,
@@ -79,9 +79,9 @@ export function seedOrders(
       ['白班', 1080],
       ['夜班', 1320],
     ] as const)
-      if (past(day, minutes)) {
+      if (isPast(day, minutes)) {
         const worker = workers[place % workers.length]!
-        keep('shift_handover', {
+        add('shift_handover', {
           worker_id: worker.id,
           worker_name: worker.nickname,
           shift,
@@ -95,7 +95,7 @@ export function seedOrders(
       }
 }
 
-/** Tickets for the output of the last days. Yesterday's aren't printed yet. */
+/** Tickets for the output of the three days before today. Yesterday's aren't printed yet. */
 export function seedTickets({ db }: Chronicle, output: Row<OutputRecord>[]) {
   const yesterday = addDays(today(), -1)
   for (const { id, work_date } of output)

@@ -11,7 +11,7 @@ import type { Worker } from './people'
 
 /** Attendance and output of each day. */
 export function seedOutput(
-  { keep, between, days, at, past, byNow }: Chronicle,
+  { add, between, days, at, isPast, byNow }: Chronicle,
   workers: Worker[],
   products: SeededProduct[],
 ) {
@@ -27,7 +27,7 @@ export function seedOutput(
         username: worker.nickname,
         punch_date: day,
         punch_in: at(day, arrival).slice(11),
-        punch_out: past(day, 1080) ? at(day, 1050 + between(0, 30)).slice(11) : null,
+        punch_out: isPast(day, 1080) ? at(day, 1050 + between(0, 30)).slice(11) : null,
         shift_end: `${day} 17:00:00`,
         status: late ? 'late' : 'normal',
         late_minutes: late,
@@ -35,9 +35,9 @@ export function seedOutput(
         fine_amount: late > 15 ? 10 : 0,
         created_at: at(day, arrival),
       }
-      attendance.push(keep('attendance', punches))
+      attendance.push(add('attendance', punches))
       for (const [half, minutes] of [byNow(day, 690 + between(0, 25)), 1020 + between(0, 25)].entries()) {
-        if (!past(day, minutes)) continue
+        if (!isPast(day, minutes)) continue
         // Today's output has the same unit everywhere, so that the day has one total.
         const made = day === today() ? products.filter(({ unit }) => unit === '个') : products
         const product = made[(place + half * 4 + between(0, 1) * 4) % made.length]!
@@ -47,7 +47,7 @@ export function seedOutput(
             ? Math.round(product.unit_price * worker.tier.factor * 1000) / 1000
             : 0
         const defective = between(1, 60) === 1
-        const record = keep('output', {
+        const record = add('output', {
           user_id: worker.id,
           user_name: worker.nickname,
           group_id: worker.group_id ?? null,
@@ -79,10 +79,10 @@ export function seedOutput(
 }
 
 /** Other income, wage advances and allowances. */
-export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Worker[], boss: Account) {
+export function seedExtras({ add, lastMonth, at, days }: Chronicle, workers: Worker[], boss: Account) {
   const month = today().slice(0, 7)
   const income = (worker: Worker, due: string, amount: number, description: string) =>
-    keep('other_income', {
+    add('other_income', {
       user_id: worker.id,
       month: due,
       amount,
@@ -101,7 +101,7 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
     note: string,
     reject_reason: string | null = null,
   ) =>
-    keep('advance', {
+    add('advance', {
       user_id: worker.id,
       user_name: worker.nickname,
       user_phone: worker.phone,
@@ -121,7 +121,7 @@ export function seedExtras({ keep, lastMonth, at, days }: Chronicle, workers: Wo
   advance(workers[6]!, month, 600, 'pending', '回家看病人')
 
   const allowance = (name: string, start_time: string, end_time: string, amount: number, enabled: number) =>
-    keep('allowance', { name, start_time, end_time, amount, enabled })
+    add('allowance', { name, start_time, end_time, amount, enabled })
   allowance('夜班补贴', '22:00', '06:00', 20, 1)
   allowance('高温补贴', '12:00', '15:00', 10, 0)
 }

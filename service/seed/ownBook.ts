@@ -21,7 +21,7 @@ const SPENDING: [day: number, category: string, least: number, most: number, not
   [26, '人情', 100, 300, '随礼'],
 ]
 
-/** Returns a function that adds an income or expense to a person's ledger, but none in the future. */
+/** Returns a function that adds an income or expense to a person's ledger. It skips dates in the future. */
 export function openOwnBook(db: Database, userId: number) {
   const categories = categoriesOf(db, userId)
   return (type: EntryType, date: string, name: string, yuan: number, note: string) => {

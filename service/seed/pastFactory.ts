@@ -18,7 +18,7 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     name: '永发五金制品厂',
     created_at: `${addDays(today(), -1500)} 09:00:00`,
   })
-  const there = { user_id: worker.id, factory_id: factory.id }
+  const membership = { user_id: worker.id, factory_id: factory.id }
   const between = seededNumbers(20250101)
   const end = addDays(`${firstOwnMonth}-01`, -1)
   const months = lastMonths(8, end.slice(0, 7))
@@ -34,8 +34,8 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
       const created_at = `${work_date} 17:30:00`
       const price = { unit_price: product.unit_price, weight_factor: 0, rate_unit: product.unit, quality }
       const made = { ...product, ...price, quantity, amount, work_date, salary_month: month, created_at }
-      const { id } = db.insert(anyKind('output'), { ...there, ...made })
-      db.insert(anyKind('attendance'), { ...there, punch_date: work_date, status: 'normal', created_at })
+      const { id } = db.insert(anyKind('output'), { ...membership, ...made })
+      db.insert(anyKind('attendance'), { ...membership, punch_date: work_date, status: 'normal', created_at })
       const { product_name: name, unit } = product
       lines.push({
         kind: 'piece',
@@ -52,8 +52,8 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     const whole = { days: lines.map(({ day }) => day), lines, carried: 0, overpaid: 0, rules }
     const paid_at = `${monthAfter(month)}-15 10:00:00`
     const statement = { salary_month: month, status: 'paid', paid_at, created_at: paid_at }
-    db.insert(anyKind('salary'), { ...there, ...statement, ...monthFigures(whole, month) })
-    db.insert('paid_lines', { ...there, salary_month: month, ...whole })
+    db.insert(anyKind('salary'), { ...membership, ...statement, ...monthFigures(whole, month) })
+    db.insert('paid_lines', { ...membership, salary_month: month, ...whole })
   }
 
   const [first, last] = [`${months[0]}-01`, end]
@@ -62,9 +62,9 @@ export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: st
     { type: 'penalty' as const, description: '未戴护目镜', date: `${months[4]}-12` },
     { type: 'reward' as const, description: '全年无安全事故', date: `${months[6]}-26` },
   ]
-  for (const reward of rewards) db.insert('reward', { ...there, ...reward })
+  for (const reward of rewards) db.insert('reward', { ...membership, ...reward })
   db.insert('exit', {
-    ...there,
+    ...membership,
     worker_name: worker.nickname,
     phone: worker.phone,
     factory_role: 'worker',

@@ -18,19 +18,19 @@ const TIERS: [string, number, number][] = [
   ['大师傅', 1.25, 280],
 ]
 
-export function seedTeams({ keep }: Chronicle) {
+export function seedTeams({ add }: Chronicle) {
   return TEAMS.flatMap(({ teams: names, ...workshop }) => {
     const group = { leader_id: null, default_role_id: null, scope_enabled: 0 as const, product_ids: [] }
-    const { id } = keep('group', { ...group, ...workshop, parent_id: null })
-    return names.map((name) => keep('group', { ...group, ...workshop, name, icon: '🔨', parent_id: id }))
+    const { id } = add('group', { ...group, ...workshop, parent_id: null })
+    return names.map((name) => add('group', { ...group, ...workshop, name, icon: '🔨', parent_id: id }))
   })
 }
 type Team = ReturnType<typeof seedTeams>[number]
 
-export function seedTiers({ keep, days }: Chronicle) {
+export function seedTiers({ add, days }: Chronicle) {
   return TIERS.map(([tier_name, factor, daily_wage]) => ({
     factor,
-    ...keep('tier', {
+    ...add('tier', {
       tier_name,
       daily_wage,
       piece_rate: Math.round(factor * 40) / 100,
@@ -41,16 +41,16 @@ export function seedTiers({ keep, days }: Chronicle) {
 }
 export type Tier = ReturnType<typeof seedTiers>[number]
 
-/** Fills the teams with the worker who can sign in, and colleagues. */
+/** Adds colleagues of the demonstration's factory worker, and assigns all of them to teams and wage tiers. */
 export function seedWorkers(
-  { db, keep, days, first }: Chronicle,
-  known: Account,
+  { db, add, days, first }: Chronicle,
+  demoWorker: Account,
   password: string,
   teams: Team[],
   tiers: Tier[],
 ) {
   const workers = [
-    known,
+    demoWorker,
     ...WORKERS.map((name, index) =>
       db.insert('account', {
         ...NEW_ACCOUNT,
@@ -59,8 +59,8 @@ export function seedWorkers(
         nickname: name,
         phone: `139000001${String(index + 10)}`,
         password,
-        factory_id: known.factory_id,
-        opened_by: known.factory_id,
+        factory_id: demoWorker.factory_id,
+        opened_by: demoWorker.factory_id,
         factory_role: 'worker',
         share_code: String(620_400 + index),
       }),
@@ -78,13 +78,13 @@ export function seedWorkers(
     }),
   }))
   for (const { id, tier } of workers)
-    keep('tier_binding', { user_id: id, tier_id: tier.id, effective_date: days[0], expired_at: null })
+    add('tier_binding', { user_id: id, tier_id: tier.id, effective_date: days[0], expired_at: null })
   return workers
 }
 export type Worker = ReturnType<typeof seedWorkers>[number]
 
 /** Sets the monthly salaries of everyone but the workers. */
-export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
+export function seedSalaries({ db, first }: Chronicle, staff: Account[]) {
   const salaries = {
     boss: null,
     manager: 8500,
@@ -106,8 +106,8 @@ export function paySalaries({ db, first }: Chronicle, staff: Account[]) {
 /** Creates the preset roles, and gives one of the packers the inspector's. */
 export function seedRoles({ db, factoryId }: Chronicle, workers: Worker[]) {
   insertPresetRoles(db, factoryId)
-  const checks = db.first('role', { factory_id: factoryId, name: '质检员' })!
+  const inspectorRole = db.first('role', { factory_id: factoryId, name: '质检员' })!
   db.change('account', workers.find(({ nickname }) => nickname === '梁秋菊')!.id, {
-    custom_role_id: checks.id,
+    custom_role_id: inspectorRole.id,
   })
 }

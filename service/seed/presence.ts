@@ -21,7 +21,7 @@ export function seedPresence(
   teams: Row<{ name: string }>[],
   boss: Account,
 ) {
-  const { keep, days, at } = history
+  const { add, days, at } = history
   const yesterday = addDays(today(), -1)
   const leave = (
     { id, nickname }: Worker,
@@ -30,7 +30,7 @@ export function seedPresence(
     status: string,
   ) => {
     const [type, reason] = REASONS[place % REASONS.length]!
-    keep('leave_request', {
+    add('leave_request', {
       user_id: id,
       user_name: nickname,
       type,
@@ -43,14 +43,14 @@ export function seedPresence(
       created_at: at([addDays(start_date, -2), yesterday].sort()[0]!, 1080 - (place % 50) * 7),
     })
   }
-  const came = new Set(attendance.map(({ user_id, punch_date }) => `${user_id} ${punch_date}`))
+  const attended = new Set(attendance.map(({ user_id, punch_date }) => `${user_id} ${punch_date}`))
   let place = 0
   for (const day of days.filter((each) => each < today()))
     for (const worker of workers) {
-      if (came.has(`${worker.id} ${day}`)) continue
+      if (attended.has(`${worker.id} ${day}`)) continue
       if (place++ % 3) leave(worker, place, [day, day], 'approved')
       else
-        keep('attendance', {
+        add('attendance', {
           user_id: worker.id,
           username: worker.nickname,
           punch_date: day,
@@ -75,7 +75,7 @@ export function seedPresence(
 }
 
 function seedSecondments(
-  { keep, at, db, factoryId }: Chronicle,
+  { add, at, db, factoryId }: Chronicle,
   workers: Worker[],
   teams: Row<{ name: string }>[],
 ) {
@@ -89,7 +89,7 @@ function seedSecondments(
     const start_date = addDays(today(), from)
     // To the neighbouring team.
     const target = teams[teams.findIndex(({ id }) => id === worker.group_id) - 1] ?? teams.at(-1)!
-    keep('secondment', {
+    add('secondment', {
       user_id: worker.id,
       worker_name: worker.nickname,
       from_group_id: worker.group_id ?? null,
@@ -108,8 +108,8 @@ function seedSecondments(
   updateSecondedTeams({ db, factoryId })
 }
 
-function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {
-  const left = (name: string, phone: string, type: ExitType, back: number, reason: string) => {
+function seedExits({ db, factoryId, add, days, first, at }: Chronicle) {
+  const addExit = (name: string, phone: string, type: ExitType, back: number, reason: string) => {
     const { id } = db.insert('account', {
       ...NEW_ACCOUNT,
       created_at: first,
@@ -119,7 +119,7 @@ function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {
       share_code: `6205${phone.slice(-2)}`,
     })
     const date = days.at(-Math.min(back, days.length))!
-    keep('exit', {
+    add('exit', {
       factory_id: factoryId,
       user_id: id,
       worker_name: name,
@@ -134,6 +134,6 @@ function seedExits({ db, factoryId, keep, days, first, at }: Chronicle) {
       created_at: at(date, 1050),
     })
   }
-  left('邓小芳', '13900000151', 'exit', 14, '回老家照顾老人')
-  left('何家豪', '13900000152', 'fire', 6, '多次旷工，谈话后没有改正')
+  addExit('邓小芳', '13900000151', 'exit', 14, '回老家照顾老人')
+  addExit('何家豪', '13900000152', 'fire', 6, '多次旷工，谈话后没有改正')
 }

@@ -5,10 +5,7 @@ const TYPES = ['incoming', 'in_process', 'outgoing'] as const
 const DEFECTS = ['毛刺', '尺寸偏差', '表面划伤', '孔位偏移', '镀层不匀', '铆接松动']
 
 /** One inspection for each working day, and three more for the last. The final one has no result yet. */
-export function seedQuality(
-  { keep, days, between, byNow, at }: Chronicle,
-  products: Row<{ name: string }>[],
-) {
+export function seedQuality({ add, days, between, byNow, at }: Chronicle, products: Row<{ name: string }>[]) {
   const inspected = [...days, ...Array<string>(3).fill(days.at(-1)!)]
   inspected.forEach((day, place) => {
     const product = products[place % products.length]!
@@ -16,7 +13,7 @@ export function seedQuality(
     const total_qty = between(4, 20) * 10
     const isOpen = place === inspected.length - 1
     const defect_qty = isOpen || between(1, 3) === 1 ? 0 : between(1, Math.ceil(total_qty / 9))
-    const check = keep('quality_check', {
+    const check = add('quality_check', {
       batch_no: `QC${day.replaceAll('-', '')}-${String(place + 1).padStart(4, '0')}`,
       product_id: product.id,
       product_name: product.name,
@@ -30,8 +27,8 @@ export function seedQuality(
     })
     const defect = { check_id: check.id, idempotency_key: '', created_at }
     const first = Math.ceil(defect_qty / 2)
-    if (first) keep('quality_defect', { ...defect, defect_type: DEFECTS[place % 6], qty: first })
+    if (first) add('quality_defect', { ...defect, defect_type: DEFECTS[place % 6], qty: first })
     if (defect_qty > first)
-      keep('quality_defect', { ...defect, defect_type: DEFECTS[(place + 2) % 3], qty: defect_qty - first })
+      add('quality_defect', { ...defect, defect_type: DEFECTS[(place + 2) % 3], qty: defect_qty - first })
   })
 }

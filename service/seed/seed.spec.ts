@@ -34,8 +34,8 @@ it.each([
 it('lets all demonstration users sign in, each with the right role', async () => {
   const service = createTestService()
   for (const person of DEMO_ACCOUNTS) {
-    const ask = await service.as(person.phone)
-    const { status, data, message } = await ask('GET', '/factory/permissions/effective')
+    const request = await service.as(person.phone)
+    const { status, data, message } = await request('GET', '/factory/permissions/effective')
     if ('role' in person) expect(data.capability_snapshot.role).toBe(person.role)
     else expect([status, message]).toEqual([403, '非工厂用户'])
   }

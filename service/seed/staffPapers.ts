@@ -7,11 +7,11 @@ import type { Worker } from './people'
 /** Days from today until each contract ends; null for permanent contracts. */
 const ENDS = [null, 12, 210, null, 27, -16, 395, 86, null, 3]
 
-export function seedContracts({ keep, at }: Chronicle, workers: Worker[]) {
+export function seedContracts({ add, at }: Chronicle, workers: Worker[]) {
   for (const [place, { id, nickname, phone }] of workers.entries()) {
     const days = ENDS[place % ENDS.length]!
     const start_date = addDays(today(), -(150 + place * 13))
-    keep('contract', {
+    add('contract', {
       worker_id: id,
       worker_name: nickname,
       worker_phone: phone,
@@ -34,15 +34,15 @@ const REPORTS = [
   ['progress', 'low', '新来的两位学徒已能独立上岗。', '', 'closed'],
 ] as const
 
-/** Work reports by team leaders, and how they were handled. */
-export function seedWorkReports({ keep, days, at }: Chronicle, workers: Worker[], taker: Account) {
+/** Reports by workers on progress, risks and problems, and how they were handled. */
+export function seedWorkReports({ add, days, at }: Chronicle, workers: Worker[], assignee: Account) {
   for (const [place, [category, impact_level, content, recommendation, status]] of [
     ...REPORTS.entries(),
   ].reverse()) {
     const worker = workers[place]!
     const day = days.at(-place - 2)!
-    const isTaken = status !== 'submitted' && status !== 'closed'
-    const report = keep('work_report', {
+    const isAssigned = status !== 'submitted' && status !== 'closed'
+    const report = add('work_report', {
       user_id: worker.id,
       reporter_name: worker.nickname,
       period_type: place ? 'day' : 'week',
@@ -53,11 +53,11 @@ export function seedWorkReports({ keep, days, at }: Chronicle, workers: Worker[]
       content,
       recommendation,
       status,
-      assignee_user_id: isTaken ? taker.id : null,
+      assignee_user_id: isAssigned ? assignee.id : null,
       created_at: at(day, 1050),
     })
     const step = { report_id: report.id, user_id: worker.id, target_user_id: null, reason: null }
-    keep('work_report_event', {
+    add('work_report_event', {
       ...step,
       action: 'submit',
       from_status: null,
@@ -66,12 +66,12 @@ export function seedWorkReports({ keep, days, at }: Chronicle, workers: Worker[]
     })
     const action = STEPS.find((step) => WORK_REPORT_STEPS[step].to === status)
     if (action)
-      keep('work_report_event', {
+      add('work_report_event', {
         ...step,
         action,
         from_status: 'submitted',
         to_status: status,
-        target_user_id: isTaken ? taker.id : null,
+        target_user_id: isAssigned ? assignee.id : null,
         created_at: at(day, 1110),
       })
   }

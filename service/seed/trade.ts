@@ -19,7 +19,7 @@ const SUPPLIERS = ['鑫源钢材', '粤海不锈钢', '顺达包装', '恒力紧
  * stock.
  */
 export function seedTrade(
-  { keep, between, days, first, at, past, byNow }: Chronicle,
+  { add, between, days, first, at, isPast, byNow }: Chronicle,
   output: OutputRecord[],
   materials: SeededMaterial[],
   products: SeededProduct[],
@@ -29,7 +29,7 @@ export function seedTrade(
   const madeBetween = (from: string, until: string) =>
     output.filter(({ work_date: day }) => day >= from && day < until)
   const party = (kind: 'customer' | 'supplier') => (name: string, index: number) =>
-    keep(kind, {
+    add(kind, {
       name,
       [kind === 'customer' ? 'contact' : 'contact_person']: [
         '陈先生',
@@ -63,7 +63,7 @@ export function seedTrade(
     when: string,
     more: object = {},
   ) =>
-    keep('inventory_log', {
+    add('inventory_log', {
       warehouse_id: warehouse.id,
       warehouse_name: warehouse.name,
       material_id: item.id,
@@ -100,8 +100,8 @@ export function seedTrade(
       created_at: at(day, 660),
     }
     const method = '银行转账'
-    if (kind === 'receipt') keep(kind, { ...paid, receipt_date: day, receipt_method: method })
-    else keep(kind, { ...paid, payment_date: day, payment_method: method })
+    if (kind === 'receipt') add(kind, { ...paid, receipt_date: day, receipt_method: method })
+    else add(kind, { ...paid, payment_date: day, payment_method: method })
   }
 
   const madeOn = groupBy(output, ({ work_date }) => work_date)
@@ -114,16 +114,16 @@ export function seedTrade(
           (USED_BEYOND_RECIPE[name] ?? 1),
       )
     /** Each material is bought about every two weeks, in the quantity needed until the next purchase. */
-    const comes = (place: number) => place === 0 || place % 13 === index % 13
-    let held = stock
-    move(material, price, warehouse, stock, held, 'initial_in', first)
+    const isPurchaseDay = (place: number) => place === 0 || place % 13 === index % 13
+    let inStock = stock
+    move(material, price, warehouse, stock, inStock, 'initial_in', first)
     for (const [place, day] of days.entries()) {
-      const next = days.findIndex((_, other) => other > place && comes(other))
-      const needed = comes(place) ? sum(days.slice(place, next < 0 ? days.length : next), usedOn) : 0
+      const next = days.findIndex((_, other) => other > place && isPurchaseDay(other))
+      const needed = isPurchaseDay(place) ? sum(days.slice(place, next < 0 ? days.length : next), usedOn) : 0
       if (needed) {
         const supplier = suppliers[index % suppliers.length]!
         const when = at(day, byNow(day, 600))
-        const purchase = keep('purchase', {
+        const purchase = add('purchase', {
           product_name: `${name} ${material.spec}`,
           material_id: id,
           warehouse_id: warehouse.id,
@@ -142,7 +142,7 @@ export function seedTrade(
           created_at: when,
         })
         settle('payment', purchase, supplier.name)
-        move(material, price, warehouse, needed, (held += needed), 'purchase_in', when, {
+        move(material, price, warehouse, needed, (inStock += needed), 'purchase_in', when, {
           ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
           production_date: day,
@@ -157,36 +157,41 @@ export function seedTrade(
           price,
           warehouse,
           -used,
-          (held -= used),
+          (inStock -= used),
           'production_consume',
           at(day, byNow(day, 1110)),
         )
     }
-    keep('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: held, unit_cost: price })
+    add('inventory', { warehouse_id: warehouse.id, material_id: id, quantity: inStock, unit_cost: price })
   }
 
   for (const [index, product] of products.entries()) {
-    const takes = sum(product.recipe, ([id, each]) => each * materials.find((part) => part.id === id)!.price)
-    const unit_cost = Math.round((takes + product.unit_price) * 100) / 100
-    let held = 0
+    const materialCost = sum(
+      product.recipe,
+      ([id, each]) => each * materials.find((part) => part.id === id)!.price,
+    )
+    const unit_cost = Math.round((materialCost + product.unit_price) * 100) / 100
+    let inStock = 0
     let since = days[0]!
     for (const [place, day] of days.entries()) {
-      if (place % 9 !== index % 9 || !past(day, 1050)) continue
+      if (place % 9 !== index % 9 || !isPast(day, 1050)) continue
       const finished = sum(madeBetween(since, day), (made) =>
         made.product_id === product.id && made.quality === 'good' ? made.quantity : 0,
       )
-      const taken = madeBetween(since, day).filter(({ product_id }) => product.goesInto === product_id)
+      const usingOutput = madeBetween(since, day).filter(({ product_id }) => product.partOf === product_id)
       since = day
-      if (finished) move(product, unit_cost, goods, finished, (held += finished), 'product_in', at(day, 540))
+      if (finished)
+        move(product, unit_cost, goods, finished, (inStock += finished), 'product_in', at(day, 540))
       const parts = Math.min(
-        held,
-        sum(taken, (made) => made.quantity),
+        inStock,
+        sum(usingOutput, (made) => made.quantity),
       )
-      if (parts) move(product, unit_cost, goods, -parts, (held -= parts), 'production_consume', at(day, 1030))
-      const quantity = Math.floor(held / 12) * 10
+      if (parts)
+        move(product, unit_cost, goods, -parts, (inStock -= parts), 'production_consume', at(day, 1030))
+      const quantity = Math.floor(inStock / 12) * 10
       if (!quantity) continue
       const customer = customers[(index + place) % customers.length]!
-      const sale = keep('sale', {
+      const sale = add('sale', {
         product_name: product.name,
         material_id: product.id,
         warehouse_id: goods.id,
@@ -205,24 +210,24 @@ export function seedTrade(
         created_at: at(day, 1050),
       })
       settle('receipt', sale, customer.name)
-      move(product, unit_cost, goods, -quantity, (held -= quantity), 'sales_out', at(day, 1050), {
+      move(product, unit_cost, goods, -quantity, (inStock -= quantity), 'sales_out', at(day, 1050), {
         ref_id: sale.id,
       })
     }
-    keep('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: held, unit_cost })
+    add('inventory', { warehouse_id: goods.id, material_id: product.id, quantity: inStock, unit_cost })
   }
 }
 
-/** Debts without a sale or purchase. */
-export function seedNotedDebts({ factoryId, keep }: Chronicle) {
-  const noted = (
+/** Receivables and payables without a sale or purchase. */
+export function seedNotedDebts({ factoryId, add }: Chronicle) {
+  const addDebt = (
     type: DebtDirection,
     counterparty: string,
     description: string,
     total: number,
     days: number,
   ) =>
-    keep('noted_debt', {
+    add('noted_debt', {
       factory_id: factoryId,
       type,
       counterparty,
@@ -231,8 +236,8 @@ export function seedNotedDebts({ factoryId, keep }: Chronicle) {
       due_date: addDays(today(), days),
       remark: '口头约定',
     })
-  noted('receivable', '隔壁汽修厂', '仓库转租租金', 1800, -6)
-  noted('receivable', '佳和门业', '模具加工费', 2600, 12)
-  noted('payable', '宏达机修', '冲床维修费', 950, -3)
-  noted('payable', '乐从物业', '厂房租金', 12000, 9)
+  addDebt('receivable', '隔壁汽修厂', '仓库转租租金', 1800, -6)
+  addDebt('receivable', '佳和门业', '模具加工费', 2600, 12)
+  addDebt('payable', '宏达机修', '冲床维修费', 950, -3)
+  addDebt('payable', '乐从物业', '厂房租金', 12000, 9)
 }

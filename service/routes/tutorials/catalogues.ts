@@ -21,17 +21,17 @@ const lesson = (key: string, action: string, missing?: Lesson['missing']): Lesso
   missing,
 })
 
-const extra = (...told: Parameters<typeof lesson>): Lesson => ({ ...lesson(...told), isExtra: true })
+const extra = (...step: Parameters<typeof lesson>): Lesson => ({ ...lesson(...step), isExtra: true })
 
 /** Whether the factory has such a row. */
 const has = <K extends Kind>(request: ApiRequest, kind: K, where?: Where<K>) =>
   request.db.count(anyKind(kind), { factory_id: request.factoryId, ...where }) > 0
 
-/** A step that is done once the factory has such a row. Until then, `demand` is shown. */
+/** A step that is done once the factory has such a row. Until then, `hint` is shown. */
 const needs =
-  <K extends Kind>(kind: K, demand: string, where?: (request: ApiRequest) => Where<K>): Lesson['missing'] =>
+  <K extends Kind>(kind: K, hint: string, where?: (request: ApiRequest) => Where<K>): Lesson['missing'] =>
   (request) =>
-    !has(request, kind, where?.(request)) && demand
+    !has(request, kind, where?.(request)) && hint
 
 const PRICED = { unit_price: above(0) }
 const MADE = () => ({ quantity: above(0) })

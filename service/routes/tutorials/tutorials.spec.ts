@@ -9,19 +9,19 @@ afterEach(() => {
   service = createTestService()
 })
 
-/** Starts the first tutorial that the service offers. */
-async function begin(ask: TestRequest, scope?: Fields) {
-  const { scopes } = (await ask('GET', '/tutorials/catalog')).data
+/** Starts the tutorial for this scope; by default, the first that the service offers. */
+async function begin(request: TestRequest, scope?: Fields) {
+  const { scopes } = (await request('GET', '/tutorials/catalog')).data
   const { scope_type, scope_id } = scope ?? scopes[0]
-  const asked = `scope_type=${String(scope_type)}&scope_id=${String(scope_id)}`
-  const { tutorial_key } = (await ask('GET', `/tutorials/catalog?${asked}`)).data.catalog
+  const query = `scope_type=${String(scope_type)}&scope_id=${String(scope_id)}`
+  const { tutorial_key } = (await request('GET', `/tutorials/catalog?${query}`)).data.catalog
   const body = { scope_type, scope_id, tutorial_key, mode: 'live', mode_confirmed: true }
-  return (await ask('POST', '/tutorial/sessions', body)).data
+  return (await request('POST', '/tutorial/sessions', body)).data
 }
-const complete = (ask: TestRequest, id: number, step: string) =>
-  ask('POST', `/tutorial/sessions/${id}/steps/${step}/complete`)
-const progress = async (ask: TestRequest, id: number) => {
-  const { session, steps } = (await ask('GET', `/tutorial/sessions/${id}`)).data
+const complete = (request: TestRequest, id: number, step: string) =>
+  request('POST', `/tutorial/sessions/${id}/steps/${step}/complete`)
+const progress = async (request: TestRequest, id: number) => {
+  const { session, steps } = (await request('GET', `/tutorial/sessions/${id}`)).data
   return { ...session, steps: Object.fromEntries(steps.map((step: Fields) => [step.step_key, step.status])) }
 }
 
@@ -30,28 +30,28 @@ it('completes a step only when its data exists, and names what is missing', asyn
   const sms_code = await service.smsCode(phone, 'register')
   const form = { username: '新人', phone, password: 'abcd1234', sms_code, salary_type: 'piece' }
   await service.request('POST', '/independent/register', form)
-  const ask = await service.as(phone, 'abcd1234')
-  const { session } = await begin(ask)
-  const early = await complete(ask, session.id, 'create-personal-product')
+  const request = await service.as(phone, 'abcd1234')
+  const { session } = await begin(request)
+  const early = await complete(request, session.id, 'create-personal-product')
   expect([early.status, early.message]).toEqual([400, '请先完成前面的步骤'])
 
-  await complete(ask, session.id, 'welcome')
-  await complete(ask, session.id, 'pick-work-mode')
-  const missing = await complete(ask, session.id, 'create-personal-product')
+  await complete(request, session.id, 'welcome')
+  await complete(request, session.id, 'pick-work-mode')
+  const missing = await complete(request, session.id, 'create-personal-product')
   expect([missing.status, missing.message]).toEqual([400, '还没有添加个人产品'])
-  expect(await progress(ask, session.id)).toMatchObject({
+  expect(await progress(request, session.id)).toMatchObject({
     current_step: 'create-personal-product',
     steps: { welcome: 'completed', 'create-personal-product': 'failed' },
   })
 
   const product = { product_name: '安装', unit: '件', price: 5 }
-  const { id: product_id } = (await ask('POST', '/independent/products', product)).data
-  await complete(ask, session.id, 'create-personal-product')
-  await ask('POST', '/independent/records', { product_id, quantity: 2, work_date: today() })
-  await complete(ask, session.id, 'open-personal-record')
-  expect(await progress(ask, session.id)).toMatchObject({ status: 'completed', current_step: '' })
+  const { id: product_id } = (await request('POST', '/independent/products', product)).data
+  await complete(request, session.id, 'create-personal-product')
+  await request('POST', '/independent/records', { product_id, quantity: 2, work_date: today() })
+  await complete(request, session.id, 'open-personal-record')
+  expect(await progress(request, session.id)).toMatchObject({ status: 'completed', current_step: '' })
   // Starting again continues the same session.
-  expect((await begin(ask)).session.id).toBe(session.id)
+  expect((await begin(request)).session.id).toBe(session.id)
 })
 
 it("refuses access to other users' tutorials, and needs consent to use real data", async () => {
@@ -71,13 +71,13 @@ it("refuses access to other users' tutorials, and needs consent to use real data
   expect(refused.status).toBe(400)
 })
 
-it('books work by product name, and rejects unknown products', async () => {
+it('records work by product name, and refuses unknown products', async () => {
   const worker = await service.as('13800000003')
   const { list } = (await worker('GET', '/factory/products')).data
   const isWeighed = ({ price_mode }: Fields) => price_mode === 'per_weight'
   const { name, unit } = list.find((product: Fields) => !isWeighed(product))
-  const report = (product_name: string, told = unit) =>
-    worker('POST', '/factory/records', { product_name, quantity: 3, unit: told })
+  const report = (product_name: string, reportedUnit = unit) =>
+    worker('POST', '/factory/records', { product_name, quantity: 3, unit: reportedUnit })
   expect((await report(name)).data).toMatchObject({ product_name: name, quantity: 3 })
   expect((await report(name, '千克')).status).toBe(400)
   expect((await report('没有的产品')).message).toContain('没有找到产品')

@@ -9,7 +9,7 @@ export interface LandingArticle {
   ctaDescription: string
 }
 
-/** The articles by the last part of their address. */
+/** The articles by the last part of their URL. */
 export const LANDING_ARTICLES = new Map<string, LandingArticle>([
   [
     'personal-bookkeeping',
@@ -46,8 +46,8 @@ export const LANDING_ARTICLES = new Map<string, LandingArticle>([
 ])
 
 /**
- * The channel through which a visitor came, from the first of these parameters that has a value. Empty if
- * none has.
+ * The channel through which a visitor came: the query parameter `channel`, `utm_source` or `scene`. Empty if
+ * none is set.
  */
 export const channelOf = (query: Record<string, unknown>) =>
   String(query.channel || query.utm_source || query.scene || '').trim()

@@ -17,7 +17,11 @@ it.each([
 it('lists a signed-out device as such, even if it is the current one', () => {
   const device = (id: number, fields: Partial<LoginDevice>) =>
     ({ id, is_current: false, ...fields }) as LoginDevice
-  const here = device(1, { is_current: true, revoked_at: '2027-01-01' })
+  const thisDevice = device(1, { is_current: true, revoked_at: '2027-01-01' })
   const other = device(2, {})
-  expect(groupDevices([here, other])).toEqual({ current: undefined, others: [other], revoked: [here] })
+  expect(groupDevices([thisDevice, other])).toEqual({
+    current: undefined,
+    others: [other],
+    revoked: [thisDevice],
+  })
 })

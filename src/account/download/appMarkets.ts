@@ -1,4 +1,4 @@
-/** The app store of a phone's maker. */
+/** An app store, usually that of a phone maker. */
 export interface AppMarket {
   key: 'huawei' | 'xiaomi' | 'oppo' | 'vivo' | 'yingyongbao'
   label: string

@@ -1,10 +1,10 @@
 import { accountApi } from '@/core/api/account'
 import { newPasswordFaults } from '@/core/model/passwordRule'
-import type { PasswordRules } from './passwordRules'
+import type { PasswordFormOptions } from './passwordFormOptions'
 import { codeError, phoneError } from './phone'
 
-/** The form for a forgotten password on the sign-in page. */
-export const passwordReset: PasswordRules = {
+/** Texts, validation and request of the form for a forgotten password on the sign-in page. */
+export const passwordReset: PasswordFormOptions = {
   title: '找回密码',
   action: '确认重置',
   hint: '使用已绑定手机号验证身份，重置后其他设备需重新登录。',

@@ -4,8 +4,8 @@ import { toast } from '@/ui/overlays/toast'
 import { useSmsRequest } from './useSmsRequest'
 
 /**
- * Sends a code by SMS that proves a phone number for one purpose, and shows a message if that fails. Pass the
- * result to `SmsCodeField`.
+ * Returns an SMS request for `SmsCodeField`, whose button sends it. The code verifies the phone number for
+ * one purpose. A message shows whether it was sent.
  */
 export function usePhoneCode(
   purpose: SmsPurpose,

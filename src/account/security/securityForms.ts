@@ -1,5 +1,5 @@
 import { accountApi } from '@/core/api/account'
-import type { PasswordRules } from '../fields/passwordRules'
+import type { PasswordFormOptions } from '../fields/passwordFormOptions'
 import { newPasswordFaults } from '@/core/model/passwordRule'
 import { isPhone } from '../fields/phone'
 
@@ -15,7 +15,7 @@ export const missingPhoneError = (phone: string) => !phone && '请输入手机�
 export const missingCodeError = (code: string) => !code && '请输入验证码'
 
 /** The form for an account that has no password yet. */
-export const firstPassword: PasswordRules = {
+export const firstPassword: PasswordFormOptions = {
   title: '设置密码',
   action: '确定',
   hint: '设置后可使用Kelvra ID + 密码登录',
@@ -34,7 +34,7 @@ export const firstPassword: PasswordRules = {
  * The form for a forgotten password on 账号与安全. Unlike the one on the sign-in page, it only checks that phone
  * number and code aren't empty.
  */
-export const signedInPasswordReset: PasswordRules = {
+export const signedInPasswordReset: PasswordFormOptions = {
   title: '找回密码',
   action: '确定',
   phonePlaceholder: '请输入绑定的手机号',

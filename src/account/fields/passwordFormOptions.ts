@@ -9,7 +9,7 @@ export interface PasswordEntry {
 }
 
 /** Texts, validation and request of a form that sets a password with an SMS code. */
-export interface PasswordRules {
+export interface PasswordFormOptions {
   title: string
   action: string
   hint?: string
