@@ -41,7 +41,7 @@ export function dashOf(summary?: DashboardSummary | null) {
     /** Output by unit, such as "86件 · 17条"; undefined if there is only one unit. */
     todayQuantities: today_quantities.length > 1 ? quantitiesText(today_quantities) : undefined,
     todayValue: today_value,
-    /** Change from yesterday in percent. If there are several units, only output in the chart's unit counts. */
+    /** Change from yesterday in percent. If there are several units, only the chart's unit is compared. */
     quantityTrend: totalTrend ?? unitTrend,
     quantityCompared: unitTrend === undefined ? '较昨日' : `按${trendUnit}计，较昨日`,
     valueTrend: trendOf(today_value, summary?.yesterday_value),

@@ -15,7 +15,7 @@ import { useFormerWages } from '../former/useFormerPay'
 import { type TypedWages, typedWages, wagesFromFields, wrongInWages } from '../wages/wageForm'
 import { idOfPerson, nameOfPerson } from './tierEmployee'
 
-/** Saves the typed wage. If it is invalid or refused, returns false, and the field shows the previous wage. */
+/** Saves the typed wage. If it is invalid or refused, returns false, and the field shows the previous one. */
 export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
 
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
