@@ -66,15 +66,17 @@ export type Histories = typeof HISTORIES
 const indexedFieldsOf = (kind: string): readonly (readonly string[])[] =>
   Object.hasOwn(HISTORIES, kind) ? [...HISTORIES[kind as keyof Histories], ['created_at']] : []
 
-const indexName = (kind: string, way: readonly string[]) => `${kind}_by_${way.join('_')}`
+const indexName = (kind: string, indexFields: readonly string[]) => `${kind}_by_${indexFields.join('_')}`
 
 /**
  * SQL statements that create the indexes. They include `created_at`, because lists begin with the newest row.
  */
 export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
-  indexedFieldsOf(kind).map((way) => {
-    const columns = [...new Set(['factory_id', ...way, 'created_at'])].map((field) => `data ->> '$.${field}'`)
-    return `CREATE INDEX IF NOT EXISTS ${indexName(kind, way)} ON rows (${columns.join(', ')}) WHERE kind = '${kind}';`
+  indexedFieldsOf(kind).map((indexFields) => {
+    const columns = [...new Set(['factory_id', ...indexFields, 'created_at'])].map(
+      (field) => `data ->> '$.${field}'`,
+    )
+    return `CREATE INDEX IF NOT EXISTS ${indexName(kind, indexFields)} ON rows (${columns.join(', ')}) WHERE kind = '${kind}';`
   }),
 )
 
@@ -84,10 +86,12 @@ export const HISTORY_INDEXES = Object.keys(HISTORIES).flatMap((kind) =>
  */
 export function indexFor(kind: string, fields: string[], newest?: string) {
   if (!fields.includes('factory_id') || fields.includes('id')) return ''
-  const ways = indexedFieldsOf(kind)
-  const way =
-    ways.find((each) =>
-      each.every((field, place) => fields.includes(field) || (field === newest && place === each.length - 1)),
-    ) ?? ways.find(([first]) => fields.includes(first!))
-  return way ? ` INDEXED BY ${indexName(kind, way)}` : ''
+  const indexes = indexedFieldsOf(kind)
+  const indexFields =
+    indexes.find((each) =>
+      each.every(
+        (field, position) => fields.includes(field) || (field === newest && position === each.length - 1),
+      ),
+    ) ?? indexes.find(([first]) => fields.includes(first!))
+  return indexFields ? ` INDEXED BY ${indexName(kind, indexFields)}` : ''
 }

@@ -30,8 +30,8 @@ const goods = most(
   'quantity',
 )
 const { warehouse_id, material_id } = goods
-const elsewhere = (await rows('/factory/warehouses')).find(({ id }) => id !== warehouse_id)!
-const noted = (await rows('/account-periods/ledger?type=receivable')).find(
+const otherWarehouse = (await rows('/factory/warehouses')).find(({ id }) => id !== warehouse_id)!
+const receivable = (await rows('/account-periods/ledger?type=receivable')).find(
   ({ origin }) => origin !== 'trade',
 )!
 const sale = most(await rows('/factory/sales?pageSize=100'), 'quantity')
@@ -45,7 +45,11 @@ afterAll(base.close)
 /** Requests that create a row, by its kind. Nothing else in the test needs their responses. */
 const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise<unknown>> = {
   noted_payment: (quantity, options) =>
-    accountPeriodApi.markPaid(String(noted.id).replace('manual:', ''), { amount: String(quantity) }, options),
+    accountPeriodApi.markPaid(
+      String(receivable.id).replace('manual:', ''),
+      { amount: String(quantity) },
+      options,
+    ),
   supplier_delivery: (quantity, options) =>
     independentApi.createSupplierDelivery(
       {
@@ -80,7 +84,7 @@ const KINDS: Record<string, (quantity: number, options: WriteOptions) => Promise
     ),
   transfer_out: (quantity, options) =>
     multiWarehouseApi.move(
-      { from_warehouse_id: warehouse_id, to_warehouse_id: elsewhere.id, material_id, quantity },
+      { from_warehouse_id: warehouse_id, to_warehouse_id: otherWarehouse.id, material_id, quantity },
       options,
     ),
 }
@@ -89,10 +93,10 @@ const kinds = Object.keys(KINDS)
 const entry = fc.record({
   kind: fc.constantFrom(...kinds),
   quantity: fc.constantFrom(1, 2),
-  /** What happens to each attempt: the request is lost ("unsent"), or its response ("unheard"). */
-  faults: fc.array(fc.constantFrom('none', 'unsent', 'unheard'), { maxLength: 3 }),
+  /** What is lost in each attempt to send the entry: the request, its response or nothing. */
+  faults: fc.array(fc.constantFrom('none', 'requestLost', 'responseLost'), { maxLength: 3 }),
   /** Whether the user closes and reopens the form before submitting it again after a lost response. */
-  leaves: fc.boolean(),
+  reopensForm: fc.boolean(),
 })
 
 it('stores every entry exactly once when requests or responses are lost and entries are equal', async () => {
@@ -114,9 +118,9 @@ it('stores every entry exactly once when requests or responses are lost and entr
       vi.stubGlobal('fetch', async (url: string, { method, headers, body }: RequestInit) => {
         if (url.endsWith('/logs/report')) return Response.json({ code: 0 })
         const fault = method === 'POST' ? faults.shift() : undefined
-        if (fault === 'unsent') throw new TypeError('Failed to fetch')
+        if (fault === 'requestLost') throw new TypeError('Failed to fetch')
         const answer = await service.fetch(new Request(`http://localhost${url}`, { method, headers, body }))
-        if (fault === 'unheard') throw new TypeError('Failed to fetch')
+        if (fault === 'responseLost') throw new TypeError('Failed to fetch')
         return answer
       })
       localStorage.clear()
@@ -135,29 +139,29 @@ it('stores every entry exactly once when requests or responses are lost and entr
         follow: followRequest,
       })
 
-      const told = { ...before }
-      for (const { kind, quantity, faults: met, leaves } of entries)
+      const expectedCounts = { ...before }
+      for (const { kind, quantity, faults: entryFaults, reopensForm } of entries)
         // Each entry is made twice.
-        for (const theirs of [met, met.toReversed()]) {
+        for (const attemptFaults of [entryFaults, entryFaults.toReversed()]) {
           const form = useFormSheet({
             name: 'record',
             fields: () => ({ quantity }),
             body: (fields) => ({ kind, ...fields }),
             send: (body, options) => KINDS[kind]!(body.quantity, options),
           })
-          faults = [...theirs]
+          faults = [...attemptFaults]
           vi.mocked(ask).mockResolvedValue('confirm')
           form.open()
           while ((await form.submit()) === 'refused') {
             vi.mocked(ask).mockResolvedValue('cancel')
-            if (leaves) form.open()
+            if (reopensForm) form.open()
           }
-          told[kind]!++
+          expectedCounts[kind]!++
         }
       faults = []
       await flushOutboxWhole()
       expect(await listOutboxItems()).toEqual([])
-      expect(countIn(service.copy())).toEqual(told)
+      expect(countIn(service.copy())).toEqual(expectedCounts)
       service.close()
     }),
     { numRuns: 25 },

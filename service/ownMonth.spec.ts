@@ -55,8 +55,8 @@ beforeAll(async () => {
 // 84.40 + 29.64 + 143.00 + 4 × 100.00 + 7.00
 const EARNED = 664.04
 const DAYS = 6
-const [LEFT, WITH_SIDE] = [671.69, 684.04]
-const read = (path: string, ask: TestRequest = me) => dataOf(ask('GET', path))
+const [BALANCE, WITH_SIDE] = [671.69, 684.04]
+const read = (path: string, request: TestRequest = me) => dataOf(request('GET', path))
 interface Row {
   amount?: unknown
   total_amount?: unknown
@@ -76,8 +76,8 @@ it('shows the totals that were calculated by hand on every page', async () => {
   expect([Number(year.year_total), year.year_days]).toEqual([EARNED, DAYS])
 
   const book = await read('/bookkeeping/stats?month=2027-03')
-  expect(book.breakdown).toMatchObject({ total: WITH_SIDE, expense: 12.35, balance: LEFT })
-  expect(await read('/bookkeeping/balance')).toMatchObject({ current_balance: LEFT })
+  expect(book.breakdown).toMatchObject({ total: WITH_SIDE, expense: 12.35, balance: BALANCE })
+  expect(await read('/bookkeeping/balance')).toMatchObject({ current_balance: BALANCE })
 
   const summary = (await read(`/independent/reports?type=summary&${month}`)) as Row[]
   const { days, totals } = await read(`/independent/reports?type=daily&${month}`)
@@ -91,7 +91,7 @@ it('shows the totals that were calculated by hand on every page', async () => {
   )
 
   const annual = await read('/independent/annual?year=2027')
-  expect([annual.income.work_total, annual.income.net, annual.work.days]).toEqual([EARNED, LEFT, DAYS])
+  expect([annual.income.work_total, annual.income.net, annual.work.days]).toEqual([EARNED, BALANCE, DAYS])
   expect(annual.settlement).toEqual({ paid: 7, unpaid: 657.04 })
   const collected = () => read(`/independent/payments/summary?${month}`)
   expect(await collected()).toMatchObject({
@@ -105,7 +105,7 @@ it('shows the totals that were calculated by hand on every page', async () => {
 
   const { groupId } = await dataOf(me('POST', '/family/groups', { tier: 'family', name: '咱家' }))
   const { members } = await read(`/family/overview?groupId=${groupId}&${month}`)
-  expect(members).toMatchObject([{ income: WITH_SIDE, expense: 12.35, balance: LEFT }])
+  expect(members).toMatchObject([{ income: WITH_SIDE, expense: 12.35, balance: BALANCE }])
 })
 
 it('counts two entries of day work on one date as one day', async () => {

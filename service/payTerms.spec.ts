@@ -98,10 +98,10 @@ it('correcting a wrong price also changes earlier entries, and queued ones that 
   expect(await month(1)).toBe('3615.80')
   const former = async () =>
     (await worker('GET', `/independent/former-pay?of=prices&product_id=${product_id}`)).data.list
-  const [slip] = await former()
-  expect(slip).toMatchObject({ what: '1,000件', was: '¥3.58/件', now: '¥0.358/件', difference: -3222 })
+  const [mistake] = await former()
+  expect(mistake).toMatchObject({ what: '1,000件', was: '¥3.58/件', now: '¥0.358/件', difference: -3222 })
   for (let press = 0; press < 2; press++)
-    await worker('POST', '/independent/former-pay/replace', { of: 'prices', ...slip })
+    await worker('POST', '/independent/former-pay/replace', { of: 'prices', ...mistake })
   expect([await month(1), await former()]).toEqual(['393.80', []])
 
   const late = { entered_at: String(Date.parse('2028-01-20T13:00')) }
@@ -118,10 +118,10 @@ it('correcting a wrong daily wage also changes earlier entries', async () => {
   await record({ ...day, work_date: '2028-01-21' })
   expect(await month(1)).toBe('2860.00')
   const former = async () => (await worker('GET', '/independent/former-pay?of=wages')).data.list
-  const [slip] = await former()
-  expect(slip).toMatchObject({ was: '日薪 ¥2,600.00', now: '日薪 ¥260.00', difference: -2340 })
+  const [mistake] = await former()
+  expect(mistake).toMatchObject({ was: '日薪 ¥2,600.00', now: '日薪 ¥260.00', difference: -2340 })
   for (let press = 0; press < 2; press++)
-    await worker('POST', '/independent/former-pay/replace', { of: 'wages', ...slip })
+    await worker('POST', '/independent/former-pay/replace', { of: 'wages', ...mistake })
   expect([await month(1), await former()]).toEqual(['520.00', []])
 })
 

@@ -24,8 +24,8 @@ declare module './database' {
 export type SalaryType = 'piece' | 'daily' | 'monthly' | 'hourly'
 const SALARY_TYPES: SalaryType[] = ['piece', 'daily', 'monthly', 'hourly']
 /** The requested type of pay, or `otherwise` if the value is empty. Unknown types are refused. */
-export const salaryType = (asked: unknown, otherwise: SalaryType) =>
-  text(asked) ? (SALARY_TYPES.find((type) => type === asked) ?? refuse('薪资方式不正确')) : otherwise
+export const salaryType = (requested: unknown, otherwise: SalaryType) =>
+  text(requested) ? (SALARY_TYPES.find((type) => type === requested) ?? refuse('薪资方式不正确')) : otherwise
 
 /** Reads a typed wage per day, month or hour, in yuan. Refuses missing values and those not above 0. */
 export const wageRate = (value: unknown) => typedFen(value, '请输入有效的工资标准') / 100
@@ -53,14 +53,14 @@ export const NO_PAY_AGREED: PayTerms = {
 }
 
 /** Only the pay terms of an object such as an account. */
-export const payTermsIn = (held: PayTerms): PayTerms => ({
-  salary_type: held.salary_type,
-  daily_salary: held.daily_salary,
-  monthly_salary: held.monthly_salary,
-  hourly_rate: held.hourly_rate,
-  full_attendance_enabled: held.full_attendance_enabled,
-  full_attendance_days: held.full_attendance_days,
-  full_attendance_bonus: held.full_attendance_bonus,
+export const payTermsIn = (source: PayTerms): PayTerms => ({
+  salary_type: source.salary_type,
+  daily_salary: source.daily_salary,
+  monthly_salary: source.monthly_salary,
+  hourly_rate: source.hourly_rate,
+  full_attendance_enabled: source.full_attendance_enabled,
+  full_attendance_days: source.full_attendance_days,
+  full_attendance_bonus: source.full_attendance_bonus,
 })
 
 /** The person and the factory that pays; null for the person's own work. */
@@ -81,13 +81,13 @@ function hasEarned(db: Database, { user_id, factory_id }: Parties, from: string)
 }
 
 /** Whether no wage was agreed and nothing was earned since the person joined. */
-function isNew(db: Database, parties: Parties, came: string) {
+function isNew(db: Database, parties: Parties, joined: string) {
   const written = writtenTerms(db, 'pay_terms', parties)
   const first = Math.max(
     0,
-    written.findLastIndex(({ from }) => from <= came),
+    written.findLastIndex(({ from }) => from <= joined),
   )
-  return written.slice(first).every(isNothingAgreed) && !hasEarned(db, parties, came)
+  return written.slice(first).every(isNothingAgreed) && !hasEarned(db, parties, joined)
 }
 
 /**
@@ -111,7 +111,7 @@ export function changePayTerms(
 export const ensurePayTerms = (db: Database, parties: Parties, terms: PayTerms) =>
   ensureTerms(db, 'pay_terms', parties, payTermsIn(terms))
 
-/** Returns a function that gives the pay terms for a day; `ofToday` if none are stored. */
+/** Returns a function that gives the pay terms for a day, or `ofToday` if none are stored for it. */
 export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
   termsByDay<PayTerms>(db.find('pay_terms', { ...parties }), ofToday)
 

@@ -33,8 +33,8 @@ const PERMITTED_REQUESTS = (Object.keys(RIGHTS) as Right[]).flatMap((right) => {
   })
 })
 /** Whether a path of the table covers the given one: "/factory/sales/*" also covers "/factory/sales". */
-const covers = (opened: string, path: string) =>
-  opened === path || (opened.endsWith('/*') && `${path}/`.startsWith(opened.slice(0, -1)))
+const covers = (pattern: string, path: string) =>
+  pattern === path || (pattern.endsWith('/*') && `${path}/`.startsWith(pattern.slice(0, -1)))
 
 /**
  * The rights of which a user needs one for a request. Empty if every member may send it, or only the boss,
@@ -43,7 +43,7 @@ const covers = (opened: string, path: string) =>
 export const rightsTo = (method: string, path: string) => [
   ...new Set(
     PERMITTED_REQUESTS.filter(
-      ({ methods, path: opened }) => methods.includes(method) && covers(opened, path),
+      ({ methods, path: pattern }) => methods.includes(method) && covers(pattern, path),
     ).map(({ right }) => right),
   ),
 ]
@@ -145,8 +145,8 @@ function positionRights(db: Database, factory_id: number, role: Exclude<FactoryR
   const { matrix } = db.first('basic_rights', { factory_id }) ?? {}
   const ticked = matrix?.[isShopFloor(role) ? 'worker' : role]
   if (!ticked) return ROLE_PERMISSIONS[role]
-  const taken = BASIC.filter((key) => !ticked.includes(key)).flatMap(meaningsOf)
-  return [...ROLE_PERMISSIONS[role].filter((key) => !taken.includes(key)), ...ticked.flatMap(meaningsOf)]
+  const removed = BASIC.filter((key) => !ticked.includes(key)).flatMap(meaningsOf)
+  return [...ROLE_PERMISSIONS[role].filter((key) => !removed.includes(key)), ...ticked.flatMap(meaningsOf)]
 }
 
 /**
@@ -176,12 +176,12 @@ function roleRights(db: Database, account: Account) {
 export function grantsOf(db: Database, account: Account): Grant[] {
   const { factory_id, factory_role: role, permissions, withheld = [] } = account
   if (!role || !factory_id) return []
-  const pack = role === 'boss' ? [] : positionRights(db, factory_id, role)
+  const ofPosition = role === 'boss' ? [] : positionRights(db, factory_id, role)
   // A right for one warehouse or team doesn't include other rights, because they would apply everywhere.
-  const inPerson = permissions.flatMap((grant): Grant[] =>
+  const personal = permissions.flatMap((grant): Grant[] =>
     typeof grant === 'string' ? withIncludedRights(grant) : [grant],
   )
-  return [...pack.filter((key) => !withheld.includes(key)), ...inPerson, ...roleRights(db, account)]
+  return [...ofPosition.filter((key) => !withheld.includes(key)), ...personal, ...roleRights(db, account)]
 }
 
 /**
@@ -229,7 +229,8 @@ const expandRoleGrants = (grants: Grant[]) =>
   grants.flatMap((grant): Grant[] => (typeof grant === 'string' ? [...meaningsOf(grant)] : [grant]))
 
 /**
- * Refuses to grant rights that the user lacks or has only for a part, unless the person had them `before`.
+ * Refuses to grant a right that the user lacks, or has only for other or fewer teams or warehouses. Rights
+ * that the person had `before` are accepted.
  */
 export function needGrantableRights(
   { db, user }: { db: Database; user: Account },
@@ -237,16 +238,16 @@ export function needGrantableRights(
   before: Grant[] = [],
 ) {
   if (user.factory_role === 'boss') return
-  const beyond = expandRoleGrants(grants).find(
+  const missing = expandRoleGrants(grants).find(
     (grant) =>
       ![...expandRoleGrants(before), ...heldOf(db, user, keyOf(grant))].some((held) => includes(held, grant)),
   )
-  if (beyond) refuse(`无权授予：${keyOf(beyond)}`, 403)
+  if (missing) refuse(`无权授予：${keyOf(missing)}`, 403)
 }
 
 /**
- * A right over others that the person has, and that the user lacks or has only for a part; undefined if there
- * is none. Don't call it for a boss, who has no grants.
+ * A right over others that the person has, and that the user lacks or has only for single teams or
+ * warehouses; undefined if there is none. Don't call it for a boss, who has no grants.
  */
 export function rightLackedByUser({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)

@@ -18,10 +18,10 @@ const newProduct = async () =>
   (await boss('POST', '/factory/products', { name: `铰链${++products}`, unit: '个', unit_price: 2 })).data
 /** Returns the time of an entry that is made now and sent later. */
 async function queuedNow() {
-  const aMoment = () => new Promise((resolve) => setTimeout(resolve, 5))
-  await aMoment()
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
+  await pause()
   const entered = Date.now()
-  await aMoment()
+  await pause()
   return { entered_at: String(entered) }
 }
 
@@ -36,9 +36,9 @@ it.each<[string, (id: number) => Promise<unknown>]>([
 ])('pays a report that was queued before its product %s as if it had arrived in time', async (_, change) => {
   const { id } = await newProduct()
   const report = { product_id: id, quantity: 10, work_date: today() }
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await change(id)
-  const late = await worker('POST', '/factory/records', report, kept)
+  const late = await worker('POST', '/factory/records', report, queued)
   expect([late.message, late.data?.amount]).toEqual(['ok', 20])
   const now = await worker('POST', '/factory/records', report)
   expect(now.data?.amount ?? 0).toBeLessThan(20)
@@ -49,17 +49,17 @@ it('pays the members whom a team had when its queued report was made', async () 
   const people = await staff()
   const { group_id } = people.find(({ id }) => id === workerId)!
   const team = people.filter((person) => person.group_id === group_id).map(({ id }) => id as number)
-  const [moved, gone] = team.filter((id) => id !== workerId)
+  const [moved, dismissed] = team.filter((id) => id !== workerId)
   const other = (await boss('POST', '/factory/groups', { name: '包装二组' })).data.id
   const report = { group_id, product_id, total_quantity: 5, worker_ids: team, work_date: today() }
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await boss('POST', `/factory/staff/${moved}/transfer`, { toGroupId: other })
-  await boss('POST', '/exits', { user_id: gone, type: 'exit' })
-  const left = team.filter((id) => id !== moved && id !== gone)
+  await boss('POST', '/exits', { user_id: dismissed, type: 'exit' })
+  const left = team.filter((id) => id !== moved && id !== dismissed)
   for (const id of left) await boss('POST', `/factory/staff/${id}/transfer`, { toGroupId: other })
   expect((await boss('DELETE', `/factory/groups/${group_id}`)).message).toBe('ok')
   expect((await worker('POST', '/factory/records/group-report', report)).status).toBe(404)
-  const { message, data } = await worker('POST', '/factory/records/group-report', report, kept)
+  const { message, data } = await worker('POST', '/factory/records/group-report', report, queued)
   expect([message, data?.worker_count]).toEqual(['ok', team.length])
 })
 
@@ -68,12 +68,12 @@ it('accepts queued work on an order that was closed meanwhile, and keeps it clos
   const order = { product_id, target_quantity: 10, unit_price: 3, assignee_id: workerId }
   const { id } = (await boss('POST', '/factory/dispatch-orders', order)).data
   await worker('POST', `/factory/dispatch-orders/${id}/accept`)
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await boss('POST', `/factory/dispatch-orders/${id}/short-close`, { reason: '客户减量' })
   const complete = (headers?: Record<string, string>) =>
     worker('POST', `/factory/dispatch-orders/${id}/complete`, { quantity: 4 }, headers)
   expect((await complete()).status).toBe(400)
-  expect((await complete(kept)).data).toMatchObject({
+  expect((await complete(queued)).data).toMatchObject({
     status: 'completed',
     completed_quantity: 4,
     shortfall_quantity: 6,
@@ -104,8 +104,8 @@ it('creates another order for a worker who accepted one offline if a colleague h
   expect((await worker('POST', `${path}/accept`)).status).toBe(403)
   const own = (await worker('POST', `${path}/accept`, {}, accepted)).data
   expect(own).toMatchObject({ status: 'accepted', assignee_id: workerId, completed_quantity: 0 })
-  const told = await worker('POST', `${path}/complete`, { quantity: 4 }, done)
-  expect(told.data).toMatchObject({ id: own.id, status: 'in_progress', completed_quantity: 4 })
+  const completed = await worker('POST', `${path}/complete`, { quantity: 4 }, done)
+  expect(completed.data).toMatchObject({ id: own.id, status: 'in_progress', completed_quantity: 4 })
   expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离线接的工单已另开一张')
   const [record] = (await boss('GET', `/factory/records?user_id=${workerId}&product_id=${product_id}`)).data
     .list
@@ -129,13 +129,14 @@ it('compares queued work on an order with the current target quantity', async ()
 it("accepts a dismissed worker's queued work, but no entries made after the dismissal", async () => {
   const { id: product_id } = await newProduct()
   const report = { product_id, quantity: 10, work_date: today() }
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await boss('POST', '/exits', { user_id: workerId, type: 'fire' })
   expect((await worker('POST', '/factory/records', report)).status).toBe(403)
-  const { message, data } = await worker('POST', '/factory/records', report, kept)
+  const { message, data } = await worker('POST', '/factory/records', report, queued)
   expect([message, data?.amount]).toEqual(['ok', 20])
-  const punch = async (told?: typeof kept) => (await worker('POST', '/attendance/punch-out', {}, told)).status
-  expect([await punch(), await punch(kept)]).toEqual([403, 200])
+  const punch = async (headers?: typeof queued) =>
+    (await worker('POST', '/attendance/punch-out', {}, headers)).status
+  expect([await punch(), await punch(queued)]).toEqual([403, 200])
   expect((await boss('GET', '/notifications')).data.list[0].title).toBe('离职员工的报工已补到')
   const yesterday = { entered_at: String(Date.now() - 86_400_000) }
   expect((await worker('POST', '/factory/records', report, yesterday)).status).toBe(400)
@@ -148,10 +149,10 @@ it('accepts a queued work entry whose product was deleted meanwhile', async () =
   const own = as('13800000001')
   const { id } = (await own('POST', '/independent/products', { name: '插头', price: 0.5, unit: '个' })).data
   const entry = { settlement_mode: 'piece', product_id: id, quantity: 10, work_date: today() }
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await own('DELETE', `/independent/products/${id}`)
   expect((await own('POST', '/independent/records', entry)).status).toBe(400)
-  expect((await own('POST', '/independent/records', entry, kept)).data).toMatchObject({ amount_cents: 500 })
+  expect((await own('POST', '/independent/records', entry, queued)).data).toMatchObject({ amount_cents: 500 })
 })
 
 it('pays a queued day at the rate that its work place had when the entry was made', async () => {
@@ -159,9 +160,9 @@ it('pays a queued day at the rate that its work place had when the entry was mad
   const place = { name: '河东工地', kind: 'project', default_daily_rate_cents: 30_000 }
   const { id: place_id } = (await own('POST', '/independent/places', place)).data
   const entry = { settlement_mode: 'daily', input_mode: 'rate', place_id, work_date: today() }
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await own('PUT', `/independent/places/${place_id}`, { default_daily_rate_cents: 20_000 })
-  expect((await own('POST', '/independent/records', entry, kept)).data.amount_cents).toBe(30_000)
+  expect((await own('POST', '/independent/records', entry, queued)).data.amount_cents).toBe(30_000)
   expect((await own('POST', '/independent/records', entry)).data.amount_cents).toBe(20_000)
 })
 
@@ -216,16 +217,16 @@ it('accepts a queued payment for entries that a later payment has partly settled
       },
       headers,
     )
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   expect((await pay(15_000)).message).toBe('ok')
   expect((await pay(45_000)).status).toBe(400)
-  expect((await pay(45_000, kept)).message).toBe('ok')
+  expect((await pay(45_000, queued)).message).toBe('ok')
 })
 
 it("a queued edit doesn't undo later changes, in whatever order they arrive", async () => {
   const { id } = await newProduct()
-  const set = async (change: Fields, kept = {}) =>
-    (await boss('PUT', `/factory/products/${id}`, change, kept)).message
+  const set = async (change: Fields, queued = {}) =>
+    (await boss('PUT', `/factory/products/${id}`, change, queued)).message
   const [first, second] = [await queuedNow(), await queuedNow()]
   const seen = { unit_price: 2, category: '' }
   expect(await set({ unit_price: 4 }, second)).toBe('ok')
@@ -255,8 +256,8 @@ it.each<[string, string, Fields, Fields]>([
   const category = categories.find(({ type }) => type === 'expense')
   const cash = { account_id: account!.id, category_id: category!.id }
   const { id, ...stored } = (await boss('POST', path, { ...cash, ...entry })).data
-  const remove = async (kept: { entered_at: string }) =>
-    (await boss('DELETE', `${path}/${id}`, undefined, kept)).status
+  const remove = async (queued: { entered_at: string }) =>
+    (await boss('DELETE', `${path}/${id}`, undefined, queued)).status
   const before = await queuedNow()
   expect((await boss('PUT', `${path}/${id}`, { ...stored, ...correction })).message).toBe('ok')
   expect(await remove(before)).toBe(409)
@@ -267,12 +268,12 @@ it("keeps the latest change of a person's wage and team, whichever endpoint rece
   const { id, factory_id } = (await boss('POST', '/factory/staff', { name: '新来的' })).data
   const at = { roster: `/factory/staff/${id}`, prices: `/factory/${factory_id}/fixed-salary-employees/${id}` }
   const team = (await boss('POST', '/factory/groups', { name: '装配三组' })).data.id as number
-  const kept = await queuedNow()
+  const queued = await queuedNow()
   await boss('PUT', at.roster, { monthly_salary: 9300, salary_type: 'monthly' })
   await boss('POST', `/factory/groups/${team}/assign`, { userId: id })
   const late = [
-    await boss('PUT', at.prices, { monthly_salary: 8200, salary_type: 'monthly' }, kept),
-    await boss('POST', `${at.roster}/transfer`, { toGroupId: null }, kept),
+    await boss('PUT', at.prices, { monthly_salary: 8200, salary_type: 'monthly' }, queued),
+    await boss('POST', `${at.roster}/transfer`, { toGroupId: null }, queued),
   ]
   expect(late.map(({ message }) => message)).toEqual(['ok', 'ok'])
   const person = (await staff()).find((each) => each.id === id)

@@ -1,5 +1,5 @@
 /**
- * An error response with a message for the user. Handlers throw it, which undoes everything that they wrote.
+ * An error response with a message for the user. If a handler throws it, all its changes are rolled back.
  */
 export class Refusal extends Error {
   constructor(

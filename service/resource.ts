@@ -38,14 +38,14 @@ const PROTECTED_FIELDS = [
   'idempotency_key',
 ]
 /** The body without the fields that clients can't set. */
-export const withoutOwnFields = (body: Fields) =>
+export const withoutProtectedFields = (body: Fields) =>
   Object.fromEntries(Object.entries(body).filter(([field]) => !PROTECTED_FIELDS.includes(field)))
 
 type Query = Record<string, string | undefined>
 const ALL = 1e9
 function wholeNumber(value?: string) {
-  const asked = Math.max(0, Math.trunc(number(value)) || 0)
-  return asked > ALL ? refuse('页码不正确') : asked
+  const requested = Math.max(0, Math.trunc(number(value)) || 0)
+  return requested > ALL ? refuse('页码不正确') : requested
 }
 
 /**
@@ -112,7 +112,7 @@ export function resource<K extends Kind>(
     return view(request)(own(request))
   })
   api.post(path, (request) => {
-    const fields: object = check({ ...defaults, ...withoutOwnFields(request.body) }, request)
+    const fields: object = check({ ...defaults, ...withoutProtectedFields(request.body) }, request)
     const row = request.db.insert(anyKind(kind), { ...fields, ...ownerOf(request) }) as Row<Kinds[K]>
     after?.('新增', row, request)
     return view(request)(row)
@@ -120,8 +120,8 @@ export function resource<K extends Kind>(
   api.put(`${path}/:id`, (request) => {
     const before = own(request)
     request.needUnchanged(view(request)(before))
-    const fields = check({ ...before, ...withoutOwnFields(request.body) }, request, before)
-    const row = request.db.change(anyKind(kind), before.id, withoutOwnFields(fields)) as Row<Kinds[K]>
+    const fields = check({ ...before, ...withoutProtectedFields(request.body) }, request, before)
+    const row = request.db.change(anyKind(kind), before.id, withoutProtectedFields(fields)) as Row<Kinds[K]>
     after?.('修改', row, request)
     return view(request)(row)
   })

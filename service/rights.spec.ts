@@ -19,7 +19,7 @@ const staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list as (F
 const pages = new Map(
   appRoutes.find(({ path }) => path === '/factory')!.children!.map(({ path, meta }) => [path, meta!]),
 )
-const handedDown = Object.values(CATALOGUE).flatMap((rows) => Object.keys(rows)) as Right[]
+const grantableRights = Object.values(CATALOGUE).flatMap((rows) => Object.keys(rows)) as Right[]
 
 it('all pages and URLs that a right names exist', () => {
   const missing = Object.entries(RIGHTS).flatMap(([right, row]) => [
@@ -37,15 +37,19 @@ it('all pages and URLs that a right names exist', () => {
 })
 
 /** Whether the user may send a request. It contains no data but the user's own id. */
-async function opens(who: TestRequest, id: number, { method, path }: { method: string; path: string }) {
+async function isPermitted(
+  request: TestRequest,
+  id: number,
+  { method, path }: { method: string; path: string },
+) {
   const address = path.replace('/factory/:id/', `/factory/${factory}/`).replace(/:\w+/g, '1')
   // A payslip is a file, so reading it as JSON fails. Access was granted then.
-  const given = { status: 200, message: '' }
-  const { status, message } = await who(
+  const payslip = { status: 200, message: '' }
+  const { status, message } = await request(
     method,
     `${address}?user_id=${id}`,
     method === 'GET' ? undefined : {},
-  ).catch(() => given)
+  ).catch(() => payslip)
   return status !== 500 && message !== '没有权限进行此操作'
 }
 
@@ -76,21 +80,24 @@ it.each([
     return (page: string) => mayOpenPage(pages.get(page)!, member)
   }
 
-  const tied = service.addresses.filter(({ rights }) => rights.some((right) => handedDown.includes(right)))
+  const endpoints = service.addresses.filter(({ rights }) =>
+    rights.some((right) => grantableRights.includes(right)),
+  )
   const open: string[] = []
-  for (const address of tied)
-    if (await opens(person, id, address)) open.push(`${address.method} ${address.path}`)
-  const named = handedDown.flatMap((right) => splitWords(RIGHTS[right].pages))
+  for (const address of endpoints)
+    if (await isPermitted(person, id, address)) open.push(`${address.method} ${address.path}`)
+  const named = grantableRights.flatMap((right) => splitWords(RIGHTS[right].pages))
   open.push(...named.filter(await enters()))
   expect(open).toEqual([])
 
   const closed: string[] = []
-  for (const right of handedDown) {
+  for (const right of grantableRights) {
     await give(right)
     const mayEnter = await enters()
     for (const page of splitWords(RIGHTS[right].pages)) if (!mayEnter(page)) closed.push(`${right}: ${page}`)
-    for (const address of tied.filter(({ rights }) => rights.includes(right)))
-      if (!(await opens(person, id, address))) closed.push(`${right}: ${address.method} ${address.path}`)
+    for (const address of endpoints.filter(({ rights }) => rights.includes(right)))
+      if (!(await isPermitted(person, id, address)))
+        closed.push(`${right}: ${address.method} ${address.path}`)
   }
   expect(closed).toEqual([])
 })
@@ -99,7 +106,7 @@ it.each([
  * Writes that every member may send, because they concern the user's own data or only request a result. All
  * others need a right that names them.
  */
-const EVERYBODYS = splitWords(`
+const OPEN_TO_MEMBERS = splitWords(`
   /independent/* /user/* /devices/* /family/* /memos/* /borrowing/* /notifications/* /platform-notices/* /promoter/*
   /share/* /tutorial/* /sync/* /vision/* /feedback/* /wecom/* /wechat/* /logs/report /bookkeeping/income /bookkeeping/expense
   /bookkeeping/categories/* /bookkeeping/mark-wage-paid /factory/register /factory/create /factory/leave
@@ -123,11 +130,11 @@ it('a right permits no writes other than those that it names', async () => {
   const isFor = (path: string) => (word: string) =>
     word.endsWith('/*') ? `${path}/`.startsWith(word.slice(0, -1)) : path === word
   const writes = service.addresses.filter(
-    ({ method, path }) => method !== 'GET' && !EVERYBODYS.some(isFor(path)),
+    ({ method, path }) => method !== 'GET' && !OPEN_TO_MEMBERS.some(isFor(path)),
   )
   expect(writes.length).toBeGreaterThan(150)
   const opened: string[] = []
-  for (const right of [undefined, ...handedDown]) {
+  for (const right of [undefined, ...grantableRights]) {
     await boss('POST', `/factory/permissions/${id}`, { permissions: right ? [right] : [] })
     const named = right ? [right, ...(RIGHTS[right].implies ?? [])] : []
     for (const { method, path, rights } of writes) {

@@ -34,8 +34,8 @@ export function createNativeSqlite(folder: string) {
 
   function openFile(name: string) {
     const db = new Database(fileOf(name))
-    const { user_version: madeUnder } = db.prepare('PRAGMA user_version').get() as { user_version: number }
-    if (madeUnder && madeUnder !== secretMark()) {
+    const { user_version: storedMark } = db.prepare('PRAGMA user_version').get() as { user_version: number }
+    if (storedMark && storedMark !== secretMark()) {
       db.close()
       throw new Error('Error in creating the database: file is not a database')
     }

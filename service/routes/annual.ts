@@ -127,7 +127,7 @@ function annualWorkbook(request: ApiRequest) {
   })
 }
 
-/** The annual report, also as a workbook. */
+/** The annual report on the user's own income and work, also as a workbook. */
 export function addAnnualRoutes(api: Api) {
   api.get('/independent/annual', annualReport)
   api.get('/independent/annual/export', annualWorkbook)

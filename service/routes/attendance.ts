@@ -39,11 +39,11 @@ declare module '../database' {
  * change arrived late and must be ignored.
  */
 function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_date: string) {
-  const word = { user_id: user.id, work_date }
-  const last = db.first('day_word', word)
+  const ownDay = { user_id: user.id, work_date }
+  const last = db.first('day_word', ownDay)
   if (last && last.entered_ms > entered_ms) return false
   if (last) db.change('day_word', last.id, { entered_ms })
-  else db.insert('day_word', { ...word, entered_ms })
+  else db.insert('day_word', { ...ownDay, entered_ms })
   return true
 }
 

@@ -138,7 +138,7 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
 
 /**
  * Totals of entries in yuan. `total` is all wages (`work`) and the income entered by hand (`side`); `balance`
- * also subtracts expenses.
+ * also subtracts expenses. `work.record` includes the wages from factories (`work.factory`).
  */
 export function figuresOf(items: BookItem[]) {
   const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)

@@ -48,8 +48,8 @@ export function categoriesOf(db: Database, userId: number) {
 }
 
 /**
- * The user's category with this id, or else refuses. For an entry that was queued, it may have been deleted
- * since.
+ * Returns the user's category with this id, or refuses the request if there is none of this type. For a
+ * queued entry, the category may have been deleted meanwhile.
  */
 export function requestedCategory(request: ApiRequest, type: EntryType, id: unknown) {
   categoriesOf(request.db, request.user.id)

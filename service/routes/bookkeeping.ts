@@ -41,7 +41,7 @@ type Borrowing = StoredForm<NewBorrowing> & {
   idempotency_key?: string
 }
 
-const book = (type: EntryType) => (request: ApiRequest) => {
+const addEntry = (type: EntryType) => (request: ApiRequest) => {
   const { db, user, body } = request
   const category = requestedCategory(request, type, body.category_id)
   const { fen, ...entry } = db.insert('book_entry', {
@@ -157,10 +157,10 @@ function addWagePaidRoutes(api: Api) {
 /** The unpaid part of each loan in fen, by id. Money lent to a person offsets money borrowed from them. */
 function openFen(rows: Row<Borrowing>[]) {
   const open = new Map<number, number>()
-  for (const between of groupBy(rows, ({ counterparty }) => counterparty).values()) {
-    const ways = ['借出', '借入'].map((way) => between.filter(({ type }) => type === way))
-    const settled = Math.min(...ways.map((entries) => sum(entries, ({ amount }) => fenOf(amount))))
-    for (const entries of ways) {
+  for (const loans of groupBy(rows, ({ counterparty }) => counterparty).values()) {
+    const loansByType = ['借出', '借入'].map((direction) => loans.filter(({ type }) => type === direction))
+    const settled = Math.min(...loansByType.map((entries) => sum(entries, ({ amount }) => fenOf(amount))))
+    for (const entries of loansByType) {
       let left = settled
       for (const { id, amount } of entries) {
         const part = Math.min(left, fenOf(amount))
@@ -178,9 +178,9 @@ function addBorrowingRoutes(api: Api) {
     const open = openFen(db.find('borrowing', { user_id: user.id }))
     return (row: Row<Borrowing>): AllFields<BorrowingEntry, 'idempotency_key'> => {
       const due = row.due_date
-      const standing = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
+      const dueStatus = !due || due > today() ? '未到期' : due === today() ? '已到期' : '逾期'
       const left = open.get(row.id) ?? 0
-      return { ...row, open_amount: left / 100, status: left ? standing : '已结清' }
+      return { ...row, open_amount: left / 100, status: left ? dueStatus : '已结清' }
     }
   }
   api.get('/borrowing/overdue', (request) => {
@@ -211,8 +211,8 @@ export function addBookkeepingRoutes(api: Api) {
   api.get('/bookkeeping/list', monthOfBook)
   api.get('/bookkeeping/stats', monthStatistics)
   api.get('/bookkeeping/trend', trend)
-  api.post('/bookkeeping/income', book('income'))
-  api.post('/bookkeeping/expense', book('expense'))
+  api.post('/bookkeeping/income', addEntry('income'))
+  api.post('/bookkeeping/expense', addEntry('expense'))
   addCategoryRoutes(api)
   addWagePaidRoutes(api)
   addBorrowingRoutes(api)

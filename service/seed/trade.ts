@@ -3,7 +3,7 @@ import type { Row } from '../database'
 import { sum } from '../fields'
 import type { OutputRecord } from '../routes/factory/base/output'
 import { groupBy, timesPrice } from '../routes/factory/base/shared'
-import type { Terms } from '../routes/factory/base/trades'
+import type { PaymentTerms } from '../routes/factory/base/trades'
 import type { DebtDirection } from '../../src/core/model/trade/accountPeriod'
 import { dueDate } from '../routes/factory/trade/sides'
 import type { Chronicle } from './chronicle'
@@ -49,8 +49,8 @@ export function seedTrade(
     })
   const customers = CUSTOMERS.map(party('customer'))
   const suppliers = SUPPLIERS.map(party('supplier'))
-  const cash: Terms = { payment_mode: 'cash', payment_days: 0, month_end_settlement: 0 }
-  const credit: Terms = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
+  const cash: PaymentTerms = { payment_mode: 'cash', payment_days: 0, month_end_settlement: 0 }
+  const credit: PaymentTerms = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
   const terms = (day: string, onCredit: boolean) =>
     onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
   const move = (

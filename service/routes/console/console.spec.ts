@@ -20,24 +20,24 @@ afterEach(() => {
 
 describe('operator rights', () => {
   it('refuses all console requests from anyone but the operator, whatever they contain', async () => {
-    const asked: [string, string][] = []
+    const consoleRequests: [string, string][] = []
     for (const method of ['get', 'post', 'put', 'patch'] as const)
       vi.spyOn(httpClient, method).mockImplementation(
-        async (url: string) => void asked.push([method.toUpperCase(), url]) as never,
+        async (url: string) => void consoleRequests.push([method.toUpperCase(), url]) as never,
       )
     for (const operation of Object.values(adminApi) as ((...args: unknown[]) => unknown)[])
       operation(7, {}, {})
     vi.restoreAllMocks()
-    expect(asked).toHaveLength(Object.keys(adminApi).length)
+    expect(consoleRequests).toHaveLength(Object.keys(adminApi).length)
 
     const boss = await service.as('13800000002')
     const administrator = await service.as('13800000011')
     const claims = { admin_role: 'super_admin', user_id: 1, id: 7, ids: [7] }
-    for (const [method, url] of asked) {
+    for (const [method, url] of consoleRequests) {
       const body = method === 'GET' ? undefined : claims
       expect((await service.request(method, url, body)).status, url).toBe(401)
-      for (const ask of [worker, boss, administrator])
-        expect((await ask(method, url, body)).status, url).toBe(403)
+      for (const request of [worker, boss, administrator])
+        expect((await request(method, url, body)).status, url).toBe(403)
       expect((await operator(method, url, body)).status, url).not.toBe(403)
     }
   })
@@ -53,9 +53,9 @@ describe('operator rights', () => {
       [boss, 'PUT', `/factory/staff/${added.id}`, { name: '小新2' }],
       [boss, 'PUT', '/factory/settings', { name: '宏达' }],
     ]
-    for (const [ask, method, path, body] of writes)
-      expect((await ask(method, path, { ...body, ...claim })).status, path).toBe(200)
-    for (const ask of [worker, boss]) expect((await ask('GET', '/admin/stats')).status).toBe(403)
+    for (const [request, method, path, body] of writes)
+      expect((await request(method, path, { ...body, ...claim })).status, path).toBe(200)
+    for (const request of [worker, boss]) expect((await request('GET', '/admin/stats')).status).toBe(403)
 
     vi.stubEnv('OPERATOR_PHONE', '13700000001')
     expect((await operator('GET', '/admin/stats')).status).toBe(403)
@@ -176,8 +176,8 @@ describe('the promoter programme', () => {
 
   it('pays out no more than the settled commission', async () => {
     const balance = async () => (await worker('GET', '/promoter/info')).data.balance
-    const ask = { payment_method: 'wechat', account: 'xiaoman', account_name: '林小满' }
-    const withdraw = (amount: unknown) => worker('POST', '/promoter/withdraw', { ...ask, amount })
+    const request = { payment_method: 'wechat', account: 'xiaoman', account_name: '林小满' }
+    const withdraw = (amount: unknown) => worker('POST', '/promoter/withdraw', { ...request, amount })
     const before = await balance()
     const most = (before - 30).toFixed(2)
     for (const amount of ['49.99', '50.123', '050', '.5', '5e1', ' 50', 50, `${before + 0.01}`])

@@ -131,8 +131,8 @@ function list({ db, query }: ApiRequest) {
 
 function resolve(db: Database, ids: unknown[], note?: string) {
   const faults = ids.map((id) => db.get('fault', number(id) || 0) ?? refuse('错误记录不存在', 404))
-  const mended = { resolved: 1 as const, ...(note && { resolution_note: note }) }
-  return faults.map(({ id }) => db.change('fault', id, mended))
+  const changes = { resolved: 1 as const, ...(note && { resolution_note: note }) }
+  return faults.map(({ id }) => db.change('fault', id, changes))
 }
 
 /** Health check and error reports. */

@@ -91,11 +91,11 @@ export function openTicket(
     phone: ['手机', text(body.phone, 'name') || account?.phone],
     rating: ['评分', stars >= 1 && stars <= 5 && `${stars} 星`],
   }
-  const told = Object.values(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
+  const contactLines = Object.values(contact).flatMap(([what, value]) => (value ? [`${what}：${value}`] : []))
   return db.insert('support_ticket', {
     user_id: account?.id ?? null,
     subject: first.length > 30 ? `${first.slice(0, 30)}…` : first,
-    description: [content, told.join('\n')].filter(Boolean).join('\n\n'),
+    description: [content, contactLines.join('\n')].filter(Boolean).join('\n\n'),
     status: 'open',
     priority,
     sla_due_at: minutesFromNow(HOURS[priority] * 60),
@@ -121,11 +121,11 @@ const requestedState = ({ body }: ApiRequest, states: string[]) =>
 function featureRequests({ db }: ApiRequest) {
   const wishes = groupBy(db.find('feature_wish'), ({ request_id }) => request_id)
   const list = db.find('feature_request').map((request) => {
-    const asked = wishes.get(request.id) ?? []
+    const wishesOfRequest = wishes.get(request.id) ?? []
     return {
       ...without(request, 'words'),
-      count: asked.length,
-      user_count: new Set(asked.map(({ user_id }) => user_id)).size,
+      count: wishesOfRequest.length,
+      user_count: new Set(wishesOfRequest.map(({ user_id }) => user_id)).size,
       first_seen: request.created_at,
     }
   })

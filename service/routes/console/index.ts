@@ -4,7 +4,7 @@ import { addPlatformRoutes } from './platform'
 import { addPromoterRoutes } from './promoters'
 import { addFeedbackRoutes } from './feedback'
 
-/** The operators' console, and the routes by which users send it errors, feedback and withdrawals. */
+/** Endpoints for the operators' console, and those for users' error reports, feedback and promoter earnings. */
 export function addConsoleRoutes(api: Api) {
   addFaultRoutes(api)
   addPlatformRoutes(api)

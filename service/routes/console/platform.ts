@@ -90,7 +90,7 @@ function daily({ db }: ApiRequest) {
   }))
 }
 
-const listed = ({ id, nickname, phone, created_at }: Account): AllFields<AdminUser> => ({
+const summaryOf = ({ id, nickname, phone, created_at }: Account): AllFields<AdminUser> => ({
   id,
   name: nickname,
   phone,
@@ -103,7 +103,7 @@ function users({ db, query }: ApiRequest) {
     {},
     { ...requestedPage(query, 20), searched: ['nickname', 'phone'] },
   )
-  return { list: list.map(listed), total }
+  return { list: list.map(summaryOf), total }
 }
 
 function userDetail({ db, id }: ApiRequest): AdminUserDetail {
@@ -113,7 +113,7 @@ function userDetail({ db, id }: ApiRequest): AdminUserDetail {
   const joined = new Set(db.find('exit', { user_id: id }).map((exit) => exit.factory_id))
   if (factory_id && !isOwner) joined.add(factory_id)
   return {
-    ...listed(account),
+    ...summaryOf(account),
     user_type: isOwner ? 'factory_owner' : factory_id ? 'worker' : 'individual',
     // The code of the user who referred this person.
     referral_code: (referred_by && db.get('account', referred_by)?.share_code) || null,
@@ -125,7 +125,7 @@ function userDetail({ db, id }: ApiRequest): AdminUserDetail {
   }
 }
 
-/** Usage statistics, and the list of users. */
+/** Endpoints for the operators: statistics of the whole platform, and the list of users. */
 export function addPlatformRoutes(api: Api) {
   api.get('/admin/stats', stats)
   api.get('/admin/daily', daily)

@@ -115,7 +115,7 @@ function changeProgramme({ db, body }: ApiRequest) {
 const customersOf = (db: Database, userId: number) => db.find('account', { referred_by: userId })
 
 const reviewOf = (db: Database, userId: number) => db.find('promoter_review', { user_id: userId }).at(-1)
-const isPartner = (db: Database, userId: number) => reviewOf(db, userId)?.outcome !== 'missed'
+const isActivePromoter = (db: Database, userId: number) => reviewOf(db, userId)?.outcome !== 'missed'
 
 /** All users who have referred others. */
 function promoters(db: Database) {
@@ -130,7 +130,7 @@ const describePromoter = (db: Database, { id, nickname, phone }: Account): AllFi
     user_id: id,
     name: nickname,
     phone,
-    status: isPartner(db, id) ? 'active' : '已暂停',
+    status: isActivePromoter(db, id) ? 'active' : '已暂停',
     override: own ? { commission_rate: own.commission_rate, effective_at: own.effective_at } : null,
   }
 }
@@ -162,7 +162,7 @@ function activityReview({ db, user }: ApiRequest): PromoterActivityReview {
   return {
     current_month: db.count('commission', { ...ofMonth, status: not('cancelled') }),
     threshold: programmeOf(db).monthly_order_threshold,
-    status: isPartner(db, user.id) ? 'active' : 'suspended',
+    status: isActivePromoter(db, user.id) ? 'active' : 'suspended',
     ...(review && { latest_review: { review_month: review.review_month, outcome: review.outcome } }),
   }
 }

@@ -63,7 +63,7 @@ import { addTradeRoutes } from './trade/trade'
 /** Registers all endpoints for members of a factory. */
 export function addFactoryRoutes(api: Api, checker: SecretChecker) {
   addMembershipRoutes(api, checker)
-  const families = [
+  const registrations = [
     addSettingsRoutes,
     addRightsRoutes,
     addRoleRoutes,
@@ -122,7 +122,7 @@ export function addFactoryRoutes(api: Api, checker: SecretChecker) {
     addCashStatisticsRoutes,
     addReportRoutes,
   ]
-  for (const addRoutes of families) addRoutes(api)
+  for (const addRoutes of registrations) addRoutes(api)
   api.get('/factory/reports/cash-flow-forecast', notAvailable('现金流预测'))
   api.post('/vision/work-report-hint', notAvailable('拍照识别报工'))
 }

@@ -8,7 +8,7 @@ declare module '../../../database' {
   }
 }
 
-/** Working hours, the minutes of lateness that are tolerated, and the fines. */
+/** Working hours, the tolerated minutes of arriving late and leaving early, and the fines in yuan. */
 export type Rules = {
   work_start: string
   work_end: string

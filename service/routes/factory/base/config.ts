@@ -1,4 +1,4 @@
-import type { Allowance as AllowanceTold } from '../../../../src/core/model/office/factory'
+import type { Allowance as AllowanceResponse } from '../../../../src/core/model/office/factory'
 import type { ApiRequest } from '../../../api'
 import type { StoredForm } from '../../../database'
 import { changeTerms, type Dated, withEndDates, termsByDay } from '../../../datedTerms'
@@ -9,7 +9,7 @@ declare module '../../../database' {
   interface Kinds {
     config: Config
     salary_rules: Dated<SalaryRules>
-    allowance: StoredForm<Omit<AllowanceTold, 'id'>, Allowance>
+    allowance: StoredForm<Omit<AllowanceResponse, 'id'>, Allowance>
     allowance_terms: Dated<Allowance> & { rule_id: number }
   }
 }
@@ -58,7 +58,10 @@ function salaryRulesIn(config: Record<string, string>): SalaryRules {
 export const salaryRulesBy = (books: Books) =>
   termsByDay<SalaryRules>(ownRows(books, 'salary_rules'), salaryRulesIn(configOf(books).values))
 
-/** Paid once per person and shift for work reported within these hours, which may run past midnight. */
+/**
+ * An amount in yuan, paid once per person and shift for work reported within these hours. They may run past
+ * midnight.
+ */
 export type Allowance = {
   name: string
   start_time: string
@@ -75,8 +78,8 @@ const allowanceIn = ({ name, start_time, end_time, amount, enabled }: Allowance)
 })
 
 /**
- * Stores the terms of an allowance after each change. Omit `before` for a new allowance, `after` for a
- * deleted one.
+ * Stores the new terms of an allowance, from which pay is calculated. Omit `before` for a new allowance,
+ * `after` for a deleted one.
  */
 export function changeAllowanceTerms(
   request: ApiRequest,

@@ -98,8 +98,8 @@ export function visibleTeam(request: ApiRequest, id: unknown) {
 }
 
 /** Refuses decisions about the user's own money and time. Only the boss may decide about himself. */
-export function needSuperior(request: ApiRequest, userId: number, what: string) {
-  if (userId === request.user.id && !isBoss(request)) refuse(`自己的${what}要由上级决定`, 403)
+export function needSuperior(request: ApiRequest, userId: number, subject: string) {
+  if (userId === request.user.id && !isBoss(request)) refuse(`自己的${subject}要由上级决定`, 403)
 }
 
 /**

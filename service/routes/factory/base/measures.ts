@@ -61,12 +61,12 @@ export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: st
 }
 
 /** Refuses fractions of counted items, unless the fraction empties the stock or leaves a whole number. */
-export function needWholePieces({ name, unit }: StockedItem, quantity: number, held: number) {
+export function needWholePieces({ name, unit }: StockedItem, quantity: number, inStock: number) {
   const isPart = (count: number) => !Number.isInteger(roundStock(count))
   if (
     measureOf(unit)?.kind === 'count' &&
     isPart(quantity) &&
-    isPart(new Decimal(held).minus(quantity).toNumber())
+    isPart(new Decimal(inStock).minus(quantity).toNumber())
   )
     refuse(`「${name}」按${unit}计，数量要填整数`)
 }

@@ -64,7 +64,7 @@ export type OutputRecord = Weights & {
  */
 export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   const reportOf = ({ group_report_id, byproduct_of }: T) => group_report_id ?? byproduct_of
-  const tellers = new Map(
+  const representatives = new Map(
     [...groupBy(records.filter(reportOf), reportOf)].map(([report, rows]) => {
       const shares = [...groupBy(rows, ({ user_id }) => user_id)].map(([user_id, own]) => ({
         user_id,
@@ -75,7 +75,7 @@ export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
   )
   return records.filter((record) => {
     const report = reportOf(record)
-    return !report || tellers.get(report) === record.user_id
+    return !report || representatives.get(report) === record.user_id
   })
 }
 
@@ -84,8 +84,8 @@ export function withoutTeamDuplicates<T extends OutputRecord>(records: T[]) {
  * for an empty list.
  */
 export function mostFrequentUnit(counted: { unit: string }[]): string | undefined {
-  const [usual] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
-  return usual?.[0]
+  const [mostFrequent] = [...groupBy(counted, ({ unit }) => unit)].sort(([, a], [, b]) => b.length - a.length)
+  return mostFrequent?.[0]
 }
 
 /**

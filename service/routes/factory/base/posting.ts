@@ -165,7 +165,7 @@ function descriptionOf(kind: DocumentKind, [first]: Movement[], title = first!.t
  */
 export function bookkeeper(books: Books) {
   const ids = new Map(ownRows(books, 'ledger_account').map(({ code, id }) => [code, id]))
-  return <K extends DocumentKind>(kind: K, rows: DocumentOf<K>[], about?: string) => {
+  return <K extends DocumentKind>(kind: K, rows: DocumentOf<K>[], title?: string) => {
     const movements = rows.flatMap((row) => (moneyOf[kind] as (row: DocumentOf<K>) => Movement[])(row))
     if (!ids.size || !movements.length) return
     const { day } = movements[0]!
@@ -179,7 +179,7 @@ export function bookkeeper(books: Books) {
       .sort((one, other) => other.debit - one.debit)
     writeVoucher(books, {
       business_date: kind.startsWith('wages') ? dayForWages(books, day) : day,
-      description: descriptionOf(kind, movements, about),
+      description: descriptionOf(kind, movements, title),
       lines,
       status: 'posted',
       document: kind,
@@ -189,8 +189,8 @@ export function bookkeeper(books: Books) {
 }
 
 /**
- * Call this for each new document that moves money. Writes its voucher, if the factory has accounts, and an
- * audit entry for the boss.
+ * Writes the voucher of a new document that moves money, if the factory has accounts, and an entry in the
+ * audit log. Call this for each such document.
  */
 export function bookDocument<K extends DocumentKind>(request: ApiRequest, kind: K, row: DocumentOf<K>) {
   bookkeeper(request)(kind, [row])

@@ -30,7 +30,7 @@ export type Product = {
   spec?: string
 }
 
-/** Returns a product of the factory as it was when the request was entered, or refuses if it was deleted. */
+/** Returns a product of the factory, also a disabled one, as it was when the request was entered. */
 export const ownProduct = (request: ApiRequest, id: unknown) =>
   request.asEntered('product', ownRow(request, 'product', id, '产品不存在或已停用'))
 

@@ -40,12 +40,12 @@ export function rosterView(request: ApiRequest) {
   const tiers = byId(ownRows(request, 'tier'))
   const tierOf = tiersOn(request)
   const wages = peopleWithVisibleWages(request)
-  const known = visiblePeople(request, 'member.read')
+  const visible = visiblePeople(request, 'member.read')
 
   return (member: Account): AllFields<Omit<StaffMember, 'id_type' | 'base_salary'>> => {
     const { id, nickname, factory_role, custom_role_id = null, group_id = null } = member
     const self = id === request.user.id
-    const seesNumbers = request.may('member.read') && known.has(id)
+    const seesNumbers = request.may('member.read') && visible.has(id)
     const group = groups.get(group_id ?? 0)
     const role = roles.get(custom_role_id ?? group?.default_role_id ?? 0)
     const tierId = tierOf.get(id)

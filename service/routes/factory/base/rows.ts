@@ -1,5 +1,5 @@
 import type { StoredForm } from '../../../database'
-import type { Advance as AdvanceTold, NewAdvance } from '../../../../src/core/model/pay/advances'
+import type { Advance as AdvanceResponse, NewAdvance } from '../../../../src/core/model/pay/advances'
 import type { NewOtherIncome } from '../../../../src/core/model/pay/wages'
 import type {
   AttendanceRecord,
@@ -12,7 +12,7 @@ declare module '../../../database' {
     attendance: StoredForm<Omit<AttendanceRecord, 'id'>, Attendance>
     leave_request: StoredForm<NewLeaveRequest & Omit<LeaveRequest, 'id' | 'created_at'>, Leave>
     other_income: StoredForm<Omit<NewOtherIncome, 'user_ids' | 'year'>, OtherIncome>
-    advance: StoredForm<NewAdvance & Omit<AdvanceTold, 'id' | 'created_at' | 'left_amount'>, Advance>
+    advance: StoredForm<NewAdvance & Omit<AdvanceResponse, 'id' | 'created_at' | 'left_amount'>, Advance>
   }
 }
 
@@ -35,7 +35,7 @@ export type Attendance = {
   late_minutes: number
   early_minutes: number
   fine_amount: number
-  /** End of the shift by the rules of that day, as a moment; null if it didn't begin before its end. */
+  /** Date and time at which the shift ends by that day's rules; null if the worker punched in after it. */
   shift_end: string | null
   early_fine?: number
   late_fine?: number

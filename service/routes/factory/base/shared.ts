@@ -48,7 +48,7 @@ export function notNegative(value: unknown, demand = '请填写有效金额') {
 export const optionalNumber = (value: unknown) =>
   value === undefined ? undefined : text(value) ? notNegative(value, '请填写有效数字') : null
 
-/** What is needed to read a factory's data without a request. */
+/** The database and the factory's id: enough to read a factory's data without a request. */
 export type Books = Pick<ApiRequest, 'db' | 'factoryId'>
 
 /** Returns a row of the factory, or refuses with 404. */
@@ -71,18 +71,18 @@ export const ownRows = <K extends Kind, W = Where<K>>(
 
 /**
  * One page of the factory's rows, newest first, and the total number, by the paging parameters of the
- * request. `usual` is the default page size.
+ * request.
  */
 export const ownPage = <K extends Kind, W = Where<K>>(
   request: ApiRequest,
   kind: K,
   where: Filter<K, W>,
-  how: PageQuery<keyof Row<Kinds[K]> & string> & { usual?: number } = {},
+  options: PageQuery<keyof Row<Kinds[K]> & string> & { defaultSize?: number } = {},
 ) =>
   request.db.page(
     kind,
     { factory_id: request.factoryId, ...where },
-    { ...requestedPage(request.query, how.usual), ...how },
+    { ...requestedPage(request.query, options.defaultSize), ...options },
   )
 
 /** A map of the rows by their ids. */

@@ -8,7 +8,7 @@ it('accepts a status change once and refuses it from other states', async () => 
   const [person] = (await boss('GET', '/factory/staff')).data.list
   const term = { worker_id: person.id, contract_type: '固定期限', start_date: '2026-01-01' }
   const { id } = (await boss('POST', '/factory/contracts', term)).data
-  const end = (ask = boss) => ask('PUT', `/factory/contracts/${id as number}/terminate`)
+  const end = (request = boss) => request('PUT', `/factory/contracts/${id as number}/terminate`)
   expect((await end(worker)).status).toBe(403)
   const { data } = await end()
   expect(data).toMatchObject({ status: 'terminated' })

@@ -29,13 +29,18 @@ interface Step<K extends Kind> {
  * Only the boss may use it, unless a right covers its URL. Repeating a step changes nothing, because its
  * response may have been lost. From any other state it is refused.
  */
-export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Record<string, Step<K>>) {
-  for (const [name, way] of Object.entries(ways)) {
-    const { from, to, method = 'post', take, view = () => (row) => row } = way
+export function steps<K extends Kind>(
+  api: Api,
+  path: string,
+  kind: K,
+  statusChanges: Record<string, Step<K>>,
+) {
+  for (const [name, step] of Object.entries(statusChanges)) {
+    const { from, to, method = 'post', take, view = () => (row) => row } = step
     const address = `${path}/:id/${name}`
-    const isShared = hasRightFor(method, address)
+    const isCoveredByRight = hasRightFor(method, address)
     api[method](address, (request) => {
-      if (!isShared) needBoss(request)
+      if (!isCoveredByRight) needBoss(request)
       const row = ownRow(request, kind, request.id)
       const { status } = row as Fields
       if (status === to) return view(request)(row)
@@ -46,11 +51,11 @@ export function steps<K extends Kind>(api: Api, path: string, kind: K, ways: Rec
   }
 }
 
-interface RequestTexts<K extends Kind> {
-  /** Describes the request in the message to the applicant. */
-  asked: (row: Row<Kinds[K]>, request: ApiRequest) => string
-  /** Performs the effects of the decision, or refuses it. */
-  decided: (row: Row<Kinds[K]>, request: ApiRequest) => void
+interface DecisionCallbacks<K extends Kind> {
+  /** Describes the request in the message to the applicant and in the audit log. */
+  describe: (row: Row<Kinds[K]>, request: ApiRequest) => string
+  /** Performs the effects of an approval or rejection, or refuses the decision. */
+  applyDecision: (row: Row<Kinds[K]>, request: ApiRequest) => void
 }
 
 function parseDecision({ body }: ApiRequest): AllFields<Decision> {
@@ -67,11 +72,11 @@ export function decisions<K extends Kind>(
   api: Api,
   path: string,
   kind: K,
-  { asked, decided }: RequestTexts<K>,
+  { describe, applyDecision }: DecisionCallbacks<K>,
 ) {
-  const isShared = hasRightFor('post', `${path}/:id/approve`)
+  const isCoveredByRight = hasRightFor('post', `${path}/:id/approve`)
   api.post(`${path}/:id/approve`, (request) => {
-    if (!isShared) needBoss(request)
+    if (!isCoveredByRight) needBoss(request)
     const row = ownRow(request, kind, request.id)
     const { status, reason } = parseDecision(request)
     const before = (row as Fields).status
@@ -80,15 +85,15 @@ export function decisions<K extends Kind>(
     const reject_reason = reason || null
     const decision = { status, reject_reason, decided_by: request.user.id, decided_at: now() }
     const next = request.db.change(anyKind(kind), row.id, decision) as Row<Kinds[K]>
-    decided(next, request)
+    applyDecision(next, request)
     const isApproved = status === 'approved'
     audit(
       request,
       '审批',
-      `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${asked(next, request)}`,
+      `${isApproved ? '通过' : '驳回'}${String((next as Fields).user_name)}的${describe(next, request)}`,
     )
     const content = [
-      `${asked(next, request)}：${isApproved ? '已通过' : '未通过'}`,
+      `${describe(next, request)}：${isApproved ? '已通过' : '未通过'}`,
       reject_reason && `原因：${reject_reason}`,
     ]
     sendMessage(request.db, [{ id: Number((next as Fields).user_id) }], {

@@ -69,15 +69,15 @@ export type TeamMember = Pick<Account, 'id' | 'factory_id' | 'group_id'>
  * members, their last one. Null without a team.
  */
 export function homeTeams(books: Books) {
-  const away = new Map(
+  const secondments = new Map(
     ownRows(books, 'secondment')
       .filter(({ is_there }) => is_there)
       .map((row) => [row.user_id, row]),
   )
-  const left = new Map(ownRows(books, 'exit').map(({ user_id, group_id }) => [user_id, group_id]))
+  const lastTeams = new Map(ownRows(books, 'exit').map(({ user_id, group_id }) => [user_id, group_id]))
   return ({ id, factory_id, group_id = null }: TeamMember) => {
-    if (factory_id !== books.factoryId) return left.get(id) ?? null
-    const lent = away.get(id)
-    return lent?.to_group_id === group_id ? lent.from_group_id : group_id
+    if (factory_id !== books.factoryId) return lastTeams.get(id) ?? null
+    const secondment = secondments.get(id)
+    return secondment?.to_group_id === group_id ? secondment.from_group_id : group_id
   }
 }

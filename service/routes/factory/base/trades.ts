@@ -11,13 +11,13 @@ declare module '../../../database' {
   }
 }
 
-export type Terms = {
+export type PaymentTerms = {
   payment_mode: 'cash' | 'credit'
   payment_days: number
   month_end_settlement: 0 | 1
 }
 /** A purchase or a sale of one thing. */
-export type Trade = Terms & {
+export type Trade = PaymentTerms & {
   product_name: string
   material_id: number | null
   quantity: number
@@ -43,7 +43,7 @@ type Sale = Trade & Sold
 type Purchase = Trade & Bought
 
 /** Describes payment terms, for example 账期30天. */
-export const settlementLabel = (terms: Terms) =>
+export const settlementLabel = (terms: PaymentTerms) =>
   terms.payment_mode === 'cash'
     ? '现款'
     : terms.month_end_settlement

@@ -103,12 +103,12 @@ it('shows how much of a budget is spent, with equal totals by day and by categor
   expect(mine).toMatchObject({ spent: 100.01, is_over_budget: true })
 
   for (const period of ['day', 'week', 'month', 'year']) {
-    const asked = `period=${period}&date=${today().slice(0, { month: 7, year: 4 }[period] ?? 10)}`
-    const { expense } = await read(`stats?${asked}`)
+    const query = `period=${period}&date=${today().slice(0, { month: 7, year: 4 }[period] ?? 10)}`
+    const { expense } = await read(`stats?${query}`)
     const added = (rows: Fields[], field: string) =>
       rows.reduce((total, row) => total + Number(row[field]), 0)
-    expect(added(await read(`stats/trend?${asked}`), 'expense')).toBeCloseTo(expense, 6)
-    expect(added(await read(`stats/category?${asked}`), 'total')).toBeCloseTo(expense, 6)
+    expect(added(await read(`stats/trend?${query}`), 'expense')).toBeCloseTo(expense, 6)
+    expect(added(await read(`stats/category?${query}`), 'total')).toBeCloseTo(expense, 6)
   }
 })
 

@@ -97,10 +97,13 @@ export const accountsOf = (request: ApiRequest) =>
 /** Keeps exactly one active account as the default: the chosen one, the current default, or the first. */
 function ensureDefaultAccount(request: ApiRequest, chosen?: number) {
   const accounts = ownRows(request, 'boss_account')
-  const inUse = accounts.filter(isActive)
-  const now = inUse.find(({ id }) => id === chosen) ?? inUse.find(({ is_default }) => is_default) ?? inUse[0]
+  const activeAccounts = accounts.filter(isActive)
+  const defaultAccount =
+    activeAccounts.find(({ id }) => id === chosen) ??
+    activeAccounts.find(({ is_default }) => is_default) ??
+    activeAccounts[0]
   for (const account of accounts) {
-    const is_default = account === now ? 1 : 0
+    const is_default = account === defaultAccount ? 1 : 0
     if (account.is_default !== is_default) request.db.change('boss_account', account.id, { is_default })
   }
 }
@@ -135,7 +138,7 @@ function saveAccount(request: ApiRequest, before?: Row<BossAccount>) {
  * Returns an account that accepts entries. A delayed entry is accepted if the account was active when it was
  * made, even if it has been archived or deleted since.
  */
-function openAccount(request: ApiRequest, id: unknown, demand = '请选择账户') {
+function usableAccount(request: ApiRequest, id: unknown, demand = '请选择账户') {
   const account = request.rowAtEntry('boss_account', number(id) || refuse(demand))
   if (account?.factory_id !== request.factoryId) return refuse('账户已删除，请重新选择')
   return isActive(account) ? account : refuse(`账户「${account.name}」已归档，请先取消归档`)
@@ -151,10 +154,10 @@ function transfer(request: ApiRequest) {
   needBoss(request)
   const { from_account_id, to_account_id, amount, note } = request.body
   // Both accounts must still exist, or the money would disappear.
-  const purse = (id: unknown, demand: string) =>
-    ownRow(request, 'boss_account', openAccount(request, id, demand).id, '账户已删除，请重新选择')
-  const from = purse(from_account_id, '请选择转出账户')
-  const to = purse(to_account_id, '请选择转入账户')
+  const existingAccount = (id: unknown, demand: string) =>
+    ownRow(request, 'boss_account', usableAccount(request, id, demand).id, '账户已删除，请重新选择')
+  const from = existingAccount(from_account_id, '请选择转出账户')
+  const to = existingAccount(to_account_id, '请选择转入账户')
   if (from.id === to.id) refuse('转出和转入不能是同一个账户')
   const fen = requestedAmount(amount, '请输入金额')
   if (fen > from.fen) refuse(`「${from.name}」余额不足，当前 ${fenText(from.fen)}`)
@@ -173,7 +176,7 @@ function transfer(request: ApiRequest) {
 }
 
 function addAccountRoutes(api: Api) {
-  const asked = (request: ApiRequest) => {
+  const requestedAccount = (request: ApiRequest) => {
     needBoss(request)
     return ownRow(request, 'boss_account', request.id, '账户不存在或已删除')
   }
@@ -186,12 +189,12 @@ function addAccountRoutes(api: Api) {
     return saveAccount(request)
   })
   api.put('/bookkeeping/accounts/:id', (request) => {
-    const account = asked(request)
+    const account = requestedAccount(request)
     request.needUnchanged(accountView(account))
     return saveAccount(request, account)
   })
   api.delete('/bookkeeping/accounts/:id', (request) => {
-    const { id } = asked(request)
+    const { id } = requestedAccount(request)
     if (flag(request.query.hard) || request.query.hard === 'true') request.db.remove('boss_account', id)
     else request.db.change('boss_account', id, { status: 'archived' })
     ensureDefaultAccount(request)
@@ -228,7 +231,7 @@ function checkedEntry(request: ApiRequest, before?: Row<BossEntry>): Omit<BossEn
   const sent = { ...before, ...request.body } as Fields
   const type = before?.type ?? (sent.type === 'income' ? 'income' : 'expense')
   /** Supplies the time if only a day is sent. */
-  const usual = before?.transaction_date ?? request.enteredAt
+  const defaultMoment = before?.transaction_date ?? request.enteredAt
   return {
     type,
     fen: before && request.body.amount === undefined ? before.fen : requestedAmount(sent.amount),
@@ -236,14 +239,14 @@ function checkedEntry(request: ApiRequest, before?: Row<BossEntry>): Omit<BossEn
     account_id:
       before?.account_id === number(sent.account_id)
         ? before.account_id
-        : openAccount(request, sent.account_id).id,
-    transaction_date: requestedMoment(request.body.transaction_date || usual, usual),
+        : usableAccount(request, sent.account_id).id,
+    transaction_date: requestedMoment(request.body.transaction_date || defaultMoment, defaultMoment),
     note: text(sent.note, 'title'),
   }
 }
 
 function addEntryRoutes(api: Api) {
-  const asked = (request: ApiRequest) => {
+  const requestedEntry = (request: ApiRequest) => {
     needBoss(request)
     return ownRow(request, 'boss_entry', request.id, '流水不存在或已删除')
   }
@@ -256,7 +259,10 @@ function addEntryRoutes(api: Api) {
       category_id: category_id ? number(category_id) : undefined,
       account_id: account_id ? number(account_id) : undefined,
     })
-    const { list, total } = ownPage(request, 'boss_entry', where, { newest: 'transaction_date', usual: 20 })
+    const { list, total } = ownPage(request, 'boss_entry', where, {
+      newest: 'transaction_date',
+      defaultSize: 20,
+    })
     return { list: list.map(entryView), total }
   })
   api.post('/bookkeeping/transactions', (request) => {
@@ -270,7 +276,7 @@ function addEntryRoutes(api: Api) {
     return entryView(entry)
   })
   api.put('/bookkeeping/transactions/:id', (request) => {
-    const before = asked(request)
+    const before = requestedEntry(request)
     request.needUnchanged(entryView(before))
     const entry = request.db.change('boss_entry', before.id, checkedEntry(request, before))
     changeBalance(request, before.account_id, -effectOf(before))
@@ -278,7 +284,7 @@ function addEntryRoutes(api: Api) {
     return entryView(entry)
   })
   api.delete('/bookkeeping/transactions/:id', (request) => {
-    const entry = asked(request)
+    const entry = requestedEntry(request)
     request.needUnchangedForDeletion(entry, entryView(entry))
     request.db.remove('boss_entry', entry.id)
     changeBalance(request, entry.account_id, -effectOf(entry))

@@ -71,7 +71,7 @@ function checkedBudget(request: ApiRequest, before?: Row<BossBudget>): BossBudge
 
 /** Endpoints for monthly and yearly budgets of small cash categories. */
 export function addCashBudgetRoutes(api: Api) {
-  const asked = (request: ApiRequest) => {
+  const requestedBudget = (request: ApiRequest) => {
     needBoss(request)
     return ownRow(request, 'boss_budget', request.id, '预算不存在或已删除')
   }
@@ -87,12 +87,12 @@ export function addCashBudgetRoutes(api: Api) {
     )
   })
   api.put('/bookkeeping/budgets/:id', (request) => {
-    const before = asked(request)
+    const before = requestedBudget(request)
     request.needUnchanged(budgetView(request)(before))
     return budgetView(request)(request.db.change('boss_budget', before.id, checkedBudget(request, before)))
   })
   api.delete('/bookkeeping/budgets/:id', (request) => {
-    const budget = asked(request)
+    const budget = requestedBudget(request)
     request.needUnchangedForDeletion(budget)
     request.db.remove('boss_budget', budget.id)
     return { id: budget.id }

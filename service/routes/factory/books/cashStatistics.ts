@@ -17,11 +17,11 @@ import { budgetsOf } from './cashBudgets'
 
 /** First and last day of the requested day, week (from Monday), month or year. */
 function requestedPeriod({ period, date = '' }: ApiRequest['query']): [from: string, until: string] {
-  const asked = date || today()
-  const day = isDay(asked) ? asked : ''
-  const month = isMonth(asked.slice(0, 7)) ? asked.slice(0, 7) : ''
-  if (period === 'year' && /^\d{4}/.test(asked))
-    return [`${asked.slice(0, 4)}-01-01`, `${asked.slice(0, 4)}-12-31`]
+  const requestedDate = date || today()
+  const day = isDay(requestedDate) ? requestedDate : ''
+  const month = isMonth(requestedDate.slice(0, 7)) ? requestedDate.slice(0, 7) : ''
+  if (period === 'year' && /^\d{4}/.test(requestedDate))
+    return [`${requestedDate.slice(0, 4)}-01-01`, `${requestedDate.slice(0, 4)}-12-31`]
   if (period === 'month' && month) return [`${month}-01`, lastDayOf(month)]
   if (period === 'day' && day) return [day, day]
   if (period !== 'week' || !day) return refuse('日期不正确')
@@ -37,7 +37,7 @@ const totals = (entries: BossEntry[]): BookkeepingTotals => {
   return { income: of('income'), expense: of('expense') }
 }
 
-/** Income and expenses of the requested period. */
+/** Income and expenses of the boss's small cash in the requested period. */
 export function periodStatistics(request: ApiRequest) {
   needBoss(request)
   return totals(entriesIn(request, requestedPeriod(request.query)))

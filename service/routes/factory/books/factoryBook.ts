@@ -18,13 +18,12 @@ export function factoryBook(
   documents?: readonly Movement['document'][],
 ): Movement[] {
   const days = between(from, until)
-  const standing = { status: 'active' }
+  const active = { status: 'active' }
   const read: Record<Movement['document'], () => Movement[]> = {
-    sale: () => ownRows(books, 'sale', { ...standing, sale_date: days }).flatMap(moneyOf.sale),
+    sale: () => ownRows(books, 'sale', { ...active, sale_date: days }).flatMap(moneyOf.sale),
     sale_return: () =>
-      ownRows(books, 'sale_return', { ...standing, return_date: days }).flatMap(moneyOf.sale_return),
-    purchase: () =>
-      ownRows(books, 'purchase', { ...standing, purchase_date: days }).flatMap(moneyOf.purchase),
+      ownRows(books, 'sale_return', { ...active, return_date: days }).flatMap(moneyOf.sale_return),
+    purchase: () => ownRows(books, 'purchase', { ...active, purchase_date: days }).flatMap(moneyOf.purchase),
     receipt: () => ownRows(books, 'receipt', { receipt_date: days }).flatMap(moneyOf.receipt),
     payment: () => ownRows(books, 'payment', { payment_date: days }).flatMap(moneyOf.payment),
     noted_payment: () => ownRows(books, 'noted_payment', { paid_on: days }).flatMap(moneyOf.noted_payment),
@@ -39,8 +38,10 @@ export function factoryBook(
       ),
     voucher: () => expenses(books, from, until),
   }
-  const asked = documents ?? (Object.keys(read) as Movement['document'][])
-  return asked.flatMap((document) => read[document]()).sort((one, other) => one.day.localeCompare(other.day))
+  const requested = documents ?? (Object.keys(read) as Movement['document'][])
+  return requested
+    .flatMap((document) => read[document]())
+    .sort((one, other) => one.day.localeCompare(other.day))
 }
 
 /**
@@ -97,10 +98,16 @@ function expenses(books: Books, from: string, until: string) {
 }
 
 /** The documents that affect the profit, except wages. */
-export const PROFIT_BESIDE_WAGES = ['sale', 'sale_return', 'purchase', 'noted_payment', 'voucher'] as const
+export const PROFIT_DOCUMENTS_EXCEPT_WAGES = [
+  'sale',
+  'sale_return',
+  'purchase',
+  'noted_payment',
+  'voucher',
+] as const
 /** The money movements that affect the profit of a period, including wages. */
 export const profitBook = (books: Books, from: string, until: string) =>
-  factoryBook(books, from, until, [...PROFIT_BESIDE_WAGES, 'wages'])
+  factoryBook(books, from, until, [...PROFIT_DOCUMENTS_EXCEPT_WAGES, 'wages'])
 
 /** Profit and its parts, in fen. Money paid without a purchase counts as other costs. */
 export function profitOf(movements: Movement[]) {

@@ -111,14 +111,14 @@ function cashFlow(request: ApiRequest, ledger: LedgerRow[], period: string): All
   for (const { lines } of ownRows(request, 'voucher', { period, status: oneOf(['posted', 'reversed']) })) {
     const others = lines.filter(({ account_id }) => !CASH.test(codes.get(account_id)!))
     if (!sum(others, ({ debit, credit }) => credit - debit)) continue
-    const came = { operating: 0, investing: 0, financing: 0 }
+    const changeByActivity = { operating: 0, investing: 0, financing: 0 }
     for (const { account_id, debit, credit } of others) {
       const kind = (Object.keys(FLOWS) as (keyof typeof FLOWS)[]).find((each) =>
         FLOWS[each].test(codes.get(account_id)!),
       )!
-      came[kind] += credit - debit
+      changeByActivity[kind] += credit - debit
     }
-    for (const [kind, fen] of Object.entries(came)) {
+    for (const [kind, fen] of Object.entries(changeByActivity)) {
       const flow = flows[kind as keyof typeof flows]
       flow[0]! += onDebit(fen)
       flow[1]! += onCredit(fen)

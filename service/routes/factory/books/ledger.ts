@@ -24,22 +24,22 @@ const HEADINGS = ['2221']
 /** Returns the chart of accounts. If there is none yet, creates it and books all earlier documents. */
 export function openAccounts(books: Books) {
   const { db, factoryId } = books
-  const known = ownRows(books, 'ledger_account')
-  if (known.length) return known
+  const existing = ownRows(books, 'ledger_account')
+  if (existing.length) return existing
   for (const [code, name] of CHART)
     db.insert('ledger_account', { factory_id: factoryId!, code, name, is_postable: !HEADINGS.includes(code) })
   const book = bookkeeper(books)
   const every = { factory_id: factoryId }
-  const standing = { ...every, status: 'active' }
+  const active = { ...every, status: 'active' }
   const entry = <K extends DocumentKind>(kind: K, row: DocumentOf<K>, day: unknown) => ({
     day: plainText(day),
     write: () => book(kind, [row]),
   })
   const wages = [...db.each('salary', every)].filter(isSettled)
   const documents = [
-    ...[...db.each('sale', standing)].map((row) => entry('sale', row, row.sale_date)),
-    ...[...db.each('purchase', standing)].map((row) => entry('purchase', row, row.purchase_date)),
-    ...[...db.each('sale_return', standing)].map((row) => entry('sale_return', row, row.return_date)),
+    ...[...db.each('sale', active)].map((row) => entry('sale', row, row.sale_date)),
+    ...[...db.each('purchase', active)].map((row) => entry('purchase', row, row.purchase_date)),
+    ...[...db.each('sale_return', active)].map((row) => entry('sale_return', row, row.return_date)),
     ...[...db.each('receipt', every)].map((row) => entry('receipt', row, row.receipt_date)),
     ...[...db.each('payment', every)].map((row) => entry('payment', row, row.payment_date)),
     ...ownRows(books, 'noted_payment').map((row) => entry('noted_payment', row, row.paid_on)),
@@ -64,8 +64,8 @@ const PROFIT = /^6/
 const RETAINED = '4104'
 
 /**
- * Opening balance, changes and closing balance of each account in a month. Profits of former years count as
- * retained.
+ * Opening balance, changes and closing balance of each account in a month, in fen; credit balances are
+ * negative. Profits of former years count as retained.
  */
 export function ledgerOf(books: Books, period: string) {
   const accounts = ownRows(books, 'ledger_account').sort((one, other) => one.code.localeCompare(other.code))

@@ -1,7 +1,7 @@
 import type {
   FinanceAccount,
   FinancePeriod,
-  Voucher as ShownVoucher,
+  Voucher as VoucherResponse,
   VoucherReason,
 } from '../../../../src/core/model/books/finance'
 import type { Api, ApiRequest } from '../../../api'
@@ -25,7 +25,7 @@ import { openAccounts, openYear, totalOf } from './ledger'
 
 const MAX_FEN = 1e12
 
-const showVoucher = (row: Row<Voucher>): AllFields<ShownVoucher> => ({
+const showVoucher = (row: Row<Voucher>): AllFields<VoucherResponse> => ({
   id: row.id,
   voucherNo: row.voucher_no,
   businessDate: row.business_date,

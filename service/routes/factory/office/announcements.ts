@@ -35,8 +35,8 @@ export type Announcement = {
 const ownAudience = ({ user }: ApiRequest) => ({ role: user.factory_role, teamId: user.group_id ?? null })
 
 /**
- * Returns a filter for the announcements that a person may see. On the shop floor, these are the ones for
- * everyone or for his team.
+ * Returns a filter for the announcements that the user may see, or a person with the given role and team. On
+ * the shop floor, these are the ones for everyone or for his team.
  */
 export function announcementFilter(request: ApiRequest, { role, teamId } = ownAudience(request)) {
   const ofTeam = new Set(
@@ -47,12 +47,12 @@ export function announcementFilter(request: ApiRequest, { role, teamId } = ownAu
 }
 
 /** The announcements that match, newest first. */
-export const newestFirst = (request: ApiRequest, isMeant: (row: Row<Announcement>) => boolean) =>
+export const findAnnouncements = (request: ApiRequest, matches: (row: Row<Announcement>) => boolean) =>
   ownRows(request, 'announcement')
-    .filter(isMeant)
+    .filter(matches)
     .sort((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
 
-/** Returns a function that adds recipients and readers to an announcement. */
+/** Returns a function that adds the recipients and the number of readers to an announcement. */
 export function announcementView(request: ApiRequest) {
   const members = membersOf(request)
   const names = byId(members)
@@ -111,12 +111,12 @@ function publish(request: ApiRequest) {
   needPublisher(request)
   const { body, db, factoryId } = request
   const groups = ownRows(request, 'group')
-  const inCharge = managedTeams(request) ?? new Set(groups.map(({ id }) => id))
+  const managed = managedTeams(request) ?? new Set(groups.map(({ id }) => id))
   const toAll = flag(body.target_all)
-  const asked = toAll ? [] : idsOf(body.target_group_ids)
+  const requestedTeams = toAll ? [] : idsOf(body.target_group_ids)
   if (toAll && managedTeams(request)) refuse('您只负责部分班组，请选择接收班组', 403)
-  if (!toAll && !asked.length) refuse('请选择接收班组')
-  if (!asked.every((id) => inCharge.has(id))) refuse('接收班组不在您的管理范围内', 403)
+  if (!toAll && !requestedTeams.length) refuse('请选择接收班组')
+  if (!requestedTeams.every((id) => managed.has(id))) refuse('接收班组不在您的管理范围内', 403)
   const announcement = db.insert('announcement', {
     factory_id: factoryId,
     title: text(body.title, 'title') || refuse('请输入公告标题'),
@@ -124,7 +124,7 @@ function publish(request: ApiRequest) {
     sender_id: request.user.id,
     target_all: toAll ? 1 : 0,
   })
-  for (const group_id of withSubgroups(groups, asked))
+  for (const group_id of withSubgroups(groups, requestedTeams))
     db.insert('announcement_group', { factory_id: factoryId, announcement_id: announcement.id, group_id })
   audit(request, '公告', `发布公告：${announcement.title}`)
   return announcementView(request)(announcement)
@@ -132,13 +132,13 @@ function publish(request: ApiRequest) {
 
 /** Endpoints for announcements and their readers. */
 export function addAnnouncementRoutes(api: Api) {
-  const one = (request: ApiRequest) =>
-    newestFirst(request, announcementFilter(request)).find(({ id }) => id === request.id) ??
+  const visibleAnnouncement = (request: ApiRequest) =>
+    findAnnouncements(request, announcementFilter(request)).find(({ id }) => id === request.id) ??
     refuse('公告不存在', 404)
   api.get('/factory/announce/unread-count', (request) => {
     const own = ownRows(request, 'announcement_read', { user_id: request.user.id })
     const read = new Set(own.map((each) => each.announcement_id))
-    const unread = newestFirst(request, announcementFilter(request)).filter(
+    const unread = findAnnouncements(request, announcementFilter(request)).filter(
       ({ id, sender_id }) => !read.has(id) && sender_id !== request.user.id,
     )
     return { count: unread.length }
@@ -148,11 +148,11 @@ export function addAnnouncementRoutes(api: Api) {
     return sendTargets(request)
   })
   api.get('/factory/announce', (request) => {
-    const { list, total } = paged(newestFirst(request, announcementFilter(request)), request.query, 20)
+    const { list, total } = paged(findAnnouncements(request, announcementFilter(request)), request.query, 20)
     return { list: list.map(announcementView(request)), total }
   })
   api.get('/factory/announce/:id', (request): AllFields<Notice> => {
-    const announcement = one(request)
+    const announcement = visibleAnnouncement(request)
     const names = byId(membersOf(request))
     const read_users = ownRows(request, 'announcement_read', { announcement_id: announcement.id }).map(
       (read): AnnouncementReader => {
@@ -163,11 +163,13 @@ export function addAnnouncementRoutes(api: Api) {
     return { ...announcementView(request)(announcement), read_users }
   })
   api.get('/factory/announce/:id/read-stats', (request): AnnouncementReadStats => {
-    const { total_target_count: total = 0, read_count: read = 0 } = announcementView(request)(one(request))
+    const { total_target_count: total = 0, read_count: read = 0 } = announcementView(request)(
+      visibleAnnouncement(request),
+    )
     return { total, read, unread: Math.max(0, total - read) }
   })
   api.post('/factory/announce/:id/read', (request) => {
-    const read = { announcement_id: one(request).id, user_id: request.user.id }
+    const read = { announcement_id: visibleAnnouncement(request).id, user_id: request.user.id }
     if (!ownRows(request, 'announcement_read', read).length)
       request.db.insert('announcement_read', { factory_id: request.factoryId, ...read, read_at: now() })
     return read

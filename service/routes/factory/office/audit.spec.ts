@@ -24,7 +24,7 @@ it('logs everything that moves money or changes pay, with the person who did it'
     worker('POST', '/factory/records', { product_id: product!.id, quantity: 3 }),
   )
 
-  for (const [method, path, body, said] of [
+  for (const [method, path, body, expectedAction] of [
     ['POST', `/factory/purchase-payables/${bought.id}/pay`, { amount: 4 }, /^付款 .*4\.00元$/],
     ['POST', `/factory/sales-receivables/${sold.id}/receive`, { amount: 3 }, /^收款 .*3\.00元$/],
     ['POST', `/factory/sales/${sold.id}/return`, { return_qty: 1 }, /^销售退货 旧货架 ¥5\.00元$/],
@@ -44,7 +44,7 @@ it('logs everything that moves money or changes pay, with the person who did it'
   ] as const) {
     await dataOf(boss(method, path, body))
     expect((await rows('/factory/audit-logs?pageSize=3')).map(({ action }) => action)).toContainEqual(
-      expect.stringMatching(said),
+      expect.stringMatching(expectedAction),
     )
   }
 })

@@ -59,14 +59,14 @@ function payEquity(request: ApiRequest): { list: PayEquityGroup[]; total: number
   return { list: list.sort((a, b) => b.price_spread - a.price_spread), total: list.length }
 }
 
-/** Endpoints for the tabs of 审计中心. */
+/** Endpoints for the audit log, and for different prices of the same work within a team. */
 export function addAuditRoutes(api: Api) {
   api.get('/factory/audit-logs', (request) => {
     needBoss(request)
     const { module } = request.query
     return ownPage(request, 'audit', module ? { module: containsText(module) } : {}, {
       newest: 'created_at',
-      usual: 50,
+      defaultSize: 50,
     })
   })
   api.get('/factory/staff/pay-equity', payEquity)

@@ -74,12 +74,12 @@ it('counts requests until they are decided, and notifies the worker of the decis
   }
   const [advances, leaves, reports] = await waiting()
   const day = today()
-  const ask = async (path: string, body: Fields) => (await as.worker('POST', path, body)).data.id
-  const advance = await ask('/factory/borrowing-requests', { amount: 300 })
-  const leave = await ask('/attendance/leave', { type: '事假', start_date: day, end_date: day })
-  const told = { period_type: 'day', period_start: day, period_end: day, category: 'issue' }
-  const report = await ask('/factory/work-reports', {
-    ...told,
+  const submit = async (path: string, body: Fields) => (await as.worker('POST', path, body)).data.id
+  const advance = await submit('/factory/borrowing-requests', { amount: 300 })
+  const leave = await submit('/attendance/leave', { type: '事假', start_date: day, end_date: day })
+  const reportFields = { period_type: 'day', period_start: day, period_end: day, category: 'issue' }
+  const report = await submit('/factory/work-reports', {
+    ...reportFields,
     impact_level: 'low',
     content: '昨天少算 20 个',
   })
@@ -91,8 +91,8 @@ it('counts requests until they are decided, and notifies the worker of the decis
   await as.boss('POST', `/factory/work-reports/${report}/close`, { reason: '已补上' })
   expect(await waiting()).toEqual([advances, leaves, reports])
   const { list } = await get('worker', '/notifications?pageSize=3')
-  const heard = list.map(({ title, summary }: Fields) => `${String(title)} ${String(summary)}`)
-  expect(heard).toEqual([
+  const messages = list.map(({ title, summary }: Fields) => `${String(title)} ${String(summary)}`)
+  expect(messages).toEqual([
     expect.stringContaining('工作汇报有回音'),
     `您的申请已通过 事假（${day}）：已通过`,
     '您的申请未通过 借支 ¥300.00元：未通过',
@@ -114,11 +114,11 @@ it('shows an announcement only to the selected teams, and who has read it', asyn
   const stats = await get('boss', `/factory/announce/${id}/read-stats`)
   expect(stats).toEqual({ total: workshop.member_count, read: 1, unread: workshop.member_count - 1 })
 
-  const elsewhere = workshops.find((each: Fields) => each.id !== workshop.id).children[0].id
-  const theirs = { ...notice, target_group_ids: [elsewhere] }
-  const foreign = (await as.boss('POST', '/factory/announce', theirs)).data.id
-  expect((await as.worker('GET', `/factory/announce/${foreign}`)).status).toBe(404)
-  expect((await as.worker('GET', `/factory/groups/${elsewhere}/dashboard`)).status).toBe(403)
+  const otherTeam = workshops.find((each: Fields) => each.id !== workshop.id).children[0].id
+  const otherNotice = { ...notice, target_group_ids: [otherTeam] }
+  const otherNoticeId = (await as.boss('POST', '/factory/announce', otherNotice)).data.id
+  expect((await as.worker('GET', `/factory/announce/${otherNoticeId}`)).status).toBe(404)
+  expect((await as.worker('GET', `/factory/groups/${otherTeam}/dashboard`)).status).toBe(403)
 
   const {
     announcements,

@@ -21,15 +21,15 @@ import { lowStock } from '../stock/inventory'
 import { openBy } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14
-const READS = 'factory.reports.view'
+const REPORTS_RIGHT = 'factory.reports.view'
 
-const madeIn = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
+const totalQuantity = (records: OutputRecord[]) => roundQuantity(sum(records, ({ quantity }) => quantity))
 
 /** Figures for the factory's start page: today's work and everything that needs a decision. */
 function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   const day = today()
   const days = Array.from({ length: DAYS_SHOWN }, (_, index) => addDays(day, index + 1 - DAYS_SHOWN))
-  const people = visiblePeople(request, READS)
+  const people = visiblePeople(request, REPORTS_RIGHT)
   const recent = ownRows(request, 'output', { work_date: since(days[0]!), ...people.rows() })
   const byDay = groupBy(recent, ({ work_date }) => work_date)
   const on = (date: string) => byDay.get(date) ?? []
@@ -42,7 +42,7 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   const punched = new Set(
     ownRows(request, 'attendance', { punch_date: day, status: not('absent') }).map(({ user_id }) => user_id),
   )
-  const punches =
+  const hasToPunchIn =
     configOf(request).values.attendance_enabled === '1' && isWorkDay(rulesOf(request).work_days, day)
   /**
    * Whether no report is expected today: the person is paid by time and has punched in, or has a monthly
@@ -51,7 +51,7 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
   function needsNoReport(member: Account) {
     const { salary_type } = memberTerms(request, member)(day)
     if (salary_type === 'piece') return false
-    return punched.has(member.id) || (salary_type === 'monthly' && !punches)
+    return punched.has(member.id) || (salary_type === 'monthly' && !hasToPunchIn)
   }
 
   /**
@@ -59,7 +59,7 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
    * belong to the whole factory.
    */
   const overdue = (direction: 'receivable' | 'payable') =>
-    teamsWithin(request, READS) ? undefined : yuanOf(openBy(request, direction).overdue)
+    teamsWithin(request, REPORTS_RIGHT) ? undefined : yuanOf(openBy(request, direction).overdue)
 
   const { quantity, unit, quantities } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))
@@ -77,12 +77,12 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
     yesterday_value: wagesOn(addDays(day, -1)),
     trend14: days.map((date) => {
       const goods = withoutTeamDuplicates(on(date)).filter((record) => record.unit === usual)
-      const total = madeIn(goods)
-      const g = madeIn(goods.filter(({ quality }) => quality === 'good'))
+      const total = totalQuantity(goods)
+      const g = totalQuantity(goods.filter(({ quality }) => quality === 'good'))
       return { date, quantity: total, g, s: roundQuantity(total - g) }
     }),
     trend14_unit: usual ?? null,
-    unchecked_attendance_count: punches ? workers.filter(({ id }) => !punched.has(id)).length : 0,
+    unchecked_attendance_count: hasToPunchIn ? workers.filter(({ id }) => !punched.has(id)).length : 0,
     // Counts people, since one person may have several unpaid months.
     unpaid_salary_count: new Set(
       ownRows(request, 'salary', { status: not('paid'), ...people.rows() }).map(({ user_id }) => user_id),

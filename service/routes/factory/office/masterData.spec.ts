@@ -12,8 +12,8 @@ const lines = Array.from({ length: 500 }, (_, index) => ({
   单位: '件',
   单价: 0.5 + index / 100,
 }))
-const send = (what: string, rows: unknown[], duplicateStrategy = 'reject', type = 'product') =>
-  boss('POST', `${path}/${what}`, { type, rows, duplicateStrategy })
+const send = (step: string, rows: unknown[], duplicateStrategy = 'reject', type = 'product') =>
+  boss('POST', `${path}/${step}`, { type, rows, duplicateStrategy })
 
 it('imports all lines or none, and undoes an import completely', async () => {
   const before = await products()
@@ -45,11 +45,11 @@ it('keeps an imported product that has been added to a recipe as a by-product', 
   const { batchId } = (await send('apply', [{ 名称: '导入边料', 单位: '件' }])).data
   const product_id = (await products()).find(({ name }) => name === '导入边料')!.id
   const [warehouse] = (await boss('GET', '/factory/warehouses')).data.list
-  const beside = { product_id, quantity: 1, unit: '件', warehouse_id: warehouse.id }
+  const byproduct = { product_id, quantity: 1, unit: '件', warehouse_id: warehouse.id }
   const made = await boss('POST', '/factory/product-wizard', {
     name: '冲片',
     unit: '件',
-    output_items: [beside],
+    output_items: [byproduct],
   })
   expect(made.status).toBe(200)
   expect((await boss('POST', `${path}/rollback`, { batchId })).message).toContain('已被使用')

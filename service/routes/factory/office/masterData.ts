@@ -2,7 +2,7 @@ import type {
   AppliedImport,
   ImportBatch,
   ImportPreview,
-  ImportRun as RunTold,
+  ImportRun as ImportRunResponse,
   ImportTemplate,
   ImportType as Type,
 } from '../../../../src/core/model/office/masterData'
@@ -138,22 +138,22 @@ function checkLines<T extends Type>(
     const row = index + 1
     if (!line || typeof line !== 'object' || Array.isArray(line))
       return { row, action: 'error', errors: ['每行须为一个 JSON 对象'], fields: {} }
-    const written = Object.entries(line).map(([key, value]) => [
+    const renamed = Object.entries(line).map(([key, value]) => [
       names.get(key.trim()) ?? key.trim(),
       asTyped(value),
     ])
-    const fields = Object.fromEntries(written) as Fields
+    const fields = Object.fromEntries(renamed) as Fields
     const errors = Object.keys(fields)
       .filter((field) => !Object.hasOwn(known, field))
       .map((field) => `没有「${field}」这个字段`)
     const name = plainText(fields.name)
     const before = existing.get(name)
-    const twin = lines.get(name)
+    const duplicateOf = lines.get(name)
     if (!name) errors.push('缺少名称')
-    else if (twin) errors.push(`与第 ${twin} 行重复`)
+    else if (duplicateOf) errors.push(`与第 ${duplicateOf} 行重复`)
     else if (before && strategy === 'reject') errors.push(`「${name}」已存在`)
-    lines.set(name, twin ?? row)
-    if (twin && strategy === 'skip') return { row, action: 'skip', errors: [], fields }
+    lines.set(name, duplicateOf ?? row)
+    if (duplicateOf && strategy === 'skip') return { row, action: 'skip', errors: [], fields }
     if (errors.length) return { row, action: 'error', errors, fields }
     if (before && strategy === 'skip') return { row, action: 'skip', errors, fields }
     try {
@@ -274,7 +274,7 @@ export function addMasterDataRoutes(api: Api) {
   })
   api.post(`${path}/apply`, applyImport)
   api.post(`${path}/rollback`, rollBack)
-  api.get(`${path}/runs`, (request): AllFields<RunTold>[] => {
+  api.get(`${path}/runs`, (request): AllFields<ImportRunResponse>[] => {
     needBoss(request)
     return ownRows(request, 'import_run')
       .reverse()

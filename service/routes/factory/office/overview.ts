@@ -7,7 +7,7 @@ import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { isBoss, ownRows } from '../base/shared'
 
-/** Searches everything whose page the user may open. */
+/** Searches staff, products, materials, suppliers and BOM templates, if the user may open their pages. */
 function search(request: ApiRequest) {
   const { q = '' } = request.query
   const word = q.trim()
@@ -58,7 +58,7 @@ function search(request: ApiRequest) {
   }
 }
 
-/** Endpoints for the search and for industry templates. */
+/** Endpoints for the search in the factory's data, and for applying an industry template. */
 export function addOverviewRoutes(api: Api) {
   api.get('/factory/search', search)
   api.post('/apply-template', applyIndustry)

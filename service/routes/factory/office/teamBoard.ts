@@ -4,7 +4,7 @@ import { today } from '../../../clock'
 import { visibleTeam } from '../base/managedPeople'
 import { ownRows } from '../base/shared'
 import { rosterOf } from '../work/teamWork'
-import { announcementFilter, announcementView, newestFirst } from './announcements'
+import { announcementFilter, announcementView, findAnnouncements } from './announcements'
 
 /** A team's members, whether they have reported today, and the team's announcements. */
 function teamBoard(request: ApiRequest): TeamWorkbench {
@@ -16,7 +16,7 @@ function teamBoard(request: ApiRequest): TeamWorkbench {
     avatar: null,
     has_reported: reported.has(id),
   }))
-  const announcements = newestFirst(
+  const announcements = findAnnouncements(
     request,
     announcementFilter(request, { role: 'worker', teamId: group.id }),
   )

@@ -1,4 +1,4 @@
-import type { Advance as AdvanceTold, AdvanceStats } from '../../../../src/core/model/pay/advances'
+import type { Advance as AdvanceResponse, AdvanceStats } from '../../../../src/core/model/pay/advances'
 import { monthText } from '../../../../src/core/format/dates'
 import { yuanText } from '../../../../src/core/format/money'
 import type { Api, ApiRequest } from '../../../api'
@@ -27,32 +27,33 @@ function requestedDeductMonth({ body, enteredAt }: ApiRequest) {
   return isMonth(month) && month >= earliest && month <= latest ? month : refuse('请选择扣款月')
 }
 
-type AdvanceShown = Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceTold, 'left_amount' | 'deduct_month'>
+type AdvanceShown = Omit<Row<Advance>, 'deduct_month'> & Pick<AdvanceResponse, 'left_amount' | 'deduct_month'>
 
 /** Whether no wages are left that could repay any of the advance. */
 const isOutOfReach = ({ amount, left_amount, deduct_month }: AdvanceShown) =>
   !deduct_month && left_amount === amount
 
 /**
- * Returns a function that adds to an advance the amount still to be repaid and the month whose wages repay
- * it. The month is null if no wages are left: a former member's last ones are those of the month after his
- * exit was recorded. To a pending advance it adds only this null, as a warning before approval.
+ * Returns a function that adds to an approved advance the amount still to be repaid and the month whose wages
+ * repay it (`deduct_month`). For a former member without wages left to repay it, the month is null, also
+ * before the approval.
  */
 export function advanceView(books: Books) {
-  let everybody: ReturnType<typeof payLines> | undefined
+  let allPayLines: ReturnType<typeof payLines> | undefined
 
-  function granted(advance: Row<Advance>, linesOf: ReturnType<typeof payLines>): AdvanceShown {
+  function withRepayment(advance: Row<Advance>, linesOf: ReturnType<typeof payLines>): AdvanceShown {
     const { id, user_id, amount, deducted_fen = 0, deduct_month } = advance
     const owed = fenOf(amount) - deducted_fen
     const person = personOf(books, user_id)
     const exit =
       person.factory_id === books.factoryId ? undefined : ownRows(books, 'exit', { user_id }).at(-1)
+    // A former member's last wages are those of the month after his exit was recorded.
     const last = exit ? monthAfter(monthOf(exit.created_at)) : monthAfter(monthOf(today()), -1)
     const first = exit && monthOf(exit.date) < deduct_month ? monthOf(exit.date) : deduct_month
-    const taken = (month: string) =>
+    const deductedIn = (month: string) =>
       fenIn(linesOf(person, month).lines.filter(({ kind, source }) => kind === 'advance' && source === id))
     const left = (first <= last ? monthsBetween(first, last) : []).reduce(
-      (fen, month) => fen + taken(month),
+      (fen, month) => fen + deductedIn(month),
       owed,
     )
     const next = nextUnsettledMonth(books, user_id, [deduct_month, monthOf(today())].sort()[1]!)
@@ -61,14 +62,14 @@ export function advanceView(books: Books) {
 
   return (advance: Row<Advance>): AdvanceShown => {
     const { id, user_id, status } = advance
-    if (status === 'approved') return granted(advance, (everybody ??= payLines(books)))
+    if (status === 'approved') return withRepayment(advance, (allPayLines ??= payLines(books)))
     if (status !== 'pending' || personOf(books, user_id).factory_id === books.factoryId) return advance
-    const isVain = isOutOfReach(granted(advance, payLines(books, user_id, id)))
-    return isVain ? { ...advance, deduct_month: null } : advance
+    const cannotBeRepaid = isOutOfReach(withRepayment(advance, payLines(books, user_id, id)))
+    return cannotBeRepaid ? { ...advance, deduct_month: null } : advance
   }
 }
 
-function askForAdvance(request: ApiRequest) {
+function requestAdvance(request: ApiRequest) {
   const { db, user, body, factoryId } = request
   return db.insert('advance', {
     factory_id: factoryId,
@@ -84,7 +85,7 @@ function askForAdvance(request: ApiRequest) {
   })
 }
 
-/** Endpoints for wage advances. Approved ones are deducted by the pay lines. */
+/** Endpoints for wage advances. `payLines` deducts approved ones from the wages. */
 export function addAdvanceRoutes(api: Api) {
   const path = '/factory/borrowing-requests'
   const visibleAdvances = (request: ApiRequest) => {
@@ -115,14 +116,14 @@ export function addAdvanceRoutes(api: Api) {
       pendingAmount: yuanOf(sum(of('pending'), ({ amount }) => fenOf(amount))),
     }
   })
-  api.post(path, askForAdvance)
+  api.post(path, requestAdvance)
   decisions(api, path, 'advance', {
-    asked(advance, request) {
+    describe(advance, request) {
       const { status, deduct_month } = advanceView(request)(advance)
-      const taken = status === 'approved' && deduct_month ? `（${monthText(deduct_month)}工资扣还）` : ''
-      return `借支 ${yuanText(advance.amount)}${taken}`
+      const repayment = status === 'approved' && deduct_month ? `（${monthText(deduct_month)}工资扣还）` : ''
+      return `借支 ${yuanText(advance.amount)}${repayment}`
     },
-    decided(advance, request) {
+    applyDecision(advance, request) {
       const { user_id, user_name, deduct_month } = advance
       if (isOutOfReach(advanceView(request)(advance)))
         refuse(`${user_name}已离职，没有工资可以扣还，不能再借支`)

@@ -35,18 +35,18 @@ const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
  */
 export function changedPayFields(request: ApiRequest, member: Account): Partial<AccountFields> {
   const { body } = request
-  const present = wageOf(member)
+  const current = wageOf(member)
   const typed = Object.keys(body)
     .filter((field): field is Wage => WAGE_FIELDS.some((wage) => wage === field))
     .map((field) => ({ field, yuan: yuanOf(fenOf(notNegative(body[field]))) || null }))
-  const changed = typed.filter(({ field, yuan }) => yuan !== (present?.field === field ? present.yuan : null))
+  const changed = typed.filter(({ field, yuan }) => yuan !== (current?.field === field ? current.yuan : null))
   const type = text(body.salary_type) && salaryType(body.salary_type, 'piece')
   const named = WAGE_FIELDS.find((field) => TIME_WAGES[field].type === type)
   const wanted = named
     ? (typed.find(({ field }) => field === named) ?? { field: named, yuan: member[named] })
     : changed.findLast(({ yuan }) => yuan)
-  const isKept = !wanted && type !== 'piece' && !changed.length
-  if (isKept) return {}
+  const isUnchanged = !wanted && type !== 'piece' && !changed.length
+  if (isUnchanged) return {}
   const next = payFieldsFor(wanted?.field, wanted?.yuan)
   const changes = Object.entries(next).filter(([field, value]) => value !== member[field as keyof Account])
   if (!changes.length) return {}
@@ -82,9 +82,9 @@ export function applyTierWage(
   tier?: Row<Kinds['tier']>,
   formerWage = 0,
 ) {
-  const present = wageOf(member)
-  const isOfTier = present?.field === 'daily_salary' && present.yuan === formerWage
-  if (present && !isOfTier) return
+  const current = wageOf(member)
+  const isOfTier = current?.field === 'daily_salary' && current.yuan === formerWage
+  if (current && !isOfTier) return
   const next = payFieldsFor('daily_salary', (tier && dayWageOf(request, tier)) || null)
   if (wageText(next) !== wageText(member)) changeMember(request, member.id, next)
 }

@@ -4,16 +4,16 @@ import { type Books, groupBy } from '../base/shared'
 import { isSettled } from './payMonths'
 
 /**
- * Call this when statements are settled or paid. Writes one voucher per month, so that the accounts don't
- * show individual wages. A statement that is locked but not approved gets its own, because it can be
- * unlocked.
+ * Writes the vouchers for wage statements that were settled ("wages") or paid ("wages_paid"): one per month,
+ * so that the accounts don't show individual wages. A statement that is locked but not approved gets its own,
+ * because it can be unlocked.
  */
 export function bookWages(books: Books, kind: 'wages' | 'wages_paid', statements: Row<Kinds['salary']>[]) {
   const book = bookkeeper(books)
-  const together = groupBy(statements, ({ id, status, salary_month, paid_at }) =>
+  const statementsByVoucher = groupBy(statements, ({ id, status, salary_month, paid_at }) =>
     kind === 'wages' ? `${salary_month} ${isSettled({ status }) || id}` : `${salary_month} ${paid_at}`,
   )
-  for (const rows of together.values()) book(kind, rows, rows[0]!.salary_month)
+  for (const rows of statementsByVoucher.values()) book(kind, rows, rows[0]!.salary_month)
 }
 
 /** Reverses the voucher of a statement that was unlocked. */

@@ -6,8 +6,8 @@ import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
 
 /**
- * Fines for being late, early or absent; punches without a fine have a line of 0. They stay due if attendance
- * is switched off later.
+ * Fines for arriving late, leaving early or being absent; punches without a fine have a line of 0. They stay
+ * due if attendance is switched off later.
  */
 export const fineLines = (facts: PayFacts, person: Account, month: string) =>
   facts
@@ -24,7 +24,7 @@ export const fineLines = (facts: PayFacts, person: Account, month: string) =>
 
 /** The first month that repays the advance. Former members repay it in their last month at the latest. */
 function dueFrom(facts: PayFacts, person: Account, { deduct_month }: Advance) {
-  const last = facts.isHere(person) ? undefined : facts.exitsOf(person).at(-1)
+  const last = facts.isMember(person) ? undefined : facts.exitsOf(person).at(-1)
   return last && monthOf(last.date) < deduct_month ? monthOf(last.date) : deduct_month
 }
 

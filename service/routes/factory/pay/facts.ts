@@ -12,10 +12,10 @@ const MAX_SINGLE_QUERIES = 12
 
 /**
  * Returns functions that read the data on which pay depends, each list once. With `userId`, they read only
- * that person's data. The advance with the id `granted` counts as approved.
+ * that person's data. The advance with the id `approvedAdvanceId` counts as approved.
  */
-export function payFacts(books: Books, userId?: number, granted?: number) {
-  const who = userId ? { user_id: userId } : {}
+export function payFacts(books: Books, userId?: number, approvedAdvanceId?: number) {
+  const ofUser = userId ? { user_id: userId } : {}
   const byPerson = <T extends { user_id: number }>(rows: T[]) => groupBy(rows, ({ user_id }) => user_id)
   /** Rows by person, read on first use: settled months don't need them. */
   function ofPerson<T extends { user_id: number }>(rowsOf: () => T[]) {
@@ -36,35 +36,35 @@ export function payFacts(books: Books, userId?: number, granted?: number) {
       return months.get(month)!.people.get(id) ?? []
     }
   }
-  const terms = ofPerson(() => ownRows(books, 'pay_terms', who))
-  const exitsOf = ofPerson(() => ownRows(books, 'exit', who))
+  const terms = ofPerson(() => ownRows(books, 'pay_terms', ofUser))
+  const exitsOf = ofPerson(() => ownRows(books, 'exit', ofUser))
   const rulesOn = salaryRulesBy(books)
-  const isHere = ({ factory_id }: Account) => factory_id === books.factoryId
+  const isMember = ({ factory_id }: Account) => factory_id === books.factoryId
 
   return {
     books,
     /** The salary rules that apply to a month. */
     rulesOf: (month: string) => rulesOn(lastDayOf(month)),
     allowances: allowanceTerms(books),
-    leavesOf: ofPerson(() => ownRows(books, 'leave_request', who)),
+    leavesOf: ofPerson(() => ownRows(books, 'leave_request', ofUser)),
     incomesOf: ofMonth((month, who) => ownRows(books, 'other_income', { ...who, month })),
     advancesOf: ofPerson(() =>
-      ownRows(books, 'advance', who).map((row) =>
-        row.id === granted ? { ...row, status: 'approved' as const } : row,
+      ownRows(books, 'advance', ofUser).map((row) =>
+        row.id === approvedAdvanceId ? { ...row, status: 'approved' as const } : row,
       ),
     ),
-    lateChangesOf: ofPerson(() => ownRows(books, 'late_change', who)),
+    lateChangesOf: ofPerson(() => ownRows(books, 'late_change', ofUser)),
     exitsOf,
     outputOf: ofMonth((salary_month, who) => ownRows(books, 'output', { ...who, salary_month })),
     punchesOf: ofMonth((month, who) => ownRows(books, 'attendance', { ...who, punch_date: within(month) })),
-    isHere,
+    isMember,
     /** Returns a function that gives the person's pay terms on a day. */
     termsOf: (person: Account) =>
-      termsByDay<PayTerms>(terms(person), isHere(person) ? person : NO_PAY_AGREED),
+      termsByDay<PayTerms>(terms(person), isMember(person) ? person : NO_PAY_AGREED),
     /** Returns a function that tells whether the person was employed here on a day. */
     isEmployed(person: Account) {
       const periods = exitsOf(person).map(({ joined_at: from, date: until }) => ({ from, until }))
-      if (isHere(person)) periods.push({ from: person.joined_at, until: '9999' })
+      if (isMember(person)) periods.push({ from: person.joined_at, until: '9999' })
       return (day: string) =>
         periods.some(({ from, until }) => text(from).slice(0, 10) <= day && day <= until)
     },

@@ -304,8 +304,11 @@ export function addPayRoutes(api: Api) {
       ...peopleWithVisibleWages(request).rows(Number(user_id) || undefined),
     }
     // Approving a month requires all its statements, not only the first page.
-    const usual = month ? undefined : 20
-    const { list, total } = ownPage(request, 'salary', definedOnly(where), { newest: 'salary_month', usual })
+    const defaultSize = month ? undefined : 20
+    const { list, total } = ownPage(request, 'salary', definedOnly(where), {
+      newest: 'salary_month',
+      defaultSize,
+    })
     return { list: list.map(statementView(request)), total }
   })
 

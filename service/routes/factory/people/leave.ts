@@ -103,9 +103,9 @@ export function addLeaveRoutes(api: Api) {
     }
   })
   decisions(api, '/attendance/leave', 'leave_request', {
-    asked: ({ type, start_date, end_date }) =>
+    describe: ({ type, start_date, end_date }) =>
       `${type}（${start_date === end_date ? start_date : `${start_date} 至 ${end_date}`}）`,
-    decided(leave, request) {
+    applyDecision(leave, request) {
       needSuperior(request, leave.user_id, '请假')
       if (!peopleToDecideFor(request).has(leave.user_id)) refuse('该员工不在您的管理范围内', 403)
       const days = daysOff(leave)

@@ -200,7 +200,7 @@ export function addWorkReportRoutes(api: Api) {
   })
   api.get(`${path}/summary`, countByState)
   api.get(path, (request) => {
-    const { list, total } = ownPage(request, 'work_report', viewFilter(request), { usual: 20 })
+    const { list, total } = ownPage(request, 'work_report', viewFilter(request), { defaultSize: 20 })
     return { list: list.map(view), total }
   })
   api.post(path, submit)

@@ -6,7 +6,7 @@ import type { Api, ApiRequest } from '../../../api'
 import type { Fields, StoredForm, Kinds, Row, AllFields } from '../../../database'
 import { listOf, mentions, number, pick, text, allowedWord } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
-import { paged, resource, withoutOwnFields } from '../../../resource'
+import { paged, resource, withoutProtectedFields } from '../../../resource'
 import { needSuperior } from '../base/managedPeople'
 import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
@@ -256,7 +256,7 @@ export function addProductRoutes(api: Api) {
   resource(api, '/factory/products', 'product', {
     check(fields, request, before) {
       // Reactivating a product doesn't require the right to edit it.
-      const isRestart = before && Object.keys(withoutOwnFields(request.body)).join() === 'status'
+      const isRestart = before && Object.keys(withoutProtectedFields(request.body)).join() === 'status'
       if (!isRestart) request.demand('product.manage')
       const product = checkProduct(fields, request, before)
       if (before) auditPrice(request, before, product.unit_price)

@@ -7,7 +7,13 @@ import { refuse } from '../../../refusal'
 import { computeParts, requestedYear, yearSheet, yearWorkbook } from '../../../yearReport'
 import { roundStock } from '../base/measures'
 import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
-import { factoryBook, labourMoney, wageCostsOf, PROFIT_BESIDE_WAGES, profitOf } from '../books/factoryBook'
+import {
+  factoryBook,
+  labourMoney,
+  wageCostsOf,
+  PROFIT_DOCUMENTS_EXCEPT_WAGES,
+  profitOf,
+} from '../books/factoryBook'
 import { hoursWorked, leaveDays } from '../pay/payForTime'
 import { unitLabel } from '../pay/prices'
 import { needFactoryWideRight, peopleWithVisibleWages } from '../base/managedPeople'
@@ -33,7 +39,7 @@ function withoutEmptyStart<Row extends { month: string }>(rows: Row[]) {
 
 function business(books: Books, year: string, wages: Labour): AnnualDomains['business'] {
   const book = [
-    ...factoryBook(books, `${year}-01-01`, `${year}-12-31`, PROFIT_BESIDE_WAGES),
+    ...factoryBook(books, `${year}-01-01`, `${year}-12-31`, PROFIT_DOCUMENTS_EXCEPT_WAGES),
     ...wages.flatMap(({ month, labour }) => labourMoney(month, labour)),
   ]
   const byMonth = groupBy(book, ({ day }) => monthOf(day))

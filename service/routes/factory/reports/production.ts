@@ -69,7 +69,7 @@ export function productionDetail(request: ApiRequest) {
     work_date: requestedDay(request.query.date || request.query.start),
     ...peopleWithVisibleOutput(request).rows(),
   }
-  const { list, total } = ownPage(request, 'output', where, { newest: 'created_at', usual: 50 })
+  const { list, total } = ownPage(request, 'output', where, { newest: 'created_at', defaultSize: 50 })
   const records = list.map((row: Row<OutputRecord>) => ({
     id: row.id,
     work_date: row.work_date,

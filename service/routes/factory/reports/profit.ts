@@ -2,7 +2,7 @@ import type { ApiRequest } from '../../../api'
 import { lastMonths, monthOf, monthsBetween, today } from '../../../clock'
 import { requestedMonth, sum } from '../../../fields'
 import { type Books, ownRows, yuanOf } from '../base/shared'
-import { factoryBook, PROFIT_BESIDE_WAGES, profitBook, profitOf } from '../books/factoryBook'
+import { factoryBook, PROFIT_DOCUMENTS_EXCEPT_WAGES, profitBook, profitOf } from '../books/factoryBook'
 import { membersOf } from '../base/members'
 import { quantitiesOf } from '../base/output'
 import { outputBetween, usualQuantity } from './production'
@@ -60,7 +60,7 @@ function profitUntilDay(
   const days = Number(end.slice(8))
   const passed = Math.min(day, days)
   const until = `${month}-${String(passed).padStart(2, '0')}`
-  const { profit } = profitOf(factoryBook(request, start, until, PROFIT_BESIDE_WAGES))
+  const { profit } = profitOf(factoryBook(request, start, until, PROFIT_DOCUMENTS_EXCEPT_WAGES))
   return profit - Math.round((labour * passed) / days)
 }
 

@@ -3,7 +3,7 @@ import { today } from '../../../clock'
 import { fenOf, requestedMonth, sum } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { groupBy } from '../base/shared'
-import { factoryBook, PROFIT_BESIDE_WAGES } from '../books/factoryBook'
+import { factoryBook, PROFIT_DOCUMENTS_EXCEPT_WAGES } from '../books/factoryBook'
 import type { Movement, Source } from '../base/money'
 import { pageOf } from '../books/incomeSources'
 import { peopleWithVisibleWages } from '../base/managedPeople'
@@ -54,7 +54,7 @@ const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'ex
 /** Income is positive and costs are negative, so that the rows add up to the profit. */
 function profit(request: ApiRequest, month: string): Source[] {
   const { start, end } = monthSpan(month)
-  const decides = factoryBook(request, start, end, PROFIT_BESIDE_WAGES).filter(({ account }) =>
+  const decides = factoryBook(request, start, end, PROFIT_DOCUMENTS_EXCEPT_WAGES).filter(({ account }) =>
     EARNS_OR_COSTS.has(account),
   )
   const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]

@@ -103,7 +103,7 @@ function listMoves(request: ApiRequest) {
   }
   const { list, total } = ownPage(request, 'inventory_log', definedOnly(where), {
     newest: 'created_at',
-    usual: 20,
+    defaultSize: 20,
   })
   return { list: list.map(withoutCosts), total }
 }

@@ -107,7 +107,7 @@ function listScrap(request: ApiRequest) {
   }
   const { list, total } = ownPage(request, 'inventory_log', definedOnly(where), {
     newest: 'created_at',
-    usual: 20,
+    defaultSize: 20,
     word: keyword,
     searched: ['item_name', 'operator_name'],
   })

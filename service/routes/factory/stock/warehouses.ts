@@ -151,7 +151,7 @@ function listTransfers(request: ApiRequest) {
       change_type: oneOf(['transfer_out', 'transfer_in']),
       ...definedOnly({ warehouse_id: asked ?? (reach && oneOf(reach)) }),
     },
-    { newest: 'created_at', usual: 20 },
+    { newest: 'created_at', defaultSize: 20 },
   )
   const items = byId([...ownRows(request, 'material'), ...ownRows(request, 'product')])
   const view = (row: (typeof list)[number]): AllFields<Omit<WarehouseTransferRecord, 'created_at_text'>> => {

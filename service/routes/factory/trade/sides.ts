@@ -13,7 +13,7 @@ import type { Fields, StoredForm } from '../../../database'
 import { flag, number, text, allowedWord } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { type Books, optionalNumber, ownRow, timesPrice } from '../base/shared'
-import type { Terms, Trade } from '../base/trades'
+import type { PaymentTerms, Trade } from '../base/trades'
 
 declare module '../../../database' {
   interface Kinds {
@@ -106,7 +106,7 @@ export function requestedPartner(kind: 'customer' | 'supplier', fields: Fields, 
 export const ownTrade = (request: Books, side: Side, id: unknown) => ownRow(request, side, id)
 
 /** Parses the payment terms of a sale or purchase. */
-export function requestedTerms({ body }: ApiRequest): Terms {
+export function requestedTerms({ body }: ApiRequest): PaymentTerms {
   const credit = text(body.payment_mode) === 'credit'
   const monthEnd = credit && flag(body.month_end_settlement)
   const days = credit && !monthEnd ? Math.trunc(number(body.payment_days)) : 0
@@ -119,7 +119,7 @@ export function requestedTerms({ body }: ApiRequest): Terms {
 }
 
 /** The day on which a trade of the given day has to be paid. */
-export const dueDate = (terms: Terms, day: string) =>
+export const dueDate = (terms: PaymentTerms, day: string) =>
   terms.month_end_settlement ? lastDayOf(day.slice(0, 7)) : addDays(day, terms.payment_days)
 
 /**

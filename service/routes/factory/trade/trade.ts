@@ -184,7 +184,7 @@ function addDealRoutes(api: Api, side: Side, path: string, create: (request: Api
     }
     const { list, total } = ownPage(request, side, definedOnly(where), {
       newest: date,
-      usual: 20,
+      defaultSize: 20,
       searched: ['product_name'],
     })
     return { list: list.map(showTrade) satisfies Shown[], total }

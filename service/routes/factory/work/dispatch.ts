@@ -308,7 +308,7 @@ export function addDispatchRoutes(api: Api) {
   api.get(path, (request) =>
     withAssigneeNames(
       request,
-      ownPage(request, 'dispatch_order', requestedStates(request), { newest: 'created_at', usual: 20 }),
+      ownPage(request, 'dispatch_order', requestedStates(request), { newest: 'created_at', defaultSize: 20 }),
     ),
   )
   api.post(path, createOrder)

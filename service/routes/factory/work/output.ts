@@ -155,7 +155,7 @@ function listRecords(request: ApiRequest) {
     request,
     'output',
     { ...definedOnly(where), ...peopleWithVisibleOutput(request).rows(Number(user_id) || undefined) },
-    { newest: 'created_at', usual: 20, searched: ['product_name', 'user_name'] },
+    { newest: 'created_at', defaultSize: 20, searched: ['product_name', 'user_name'] },
   )
   return { list: list.map(outputView(request)), total }
 }

@@ -66,7 +66,7 @@ export function addTicketRoutes(api: Api) {
       ...isTicket,
       ...definedOnly({ ticket_status: status ? equalsParameter(status) : undefined }),
     }
-    const { list, total } = ownPage(request, 'output', where, { newest: 'work_date', usual: 20 })
+    const { list, total } = ownPage(request, 'output', where, { newest: 'work_date', defaultSize: 20 })
     const sums: TicketSums = {
       pendingCount:
         status === 'printed' ? 0 : request.db.count('output', { ...where, ticket_status: 'pending' }),
