@@ -14,9 +14,13 @@ it('uses the time of the first attempt if none was entered, also in a retry', ()
   expect(toolEntry({ name: '冲床' }, options)).not.toHaveProperty('loan_time')
 })
 
-it('requires a name and a quantity, and leaves out empty fields', () => {
+it('requires a name and a numeric quantity, and leaves out empty fields', () => {
   const typed = { ...emptyHandOut(), taker: '王芳' }
-  expect(wrongInHandOut(typed, 'loan')).toEqual({ taker: false, quantity: '借用人和数量必填' })
+  for (const quantity of ['', '2把'])
+    expect(wrongInHandOut({ ...typed, quantity }, 'loan')).toEqual({
+      taker: false,
+      quantity: '借用人和数量必填',
+    })
   const body = JSON.stringify(handOutBody({ ...typed, quantity: '1.5' }, 'issue'))
   expect(body).toBe('{"product_id":0,"warehouse_id":0,"recipient":"王芳","quantity":1.5,"issue_time":""}')
 })
