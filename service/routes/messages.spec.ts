@@ -17,15 +17,15 @@ it('shares the read state of an announcement between the notice and the message 
   expect(delivery.success_count).toBeGreaterThan(9)
 
   const before = await unreadCount(worker)
-  const [mine] = await unreadNotices(worker)
-  expect(mine).toMatchObject(notice)
-  await worker('POST', `/platform-notices/${mine.id}/read`)
+  const [workerNotice] = await unreadNotices(worker)
+  expect(workerNotice).toMatchObject(notice)
+  await worker('POST', `/platform-notices/${workerNotice.id}/read`)
   expect(await unreadNotices(worker)).toEqual([])
   expect(await unreadCount(worker)).toBe(before - 1)
 
-  const [theirs] = await unreadNotices(operator)
-  expect((await worker('POST', `/platform-notices/${theirs.id}/read`)).status).toBe(404)
-  await operator('GET', `/notifications/${theirs.id}`)
+  const [operatorNotice] = await unreadNotices(operator)
+  expect((await worker('POST', `/platform-notices/${operatorNotice.id}/read`)).status).toBe(404)
+  await operator('GET', `/notifications/${operatorNotice.id}`)
   expect(await unreadNotices(operator)).toEqual([])
 })
 

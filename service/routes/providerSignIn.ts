@@ -12,11 +12,11 @@ import { needUnusedPhone } from './account'
 import { joinAccounts, needNoFactory } from './joinedAccounts'
 import { accountByPhone, repeatableSignIn, newAccount, signInReply } from './signIn'
 
-type Maker = IdentityFields['maker']
+type Provider = IdentityFields['maker']
 
 /** A person whose WeChat or Apple identity isn't linked to an account yet. */
 interface Newcomer {
-  maker: Maker
+  maker: Provider
   subject: string
   referralCode: string
   /** Verified by SMS code. Later steps don't need another code for it. */
@@ -26,7 +26,7 @@ interface Newcomer {
   former?: number
 }
 
-const MAKERS = {
+const PROVIDERS = {
   wechat: { offered: offersWechat, capability: 'wechat_login', name: '微信' },
   apple: { offered: offersApple, capability: 'apple_login', name: 'Apple' },
 }
@@ -36,8 +36,8 @@ const EXPIRED = '授权已过期，请关闭窗口后重新登录'
 /** Uses the code itself as the person's identity, so that sign-in can be tried without WeChat or Apple. */
 const subjectOf = (code: unknown) => text(code) || refuse('授权信息不完整，请重试')
 
-function link(db: Database, maker: Maker, subject: string, userId: number) {
-  const { name } = MAKERS[maker]
+function link(db: Database, maker: Provider, subject: string, userId: number) {
+  const { name } = PROVIDERS[maker]
   if (db.first('identity', { maker, subject })) refuse(`该${name}已绑定其他账号`)
   if (db.first('identity', { maker, user_id: userId })) refuse(`该账号已绑定其他${name}，请先解绑`)
   db.insert('identity', { maker, subject, user_id: userId })
@@ -50,20 +50,22 @@ function link(db: Database, maker: Maker, subject: string, userId: number) {
 export function addProviderSignInRoutes(api: Api, checker: SecretChecker) {
   const open = { open: true }
   const ifOffered =
-    (maker: Maker, handler: Handler): Handler =>
+    (maker: Provider, handler: Handler): Handler =>
     (request) =>
-      MAKERS[maker].offered() ? repeatableSignIn(handler)(request) : featureDisabled(MAKERS[maker].capability)
+      PROVIDERS[maker].offered()
+        ? repeatableSignIn(handler)(request)
+        : featureDisabled(PROVIDERS[maker].capability)
 
   // Each step returns a ticket for the next. All stay valid until one has led to an account.
   const bindTickets = oneTimeTickets<Newcomer>(TYPING_MS)
   const passwordTickets = oneTimeTickets<Newcomer>(TYPING_MS)
   const confirmTickets = oneTimeTickets<Newcomer>(TYPING_MS)
-  function newcomer(tickets: typeof bindTickets, ticket: unknown, maker: Maker) {
+  function newcomer(tickets: typeof bindTickets, ticket: unknown, maker: Provider) {
     const found = tickets.read(ticket)
     return found?.maker === maker && !found.isLinked ? found : refuse(EXPIRED)
   }
 
-  function signIn(request: ApiRequest, maker: Maker, subject: string) {
+  function signIn(request: ApiRequest, maker: Provider, subject: string) {
     const known = request.db.first('identity', { maker, subject })
     const account = known && request.db.get('account', known.user_id)
     if (account) return signInReply(request, account)

@@ -132,11 +132,11 @@ const asRecord = ({ day, fen, ...earning }: Earning, index: number) =>
 
 /** Records of a day or month and its other wages, latest first. They add up to the total. */
 function entries({ db, user, query }: ApiRequest, period: string): RecordsReport & { total: number } {
-  const pay = earningsIn(wagesOf(db, user, period.slice(0, 7)), period).filter(
+  const wagesWithoutRecord = earningsIn(wagesOf(db, user, period.slice(0, 7)), period).filter(
     ({ fen, record }) => fen && !record,
   )
-  const booked: WorkRecord[] = recordsOf(db, user.id, period)
-  const rows = [...describeRecords(db, user.id, booked), ...pay.map(asRecord)]
+  const records: WorkRecord[] = recordsOf(db, user.id, period)
+  const rows = [...describeRecords(db, user.id, records), ...wagesWithoutRecord.map(asRecord)]
   const { list, total } = paged(
     rows.sort((a, b) => b.work_date.localeCompare(a.work_date)),
     query,

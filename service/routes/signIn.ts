@@ -102,7 +102,7 @@ export function newAccount(db: Database, fields: Partial<AccountFields>, referra
 }
 
 /** Checks what every registration needs: an unused phone number, its SMS code, and a password. */
-function registeredWith({ db, body }: ApiRequest, checker: SecretChecker) {
+function checkedCredentials({ db, body }: ApiRequest, checker: SecretChecker) {
   const phone = phoneNumber(body.phone)
   const password = registrationPassword(body.password)
   checker.checkSmsCode(db, phone, 'register', body.sms_code)
@@ -114,7 +114,7 @@ function registeredWith({ db, body }: ApiRequest, checker: SecretChecker) {
 function registerFactory(request: ApiRequest, checker: SecretChecker) {
   const { db, body } = request
   const name = text(body.name, 'word') || refuse('请输入姓名')
-  const credentials = registeredWith(request, checker)
+  const credentials = checkedCredentials(request, checker)
   type AboutFactory = Required<Omit<NewFactoryAccount, 'name' | 'phone' | 'password' | 'sms_code'>>
   const { factory_name, contact_phone, ...about }: AboutFactory = {
     factory_name: text(body.factory_name, 'partner') || `${name}的工厂`,
@@ -141,7 +141,7 @@ function register(request: ApiRequest, checker: SecretChecker) {
   const rate = (value: unknown) => (text(value) ? wageRate(value) : null)
   const fields: AllFields<NewAccount, 'sms_code' | 'invite_code' | 'referral_code'> = {
     username,
-    ...registeredWith(request, checker),
+    ...checkedCredentials(request, checker),
     salary_type: salaryType(body.salary_type, 'piece'),
     daily_salary: rate(body.daily_salary),
     monthly_salary: rate(body.monthly_salary),

@@ -245,8 +245,8 @@ export function addSyncRoutes(api: Api) {
     const { factoryId, query } = request
     const { layer = '', table = '', after_id = '' } = query
     const common = { layer, table, schema_version: SCHEMA, factory_id: factoryId, server_time: now() }
-    const known = tableOf(table)
-    if (!known)
+    const requestedTable = tableOf(table)
+    if (!requestedTable)
       return {
         ...common,
         rows: [],
@@ -257,10 +257,12 @@ export function addSyncRoutes(api: Api) {
       }
     const limit = clampLimit(query.limit, 200, 1000)
     // Requests for further pages contain the first day that the first page returned.
-    const since_day = after_id ? (query.since_day ?? '') : firstDayOf(request, known, query.since_day)
+    const since_day = after_id
+      ? (query.since_day ?? '')
+      : firstDayOf(request, requestedTable, query.since_day)
     const rows: { id: number }[] = []
     let has_more = false
-    for (const row of rowsOf(request, known, Number(after_id) || 0, since_day)) {
+    for (const row of rowsOf(request, requestedTable, Number(after_id) || 0, since_day)) {
       if ((has_more = rows.length === limit)) break
       rows.push(row)
     }
@@ -278,8 +280,8 @@ export function addSyncRoutes(api: Api) {
     const counts = request.body.table_counts
     if (!counts || typeof counts !== 'object' || Array.isArray(counts)) refuse('没有要核对的数据')
     const tables = Object.entries(counts).map(([table, count]) => {
-      const known = tableOf(table)
-      const expected = known ? [...rowsOf(request, known)].length : null
+      const requestedTable = tableOf(table)
+      const expected = requestedTable ? [...rowsOf(request, requestedTable)].length : null
       return { table, expected, held: Number(count), equal: expected === Number(count) }
     })
     return { settlement_unlocked: tables.length > 0 && tables.every(({ equal }) => equal), tables }

@@ -43,12 +43,12 @@ it.each(['2027-01-01T00:00:10', '2027-02-28T10:20:00', '2027-06-20T18:40:00'])(
     // Stock always equals receipts minus issues, and never more was received than produced.
     const byItem = groupBy(logs!.toReversed(), ({ material_id }) => material_id)
     for (const { material_id, quantity } of stock!) {
-      let held = 0
+      let inStock = 0
       for (const move of byItem.get(material_id) ?? []) {
-        held += move.quantity!
-        expect([held >= 0, held]).toEqual([true, move.quantity_after])
+        inStock += move.quantity!
+        expect([inStock >= 0, inStock]).toEqual([true, move.quantity_after])
       }
-      expect(held).toBe(quantity)
+      expect(inStock).toBe(quantity)
       const stored = sum(byItem.get(material_id) ?? [], (move) =>
         move.change_type === 'product_in' ? move.quantity! : 0,
       )

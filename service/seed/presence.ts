@@ -79,7 +79,7 @@ function seedSecondments(
   workers: Worker[],
   teams: Row<{ name: string }>[],
 ) {
-  const lend = (
+  const addSecondment = (
     worker: Worker,
     from: number,
     until: number,
@@ -102,9 +102,9 @@ function seedSecondments(
       created_at: at(addDays(start_date, -1), 990),
     })
   }
-  lend(workers[7]!, -30, -12, 'original', '月底发货，包装人手不够')
-  lend(workers[13]!, -9, 20, 'target', '新模具试产')
-  lend(workers[10]!, -12, 2, 'shared', '赶出口订单')
+  addSecondment(workers[7]!, -30, -12, 'original', '月底发货，包装人手不够')
+  addSecondment(workers[13]!, -9, 20, 'target', '新模具试产')
+  addSecondment(workers[10]!, -12, 2, 'shared', '赶出口订单')
   updateSecondedTeams({ db, factoryId })
 }
 

@@ -53,7 +53,7 @@ export function seedTrade(
   const credit: PaymentTerms = { payment_mode: 'credit', payment_days: 30, month_end_settlement: 0 }
   const terms = (day: string, onCredit: boolean) =>
     onCredit ? { ...credit, due_date: dueDate(credit, day) } : { ...cash, due_date: day }
-  const move = (
+  const addStockMove = (
     item: SeededMaterial | SeededProduct,
     cost: number,
     warehouse: Warehouses['goods'],
@@ -116,7 +116,7 @@ export function seedTrade(
     /** Each material is bought about every two weeks, in the quantity needed until the next purchase. */
     const isPurchaseDay = (place: number) => place === 0 || place % 13 === index % 13
     let inStock = stock
-    move(material, price, warehouse, stock, inStock, 'initial_in', first)
+    addStockMove(material, price, warehouse, stock, inStock, 'initial_in', first)
     for (const [place, day] of days.entries()) {
       const next = days.findIndex((_, other) => other > place && isPurchaseDay(other))
       const needed = isPurchaseDay(place) ? sum(days.slice(place, next < 0 ? days.length : next), usedOn) : 0
@@ -142,7 +142,7 @@ export function seedTrade(
           created_at: when,
         })
         settle('payment', purchase, supplier.name)
-        move(material, price, warehouse, needed, (inStock += needed), 'purchase_in', when, {
+        addStockMove(material, price, warehouse, needed, (inStock += needed), 'purchase_in', when, {
           ref_id: purchase.id,
           batch_no: `RK${day.replaceAll('-', '')}-${index + 1}`,
           production_date: day,
@@ -152,7 +152,7 @@ export function seedTrade(
       }
       const used = usedOn(day)
       if (used)
-        move(
+        addStockMove(
           material,
           price,
           warehouse,
@@ -181,13 +181,21 @@ export function seedTrade(
       const usingOutput = madeBetween(since, day).filter(({ product_id }) => product.partOf === product_id)
       since = day
       if (finished)
-        move(product, unit_cost, goods, finished, (inStock += finished), 'product_in', at(day, 540))
+        addStockMove(product, unit_cost, goods, finished, (inStock += finished), 'product_in', at(day, 540))
       const parts = Math.min(
         inStock,
         sum(usingOutput, (made) => made.quantity),
       )
       if (parts)
-        move(product, unit_cost, goods, -parts, (inStock -= parts), 'production_consume', at(day, 1030))
+        addStockMove(
+          product,
+          unit_cost,
+          goods,
+          -parts,
+          (inStock -= parts),
+          'production_consume',
+          at(day, 1030),
+        )
       const quantity = Math.floor(inStock / 12) * 10
       if (!quantity) continue
       const customer = customers[(index + place) % customers.length]!
@@ -210,7 +218,7 @@ export function seedTrade(
         created_at: at(day, 1050),
       })
       settle('receipt', sale, customer.name)
-      move(product, unit_cost, goods, -quantity, (inStock -= quantity), 'sales_out', at(day, 1050), {
+      addStockMove(product, unit_cost, goods, -quantity, (inStock -= quantity), 'sales_out', at(day, 1050), {
         ref_id: sale.id,
       })
     }
