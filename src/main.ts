@@ -49,7 +49,7 @@ connectClient({
   session: { ...sessionPort, expire, reviewMembership: checkMembership },
   notify: (text, isParting) => (isParting ? toast.parting(text) : toast.fail(textOfError(text))),
   follow: followRequest,
-  ...(!(isWebApp() && 'serviceWorker' in navigator) && { keeper: responseCache }),
+  ...(!(isWebApp() && 'serviceWorker' in navigator) && { responseCache }),
 })
 holdFaultReports(privacyConsent())
 followStoredSignIn()

@@ -85,9 +85,9 @@ export function monthAfter(month: string, by = 1): string {
   return monthOf(new Date(year, number - 1 + by, 1))
 }
 
-/** Year and month of a date as numbers. */
-export function yearAndMonth(day: string) {
-  const [year = 0, month = 1] = day.split('-').map(Number)
+/** Year and month as numbers, from "YYYY-MM" or "YYYY-MM-DD". */
+export function yearAndMonth(date: string) {
+  const [year = 0, month = 1] = date.split('-').map(Number)
   return { year, month }
 }
 

@@ -15,8 +15,8 @@ export const formatSignedQuantity = (value: unknown) =>
   (Number.isFinite(Number(value)) && Number(value) > 0 ? '+' : '') + formatQuantity(value)
 
 /** The total quantities for each unit, such as "120件 · 35千克"; "0件" if there are none. */
-export function quantitiesText(made: readonly { quantity?: number; unit?: string }[]): string {
-  const units = groupBy(made, ({ unit }) => unit || '件')
+export function quantitiesText(quantities: readonly { quantity?: number; unit?: string }[]): string {
+  const units = groupBy(quantities, ({ unit }) => unit || '件')
   const texts = Array.from(units, ([unit, rows]) => {
     const sum = rows.reduce((total, { quantity }) => total + (Number(quantity) || 0), 0)
     return formatQuantity(sum) + unit

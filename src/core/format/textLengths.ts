@@ -15,7 +15,7 @@ export const MAX_TEXT_LENGTHS = {
   page: 2000,
   report: 5000,
   memo: 8000,
-  /** Rows of a whole table. */
+  /** A whole table, pasted as text. */
   table: 1_000_000,
 }
 export type TextKind = keyof typeof MAX_TEXT_LENGTHS

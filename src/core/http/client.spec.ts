@@ -44,19 +44,19 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
 
 it('checks membership when a response names another factory, and now and then when none is named', async () => {
   vi.useFakeTimers()
-  const doubt = vi.fn()
-  connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
-  const doubtsAfter = async (headers: object) => {
+  const reviewMembership = vi.fn()
+  connectClient({ session: { ...session, reviewMembership, factory: () => '3' }, notify })
+  const reviewsAfter = async (headers: object) => {
     respondWith({ code: 0, data: [] }, 200, headers)
     await httpClient.get('/any')
-    return doubt.mock.calls.length
+    return reviewMembership.mock.calls.length
   }
-  expect(await doubtsAfter({ 'X-Factory-Id': '3' })).toBe(0)
-  expect(await doubtsAfter({ 'X-Factory-Id': '0' })).toBe(1)
+  expect(await reviewsAfter({ 'X-Factory-Id': '3' })).toBe(0)
+  expect(await reviewsAfter({ 'X-Factory-Id': '0' })).toBe(1)
   vi.advanceTimersByTime(3_600_000)
-  expect([await doubtsAfter({}), await doubtsAfter({})]).toEqual([2, 2])
+  expect([await reviewsAfter({}), await reviewsAfter({})]).toEqual([2, 2])
   vi.advanceTimersByTime(3_600_000)
-  expect(await doubtsAfter({})).toBe(3)
+  expect(await reviewsAfter({})).toBe(3)
 })
 
 it('checks membership every 30 seconds at most, even if the check itself fails', async () => {
@@ -69,12 +69,12 @@ it('checks membership every 30 seconds at most, even if the check itself fails',
     () => respondWith({ code: 0, data: {} }, 200, { 'X-Factory-Id': '5' }),
   ]) {
     fetched.mockClear()
-    const doubt = () => {
+    const reviewMembership = () => {
       if (fetched.mock.calls.length > 20) return
       reply()
       void httpClient.get('/independent/auth-status').catch(() => undefined)
     }
-    connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
+    connectClient({ session: { ...session, reviewMembership, factory: () => '3' }, notify })
     const checksAfter = async (ms: number) => {
       await vi.advanceTimersByTimeAsync(ms)
       respondWith({ code: 403, message: '请先修改默认密码' }, 403)
@@ -91,10 +91,10 @@ it('checks membership at once only if an entry was refused for lack of it, other
   vi.useFakeTimers()
   // The client remembers its last check, so the clock moves past those of other tests.
   vi.advanceTimersByTime(2e9)
-  const doubt = vi.fn()
-  const putOff = vi.spyOn(typing, 'whenNothingTyped').mockImplementation(() => undefined)
-  connectClient({ session: { ...session, reviewMembership: doubt, factory: () => '3' }, notify })
-  for (const [method, body, isChecked, isPutOff] of [
+  const reviewMembership = vi.fn()
+  const whenNothingTyped = vi.spyOn(typing, 'whenNothingTyped').mockImplementation(() => undefined)
+  connectClient({ session: { ...session, reviewMembership, factory: () => '3' }, notify })
+  for (const [method, body, isChecked, isDelayed] of [
     ['get', { message: '无权查看' }, false, true],
     ['post', { message: '无权提交' }, false, true],
     ['get', { message: '非工厂用户' }, false, true],
@@ -102,17 +102,17 @@ it('checks membership at once only if an entry was refused for lack of it, other
     ['get', { error: 'FEATURE_DISABLED' }, false, false],
   ] as const) {
     vi.advanceTimersByTime(60_000)
-    doubt.mockClear()
-    putOff.mockClear()
+    reviewMembership.mockClear()
+    whenNothingTyped.mockClear()
     respondWith(body, 403, { 'X-Factory-Id': '3' })
     await failureOf({ method })
-    expect([body, doubt.mock.calls.length > 0, putOff.mock.calls.length > 0]).toEqual([
+    expect([body, reviewMembership.mock.calls.length > 0, whenNothingTyped.mock.calls.length > 0]).toEqual([
       body,
       isChecked,
-      isPutOff,
+      isDelayed,
     ])
   }
-  putOff.mockRestore()
+  whenNothingTyped.mockRestore()
 })
 
 it('accepts a deletion if the record is already deleted', async () => {
@@ -194,30 +194,30 @@ describe('a response', () => {
     ])
   })
 
-  it.each<[string, number, unknown, { said?: string; failure: Partial<ApiError>; reported?: string }]>([
+  it.each<[string, number, unknown, { toast?: string; failure: Partial<ApiError>; reported?: string }]>([
     [
       'a coded refusal',
       200,
       { code: 'E_RULE', message: 'M' },
-      { said: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE', isTransportError: false } },
+      { toast: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE', isTransportError: false } },
     ],
     [
       'a numbered refusal',
       200,
       { code: 1001 },
-      { said: '请求失败', failure: { httpStatus: 1001 }, reported: 'ApiBusinessError' },
+      { toast: '请求失败', failure: { httpStatus: 1001 }, reported: 'ApiBusinessError' },
     ],
     [
       'an error code in a 2xx response',
       200,
       { code: 503, message: 'M' },
-      { said: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
+      { toast: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
     ],
     [
       'a response without an envelope',
       200,
       null,
-      { said: '请求失败', failure: { httpStatus: 400, isTransportError: true } },
+      { toast: '请求失败', failure: { httpStatus: 400, isTransportError: true } },
     ],
     [
       'a user without a factory',
@@ -229,7 +229,7 @@ describe('a response', () => {
       'a conflict',
       409,
       { code: 'CONFLICT', message: 'M', data: { server: { qty: 5 }, client: { quantity: 4 } } },
-      { said: 'M · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
+      { toast: 'M · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
     ],
     [
       'a disabled feature',
@@ -248,20 +248,20 @@ describe('a response', () => {
       'a server error',
       502,
       { message: 'M' },
-      { said: 'M', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
+      { toast: 'M', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
     ],
     [
       'a refusal',
       422,
       { code: 422, message: 'M' },
-      { said: 'M', failure: { httpStatus: 422, apiCode: 422 } },
+      { toast: 'M', failure: { httpStatus: 422, apiCode: 422 } },
     ],
-  ])('throws an error for %s', async (_, status, body, { said, failure, reported }) => {
+  ])('throws an error for %s', async (_, status, body, { toast, failure, reported }) => {
     respondWith(body, status, { 'x-request-id': 'r-1' })
     expect(
-      await failureOf({ method: 'post', url: `/factory/records?page=${said}`, data: { password: 'p' } }),
+      await failureOf({ method: 'post', url: `/factory/records?page=${toast}`, data: { password: 'p' } }),
     ).toMatchObject(failure)
-    expect(notify.mock.calls.flat()).toEqual(said ? [said] : [])
+    expect(notify.mock.calls.flat()).toEqual(toast ? [toast] : [])
     await vi.dynamicImportSettled()
     expect(reports().map(({ error, component, extra }) => [error.name, component, extra.requestId])).toEqual(
       reported ? [[reported, 'POST /factory/records', 'r-1']] : [],
@@ -272,8 +272,8 @@ describe('a response', () => {
     vi.useFakeTimers()
     fetched.mockImplementationOnce(
       (_, init) =>
-        new Promise((_, refuse) =>
-          init?.signal?.addEventListener('abort', () => refuse(new Error('aborted'))),
+        new Promise((_, reject) =>
+          init?.signal?.addEventListener('abort', () => reject(new Error('aborted'))),
         ),
     )
     const failure = failureOf({ url: '/slow' })
@@ -290,25 +290,25 @@ describe('a response', () => {
     'loads a slow %s as long as data arrives, and aborts it after ten seconds without any',
     async (method) => {
       vi.useFakeTimers()
-      const pieces = ['{"code":0,', '"data":', '"工价"', '}'].map((text) => new TextEncoder().encode(text))
+      const allChunks = ['{"code":0,', '"data":', '"工价"', '}'].map((text) => new TextEncoder().encode(text))
       /** Sends a chunk every 8 seconds. */
-      const arrives = (coming: Uint8Array[]) =>
+      const respondInChunks = (chunks: Uint8Array[]) =>
         fetched.mockImplementationOnce(async (_, init) => {
           const body = new ReadableStream({
-            start(line) {
-              init?.signal?.addEventListener('abort', () => line.error(new Error('aborted')))
-              coming.forEach((piece, index) => setTimeout(() => line.enqueue(piece), 8000 * (index + 1)))
-              if (coming === pieces) setTimeout(() => line.close(), 8000 * coming.length)
+            start(stream) {
+              init?.signal?.addEventListener('abort', () => stream.error(new Error('aborted')))
+              chunks.forEach((chunk, index) => setTimeout(() => stream.enqueue(chunk), 8000 * (index + 1)))
+              if (chunks === allChunks) setTimeout(() => stream.close(), 8000 * chunks.length)
             },
           })
           return new Response(body)
         })
-      arrives(pieces)
+      respondInChunks(allChunks)
       const long = httpClient.request({ method, url: '/long' })
       await vi.advanceTimersByTimeAsync(32_000)
       expect(await long).toBe('工价')
 
-      arrives(pieces.slice(0, 2))
+      respondInChunks(allChunks.slice(0, 2))
       const failure = failureOf({ method, url: '/cut' })
       await vi.advanceTimersByTimeAsync(16_000 + 10_000)
       expect(await failure).toMatchObject({ isTransportError: true, httpStatus: 0 })
@@ -349,13 +349,16 @@ it.each([
   ['a refusal without a code', 403, { message: '没有权限' }, {}, [false]],
   ['a maintenance code in a 2xx response', 200, { code: 503 }, {}, []],
   ['a rate limit', 429, { code: 429 }, {}, []],
-])('calls the follower only if the service was reached: %s', async (_, status, body, headers, heard) => {
-  const answered = vi.fn(async () => undefined)
-  connectClient({ session, notify, follow: () => answered })
-  respondWith(body, status, headers)
-  await httpClient.post('/a').catch(() => undefined)
-  expect(answered.mock.calls.flat()).toEqual(heard)
-})
+])(
+  'calls the follower only if the service was reached: %s',
+  async (_, status, body, headers, followerCalls) => {
+    const answered = vi.fn(async () => undefined)
+    connectClient({ session, notify, follow: () => answered })
+    respondWith(body, status, headers)
+    await httpClient.post('/a').catch(() => undefined)
+    expect(answered.mock.calls.flat()).toEqual(followerCalls)
+  },
+)
 
 describe('an expired session', () => {
   it('is ended once, even if several requests fail', async () => {

@@ -28,8 +28,8 @@ import { readJson } from './readJson'
 /** The session as the client needs it. Start-up passes it in, because the stores are built on this client. */
 export interface SessionPort {
   token(): string
-  /** Ends the expired session and opens the sign-in page. Calls `tell` last, to show the reason. */
-  expire(tell: () => void): void
+  /** Ends the expired session and opens the sign-in page. Calls `showReason` last. */
+  expire(showReason: () => void): void
   /** Checks which factory the user belongs to now, and opens the right page if that has changed. */
   reviewMembership?(): void
   /** The id of the factory that this device believes the user belongs to; "0" for none. */
@@ -89,14 +89,14 @@ const PUBLIC_AUTH_PATHS = [
 let session: SessionPort = { token: () => '', expire: () => undefined }
 let notify: ClientPorts['notify'] = () => undefined
 let follow: RequestFollower = () => async () => undefined
-let keeper: ResponseCache = (_, send) => send()
+let responseCache: ResponseCache = (_, send) => send()
 
 interface ClientPorts {
   session: SessionPort
   /** Shows why a request failed or, with `isParting`, why another page has opened. */
   notify: (text: string, isParting?: boolean) => void
   follow?: RequestFollower
-  keeper?: ResponseCache
+  responseCache?: ResponseCache
 }
 
 /** Connects the client with the session, the toasts and the outbox. Called once at start-up. */
@@ -104,7 +104,7 @@ export function connectClient(ports: ClientPorts) {
   session = ports.session
   notify = ports.notify
   follow = ports.follow ?? follow
-  keeper = ports.keeper ?? keeper
+  responseCache = ports.responseCache ?? responseCache
 }
 
 /** The current session token; empty when signed out. */
@@ -150,22 +150,22 @@ function headersOf(
 
 /** Sends the request with `send`. May return a stored copy of an earlier response if there is none soon. */
 export type ResponseCache = (
-  question: { method: string; address: string; token: string },
+  request: { method: string; address: string; token: string },
   send: () => Promise<HttpResult>,
 ) => Promise<HttpResult>
 
-/** The result of a request. Without a response, the status is 0 and `lost` gives the reason. */
+/** The result of a request. Without a response, the status is 0 and `networkError` gives the reason. */
 export interface HttpResult {
   status: number
   headers?: Headers
   data?: unknown
-  lost?: string
+  networkError?: string
 }
 
-/** Calls `tell` for each chunk that arrives. Takes a clone, because reading uses up the body. */
-async function watchChunks({ body }: Response, tell: () => void) {
+/** Calls `onChunk` for each chunk that arrives. Takes a clone, because reading uses up the body. */
+async function watchChunks({ body }: Response, onChunk: () => void) {
   const reader = body?.getReader()
-  while ((await reader?.read())?.value) tell()
+  while ((await reader?.read())?.value) onChunk()
 }
 
 /** Sends a request. Aborts it only after `timeout` ms without data: long lists load slowly. */
@@ -175,23 +175,23 @@ async function exchange(
   timeout: number,
 ): Promise<HttpResult> {
   if (init.method !== 'GET') dropPrefetched()
-  const ahead = takePrefetched(address, init.headers)
-  const patience = ahead?.patience ?? new AbortController()
+  const prefetched = takePrefetched(address, init.headers)
+  const controller = prefetched?.controller ?? new AbortController()
   let timer = 0
-  const wait = () => {
+  const restartTimeout = () => {
     clearTimeout(timer)
-    timer = window.setTimeout(() => patience.abort(), timeout)
+    timer = window.setTimeout(() => controller.abort(), timeout)
   }
-  wait()
+  restartTimeout()
   try {
-    const send = () => fetch(address, { ...init, signal: patience.signal })
-    const response = await (ahead ? ahead.response.catch(send) : send())
-    wait()
-    const finished = watchChunks(response.clone(), wait)
+    const send = () => fetch(address, { ...init, signal: controller.signal })
+    const response = await (prefetched ? prefetched.response.catch(send) : send())
+    restartTimeout()
+    const finished = watchChunks(response.clone(), restartTimeout)
     const [text] = await Promise.all([response.text(), finished])
     return { status: response.status, headers: response.headers, data: readJson(text) }
   } catch (failure) {
-    return { status: 0, lost: errorText(failure, '') }
+    return { status: 0, networkError: errorText(failure, '') }
   } finally {
     clearTimeout(timer)
   }
@@ -293,14 +293,14 @@ function failureOf(result: HttpResult, config: FailedRequest): ApiError {
 
 /** Reports lost responses and server errors to the operators, but no refusals. */
 function reportFault(response: HttpResult, endpoint: string) {
-  const { status, lost } = response
+  const { status, networkError } = response
   const { code } = envelopeOf(response)
   const message = messageIn(response.data)
   const httpStatus = statusOf(response)
   if (status && !(httpStatus >= 500)) return
   const error = isAccepted(response)
     ? { name: 'ApiBusinessError', message: `[${code}] ${message || '请求失败'}` }
-    : { name: `HttpError:${status}`, message: message || lost || NO_MESSAGE_TEXT }
+    : { name: `HttpError:${status}`, message: message || networkError || NO_MESSAGE_TEXT }
   reportClientError(error, endpoint, { requestId: requestIdOf(response), endpoint, httpStatus })
 }
 
@@ -315,8 +315,8 @@ const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS] = [1000, 60_000]
 function pollService(pause = FIRST_PAUSE_MS) {
   setTimeout(async () => {
     if (!writesWithoutResponse.size) return
-    const question = { method: 'GET', headers: new Headers(), cache: 'no-store' } as const
-    if (isReached(await exchange(addressOf('/health'), question, TIMEOUT_MS))) reloadWritesWithoutResponse()
+    const init = { method: 'GET', headers: new Headers(), cache: 'no-store' } as const
+    if (isReached(await exchange(addressOf('/health'), init, TIMEOUT_MS))) reloadWritesWithoutResponse()
     else pollService(Math.min(pause * 2, LONGEST_PAUSE_MS))
   }, pause)
 }
@@ -399,7 +399,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
   const reportCopy = currentCopyListener()
   const address = addressOf(url, params)
   const response = await delayBackgroundLoads(
-    keeper({ method, address, token: session.token() }, () =>
+    responseCache({ method, address, token: session.token() }, () =>
       exchange(address, { method, headers, body }, timeout),
     ),
   )

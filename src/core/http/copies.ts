@@ -10,10 +10,10 @@ export interface OldCopy {
 export type CopyListener = (copy: OldCopy | undefined) => void
 let currentListener: CopyListener = () => undefined
 
-/** Calls `tell` for each old copy among the responses to requests that `work` starts synchronously. */
-export function followCopies<T>(tell: CopyListener, work: () => T): T {
+/** Calls `onCopy` for each old copy among the responses to requests that `work` starts synchronously. */
+export function followCopies<T>(onCopy: CopyListener, work: () => T): T {
   const before = currentListener
-  currentListener = tell
+  currentListener = onCopy
   try {
     return work()
   } finally {

@@ -36,7 +36,7 @@ interface ApiResponse {
 }
 
 /** The failed write as the outbox keeps it. */
-interface KeptWrite {
+interface FailedWrite {
   idempotencyKey: string
   status: string
   conflict?: ConflictInfo | null
@@ -54,7 +54,7 @@ export class ApiError extends Error {
   /** The disabled feature that the request needs. */
   declare capability?: unknown
   declare config?: FailedRequest
-  declare outboxItem?: KeptWrite
+  declare outboxItem?: FailedWrite
   /** False if the device's storage is full, so that the unsent write is lost when the page closes. */
   declare survivesPage?: boolean
 
@@ -77,8 +77,8 @@ export function messageIn(body: unknown): string | undefined {
   const { message, msg, detail, error } = Object(body) as Row
   return [message, msg, detail, error]
     .flat()
-    .map((words) => rowOf(words)?.message ?? rowOf(words)?.msg ?? words)
-    .find((words): words is string => typeof words === 'string' && words !== '' && !MACHINE_CODE.test(words))
+    .map((text) => rowOf(text)?.message ?? rowOf(text)?.msg ?? text)
+    .find((text): text is string => typeof text === 'string' && text !== '' && !MACHINE_CODE.test(text))
 }
 
 const CONFLICT_TEXT = '数据冲突，请确认后重试'

@@ -30,9 +30,9 @@ async function buildAndSend(error: unknown, component: string, extra: Fields) {
     navigator,
     KvrHarmonyBridge: (window as Runtime).KvrHarmonyBridge,
   }
-  const words = await loadQuietly(() => import('./faultReport'))
-  if (!words) return
-  const report = words.buildErrorReport(error, component, extra, { runtime, env: build })
+  const faultReport = await loadQuietly(() => import('./faultReport'))
+  if (!faultReport) return
+  const report = faultReport.buildErrorReport(error, component, extra, { runtime, env: build })
   const { target, buildId, page, requestId } = report.extra.diagnostic
   const key = [report.component, report.error.message, target, buildId, page, requestId]
     .filter(Boolean)

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { cachedRead, clearGetCache, dropCachedKind } from './getCache'
 
-const ask = vi.fn(async () => ask.mock.calls.length)
-const dashboard = () => cachedRead('dashboard', 'home', ask)
-const staff = (query: object) => cachedRead('staff', JSON.stringify(query), ask)
+const load = vi.fn(async () => load.mock.calls.length)
+const dashboard = () => cachedRead('dashboard', 'home', load)
+const staff = (query: object) => cachedRead('staff', JSON.stringify(query), load)
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -17,14 +17,14 @@ it('requests data again after a minute, staff after five', async () => {
   await staff({})
   vi.advanceTimersByTime(59_000)
   await dashboard()
-  expect(ask).toHaveBeenCalledTimes(2)
+  expect(load).toHaveBeenCalledTimes(2)
   vi.advanceTimersByTime(2000)
   await dashboard()
   await staff({})
-  expect(ask).toHaveBeenCalledTimes(3)
+  expect(load).toHaveBeenCalledTimes(3)
   vi.advanceTimersByTime(240_000)
   await staff({})
-  expect(ask).toHaveBeenCalledTimes(4)
+  expect(load).toHaveBeenCalledTimes(4)
 })
 
 it('drops all queries of a kind, and caches no error', async () => {
@@ -34,20 +34,20 @@ it('drops all queries of a kind, and caches no error', async () => {
   dropCachedKind('staff')
   expect([await staff({}), await staff({ page: 1 }), await dashboard()]).toEqual([4, 5, 3])
   dropCachedKind('dashboard')
-  ask.mockRejectedValueOnce(new Error('offline'))
+  load.mockRejectedValueOnce(new Error('offline'))
   await expect(dashboard()).rejects.toThrow('offline')
   expect(await dashboard()).toBe(7)
 })
 
 it('does not cache a copy from this device', async () => {
-  ask.mockResolvedValueOnce({ degraded: true } as never)
+  load.mockResolvedValueOnce({ degraded: true } as never)
   await dashboard()
   expect(await dashboard()).toBe(2)
 })
 
 it('does not cache a response that was requested before a write', async () => {
   let response: (value: number) => void = () => undefined
-  ask.mockReturnValueOnce(new Promise((resolve) => (response = resolve)))
+  load.mockReturnValueOnce(new Promise((resolve) => (response = resolve)))
   const early = dashboard()
   dropCachedKind('dashboard')
   response(100)

@@ -45,8 +45,8 @@ export function clearGetCache() {
  * response, or one that has become outdated meanwhile, is returned but not cached.
  */
 export async function cachedRead<T>(kind: string, arg: unknown, load: () => Promise<T>): Promise<T> {
-  const held = getCachedAnswer<T>(kind, [arg])
-  if (held != null) return held
+  const cached = getCachedAnswer<T>(kind, [arg])
+  if (cached != null) return cached
   const dropsBefore = drops
   const response = await load()
   if (drops === dropsBefore && !isDegraded(response)) putCachedAnswer(kind, [arg], response)

@@ -88,8 +88,8 @@ async function applyChanges(changes: Row[], db: LocalRows) {
     counts.applied++
   }
   for (const [table, rows] of tables) {
-    const kept = [...rows].flatMap(([pk, row]): [string, Row][] => (row ? [[pk, row]] : []))
-    if (kept.length) await db.upsertAll(table, kept)
+    const changedRows = [...rows].flatMap(([pk, row]): [string, Row][] => (row ? [[pk, row]] : []))
+    if (changedRows.length) await db.upsertAll(table, changedRows)
     for (const [pk, row] of rows) if (!row) await db.delete(table, pk)
     counts.tables.push(table)
   }
@@ -123,12 +123,12 @@ export async function pullChanges({
   const page = await fetchChanges({ cursor: cursor ?? stored, limit, from, http })
   assertSameAccount(db)
   const rights = await readSyncMeta('permission_version', db)
-  const isAnew = rights !== undefined && rights !== page.permission_version
-  if (isAnew) await clearForNewRights(db)
+  const wasCleared = rights !== undefined && rights !== page.permission_version
+  if (wasCleared) await clearForNewRights(db)
   const counts = await applyChanges(page.rows, db)
   await writeSyncMeta('changes_cursor', page.next_cursor, db)
   await writeSyncMeta('permission_version', page.permission_version, db)
-  return { ...page, ...counts, cursor: page.next_cursor, isAnew }
+  return { ...page, ...counts, cursor: page.next_cursor, wasCleared }
 }
 
 let lastCatchUp: Promise<unknown> = Promise.resolve()
@@ -138,40 +138,40 @@ let lastCatchUp: Promise<unknown> = Promise.resolve()
  * another, because an older response that arrives last would restore old rows.
  */
 export function pullAllChanges(options: { http?: Http; db: LocalRows }) {
-  const mine = lastCatchUp.then(async () => {
+  const catchUp = lastCatchUp.then(async () => {
     const { seen } = changes
     const pulled = await pullAll(options)
-    changes.held = Math.max(changes.held, seen)
-    if (changes.held === changes.seen) localStore.remove(LACKING_KEY)
+    changes.mirrored = Math.max(changes.mirrored, seen)
+    if (changes.mirrored === changes.seen) localStore.remove(LACKING_KEY)
     reloadOldLists()
     return pulled
   })
-  lastCatchUp = mine.catch(() => undefined)
-  return mine
+  lastCatchUp = catchUp.catch(() => undefined)
+  return catchUp
 }
 
 /** Loads changes page by page until there are no more. */
 async function pullAll(options: { http?: Http; db: LocalRows }) {
   const sum = { applied: 0, skipped: 0, upserts: 0, deletes: 0, cursor: 0 }
   const tables = new Set<string>()
-  let isAnew = false
+  let wasCleared = false
   const from = (await hasFeedCursor(options.db)) ? undefined : 'now'
   for (let isMore = true; isMore;) {
     const page = await pullChanges({ useStoredCursor: true, from, ...options })
     for (const count of ['applied', 'skipped', 'upserts', 'deletes'] as const) sum[count] += page[count]
     isMore = page.rows.length >= PAGE_OF_CHANGES && page.cursor !== sum.cursor
     sum.cursor = page.cursor
-    isAnew ||= page.isAnew
+    wasCleared ||= page.wasCleared
     for (const table of page.tables) tables.add(table)
   }
-  return { ...sum, tables: [...tables], isAnew }
+  return { ...sum, tables: [...tables], wasCleared }
 }
 
 /** Whether this mirror has read the change feed before. */
 export const hasFeedCursor = async (db: LocalRows) => (await readSyncMeta('changes_cursor', db)) !== undefined
 
 /** The number of data changes that this page knows of, and how many of them the mirror contains. */
-const changes = { seen: 0, held: 0 }
+const changes = { seen: 0, mirrored: 0 }
 /**
  * Storage key for the name of a mirror that lacks a write of this device. It is stored so that this is still
  * known after a restart.
@@ -185,7 +185,7 @@ onDataChanged(() => {
 })
 
 const isLacking = ({ scope }: LocalRows) =>
-  changes.held < changes.seen || localStore.get(LACKING_KEY) === scope.database
+  changes.mirrored < changes.seen || localStore.get(LACKING_KEY) === scope.database
 
 /** Longest wait for the change feed before a list is read from the service instead. */
 const PATIENCE_MS = 3000
@@ -202,8 +202,8 @@ export async function holdsOwnWrites(): Promise<boolean> {
       .then(() => true)
       .catch(() => false)
       .finally(() => (loadingChanges = undefined))
-    const late = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS))
-    if (!(await Promise.race([loadingChanges, late]))) return false
+    const timeout = new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS))
+    if (!(await Promise.race([loadingChanges, timeout]))) return false
   }
   return true
 }
@@ -246,14 +246,14 @@ const copyListeners = new Set<CopyListener>()
 
 /**
  * Checks for changes after a list was shown from the mirror, at most every few seconds; lists with changes
- * then reload. If the service can't be reached, `tell` receives the list's age as an old copy.
+ * then reload. If the service can't be reached, `reportCopy` receives the list's age as an old copy.
  */
-export async function checkForChanges(tell: CopyListener) {
-  if (isUnreachable) tell(await lastSync())
+export async function checkForChanges(reportCopy: CopyListener) {
+  if (isUnreachable) reportCopy(await lastSync())
   const isUnderWay = copyListeners.size > 0
   // No pause after a failure, because the user may have pressed the reload button above an old list.
   const isPaused = !isUnreachable && Date.now() - lastCheck < PAUSE_MS
-  if (isUnderWay || !isPaused) copyListeners.add(tell)
+  if (isUnderWay || !isPaused) copyListeners.add(reportCopy)
   if (isUnderWay || isPaused) return
   lastCheck = Date.now()
   try {
@@ -264,7 +264,7 @@ export async function checkForChanges(tell: CopyListener) {
   const waiting = [...copyListeners]
   copyListeners.clear()
   const copy = isUnreachable ? await lastSync() : undefined
-  for (const tell of waiting) tell(copy)
+  for (const reportCopy of waiting) reportCopy(copy)
 }
 
 /** When the mirror was last updated (now if it never was), and whether it lacks a write of this device. */
@@ -275,9 +275,9 @@ export async function lastSync(): Promise<OldCopy> {
 }
 
 async function followChanges() {
-  const { tables, isAnew } = await pullAllChanges({ db: localRows() })
+  const { tables, wasCleared } = await pullAllChanges({ db: localRows() })
   const types = new Set(
-    isAnew ? Object.values(CHANGE_TYPES) : tables.flatMap((table) => CHANGE_TYPES[table] ?? []),
+    wasCleared ? Object.values(CHANGE_TYPES) : tables.flatMap((table) => CHANGE_TYPES[table] ?? []),
   )
   isAnnouncing = true
   announceChanges([...types])

@@ -21,7 +21,7 @@ function connections(): Promise<SQLiteConnection> {
   return plugin
 }
 
-function unless(pattern: RegExp) {
+function ignoreErrorsLike(pattern: RegExp) {
   return (failure: unknown) => {
     if (!pattern.test(String(failure))) throw failure
   }
@@ -45,7 +45,7 @@ async function ensureEncryptionSecret(sqlite: SQLiteConnection) {
 
 async function connect(sqlite: SQLiteConnection, name: string): Promise<SQLiteDBConnection> {
   if (!(await sqlite.isConnection(name, false)).result) {
-    await sqlite.createConnection(name, true, 'secret', 1, false).catch(unless(/already exists/i))
+    await sqlite.createConnection(name, true, 'secret', 1, false).catch(ignoreErrorsLike(/already exists/i))
   }
   return sqlite.retrieveConnection(name, false)
 }
@@ -84,7 +84,7 @@ export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnecti
     await openIfClosed(database)
   } catch (failure) {
     // The secret for this file is lost, so it can't be decrypted any more.
-    unless(/file is not a database|file is encrypted|not a database|SQLITE_NOTADB/i)(failure)
+    ignoreErrorsLike(/file is not a database|file is encrypted|not a database|SQLITE_NOTADB/i)(failure)
     await replaceUnreadable(sqlite, name)
     await openIfClosed(database)
   }

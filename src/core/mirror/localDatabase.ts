@@ -34,9 +34,9 @@ let open: { name: string; database: SQLiteDBConnection } | undefined
 let lastStep: Promise<unknown> = Promise.resolve()
 
 function runInOrder<T>(step: () => Promise<T>): Promise<T> {
-  const mine = lastStep.then(step)
-  lastStep = mine.catch(() => undefined)
-  return mine
+  const result = lastStep.then(step)
+  lastStep = result.catch(() => undefined)
+  return result
 }
 
 async function closeCurrent() {
@@ -81,11 +81,11 @@ const isNewer = (row: KeyedRow, other?: KeyedRow) => !(Number(other?.updatedAt) 
  * database can't be read without its secret, and can't always be opened when a write is made.
  */
 async function syncUnsentWrites(scope: StoreScope, database: SQLiteDBConnection) {
-  const outside = pageTableOf(scope, OUTBOX_TABLE)
-  const inside = new Map((await listRows(database, OUTBOX_TABLE)).map((row) => [row._pk, row]))
-  const missed = outside.list().filter((row) => isOf(scope, row) && isNewer(row, inside.get(row._pk)))
+  const pageRows = pageTableOf(scope, OUTBOX_TABLE)
+  const databaseRows = new Map((await listRows(database, OUTBOX_TABLE)).map((row) => [row._pk, row]))
+  const missed = pageRows.list().filter((row) => isOf(scope, row) && isNewer(row, databaseRows.get(row._pk)))
   await upsertRows(database, OUTBOX_TABLE, missed)
-  for (const row of inside.values()) if (!outside.get(row._pk)) outside.upsert(row)
+  for (const row of databaseRows.values()) if (!pageRows.get(row._pk)) pageRows.upsert(row)
 }
 
 // ---- rows in the database
@@ -101,11 +101,11 @@ const ROWS_AT_ONCE = 200
 /** Writes many rows with each statement, because every call to the native plugin is slow. */
 async function upsertRows(database: SQLiteDBConnection, table: string, rows: KeyedRow[]) {
   for (let start = 0; start < rows.length; start += ROWS_AT_ONCE) {
-    const some = rows.slice(start, start + ROWS_AT_ONCE)
+    const batch = rows.slice(start, start + ROWS_AT_ONCE)
     await database.run(
       `INSERT OR REPLACE INTO local_rows (table_name, pk, row_json, updated_at)
-       VALUES ${some.map(() => '(?, ?, ?, ?)').join()}`,
-      some.flatMap((row) => [table, row._pk, JSON.stringify(row), Date.now()]),
+       VALUES ${batch.map(() => '(?, ?, ?, ?)').join()}`,
+      batch.flatMap((row) => [table, row._pk, JSON.stringify(row), Date.now()]),
     )
   }
 }
@@ -161,7 +161,7 @@ function pageTableOf(scope: StoreScope, table: string): PageTable {
 
 /** Reads and writes the rows of one scope. Keeps to that scope even if another user signs in meanwhile. */
 export function localRows(scope: StoreScope = storedScope()) {
-  const at = <T>(
+  const withTable = <T>(
     table: string,
     inDatabase: (database: SQLiteDBConnection) => Promise<T>,
     inPage: (rows: PageTable) => T,
@@ -176,21 +176,21 @@ export function localRows(scope: StoreScope = storedScope()) {
         console.warn('[local-db] opened anew after:', String(failure))
         await closeCurrent()
       }
-      const anew = await databaseOf(scope)
-      return anew ? inDatabase(anew) : inPage(pageTableOf(scope, table))
+      const reopened = await databaseOf(scope)
+      return reopened ? inDatabase(reopened) : inPage(pageTableOf(scope, table))
     })
 
   /** The second copy of unsent writes in page storage; other tables have none. */
-  const outsideOf = (table: string) => (table === OUTBOX_TABLE ? pageTableOf(scope, table) : undefined)
+  const pageCopyOf = (table: string) => (table === OUTBOX_TABLE ? pageTableOf(scope, table) : undefined)
 
-  /** Inserts or replaces rows by key. Returns false if any of them will be lost when the page closes. */
+  /** Inserts or replaces rows by key. Returns false if local storage refused any of them. */
   const upsertAll = (table: string, entries: [key: string | number, row: object][]): Promise<boolean> => {
-    const outside = outsideOf(table)
+    const pageRows = pageCopyOf(table)
     const keyed = entries.map(([key, row]) => ({ ...row, _pk: String(key) }))
-    return at(
+    return withTable(
       table,
       async (database) => {
-        keyed.forEach((row) => outside?.upsert(row))
+        keyed.forEach((row) => pageRows?.upsert(row))
         await upsertRows(database, table, keyed)
         return true
       },
@@ -207,7 +207,7 @@ export function localRows(scope: StoreScope = storedScope()) {
       table: string,
       key: string | number,
     ): Promise<(T & { _pk: string }) | undefined> {
-      return at(
+      return withTable(
         table,
         async (database) => {
           const { values = [] } = await database.query(
@@ -221,7 +221,7 @@ export function localRows(scope: StoreScope = storedScope()) {
     },
 
     list<T extends object = Row>(table: string): Promise<(T & { _pk: string })[]> {
-      return at(
+      return withTable(
         table,
         (database) => listRows(database, table),
         (rows) => rows.list(),
@@ -229,10 +229,10 @@ export function localRows(scope: StoreScope = storedScope()) {
     },
 
     delete(table: string, key: string | number): Promise<boolean> {
-      return at(
+      return withTable(
         table,
         async (database) => {
-          outsideOf(table)?.delete(String(key))
+          pageCopyOf(table)?.delete(String(key))
           return ((await deleteRow(database, table, String(key))).changes?.changes ?? 0) > 0
         },
         (rows) => rows.delete(String(key)),
@@ -241,7 +241,7 @@ export function localRows(scope: StoreScope = storedScope()) {
 
     /** Deletes the rows of a table or, with `before`, only those written before that time. */
     clear: (table: string, before = Number.MAX_SAFE_INTEGER): Promise<unknown> =>
-      at<unknown>(
+      withTable<unknown>(
         table,
         (database) =>
           database.run('DELETE FROM local_rows WHERE table_name = ? AND updated_at < ?', [table, before]),
@@ -264,7 +264,7 @@ export function localRows(scope: StoreScope = storedScope()) {
 /** The rows of one scope: see `localRows`. */
 export type LocalRows = ReturnType<typeof localRows>
 
-/** Stores a row of the signed-in user. Returns false if it will be lost when the page closes. */
+/** Stores a row of the signed-in user. Returns false if local storage refused it. */
 export const localUpsert = (table: string, key: string | number, row: object) =>
   localRows().upsert(table, key, row)
 /** A row of the signed-in user; undefined if it is missing. */
@@ -286,8 +286,8 @@ export const openLocalStore = (scope = storedScope()) =>
 export const isForcedOnline = () => build.forceOnline || localStore.get('tlx_force_online') === '1'
 
 /**
- * Whether lists may be read from this device: only in the native app, and if its database, which this opens,
- * works.
+ * Whether lists may be read from the mirror: only in the native app, unless `isForcedOnline`, and only if its
+ * database can be opened.
  */
 export const isLocalReadEnabled = async () => !isForcedOnline() && isNativeApp() && (await openLocalStore())
 

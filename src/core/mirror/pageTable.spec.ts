@@ -33,7 +33,7 @@ it('leaves old rows in their place while the storage is full', () => {
   const full = new Proxy(roomy, {
     get: (_, name) => (key: string, value: string) => {
       if (name === 'setItem' && key !== TABLE) throw new DOMException('full', 'QuotaExceededError')
-      return (roomy[name as 'setItem'] as (...given: string[]) => unknown)(key, value)
+      return (roomy[name as 'setItem'] as (...args: string[]) => unknown)(key, value)
     },
   })
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)

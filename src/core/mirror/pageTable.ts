@@ -47,12 +47,12 @@ function parse<T>(text?: string | null): T | undefined {
 function storedTable(table: string): PageTable {
   /** Rows that local storage refused because it was full or forbidden. */
   const refused = new Map<string, KeyedRow>()
-  const place = (key: string) => `${table}:${key}`
-  const stored = (key: string) => parse<KeyedRow>(attempt((storage) => storage.getItem(place(key))))
+  const storageKeyOf = (key: string) => `${table}:${key}`
+  const stored = (key: string) => parse<KeyedRow>(attempt((storage) => storage.getItem(storageKeyOf(key))))
 
   function write(row: KeyedRow): boolean {
     try {
-      window.localStorage.setItem(place(row._pk), JSON.stringify(row))
+      window.localStorage.setItem(storageKeyOf(row._pk), JSON.stringify(row))
       return true
     } catch (error) {
       if (!table.startsWith(RESPONSE_KEY_PREFIX) && deleteStoredResponses()) return write(row)
@@ -63,13 +63,13 @@ function storedTable(table: string): PageTable {
 
   /**
    * Earlier versions stored all rows in one text. Moves each row to its own key. Rows for which there is no
-   * room stay in that text, except for `gone`, which is being deleted.
+   * room stay in that text, except for the one with `deletedKey`.
    */
-  function moveOldRows(gone?: string) {
+  function moveOldRows(deletedKey?: string) {
     const text = attempt((storage) => storage.getItem(table))
     if (!text) return
     const left = Object.values(parse<Record<string, KeyedRow>>(text) ?? {}).filter(
-      (row) => row?._pk && row._pk !== gone && !stored(row._pk) && !write(row),
+      (row) => row?._pk && row._pk !== deletedKey && !stored(row._pk) && !write(row),
     )
     for (const row of left) if (!refused.has(row._pk)) refused.set(row._pk, row)
     const rows = Object.fromEntries(left.map((row) => [row._pk, row]))
@@ -95,18 +95,20 @@ function storedTable(table: string): PageTable {
     },
     list() {
       moveOldRows()
-      const places = attempt((storage) => Object.keys(storage)) ?? []
-      const keys = places.filter((key) => key.startsWith(place(''))).map((key) => key.slice(place('').length))
+      const storageKeys = attempt((storage) => Object.keys(storage)) ?? []
+      const keys = storageKeys
+        .filter((key) => key.startsWith(storageKeyOf('')))
+        .map((key) => key.slice(storageKeyOf('').length))
       return [...new Set([...keys, ...refused.keys()])].flatMap(
         (key) => refused.get(key) ?? stored(key) ?? [],
       )
     },
     delete(key) {
-      const wasHeld = Boolean(get(key))
+      const existed = Boolean(get(key))
       moveOldRows(key)
       refused.delete(key)
-      attempt((storage) => storage.removeItem(place(key)))
-      return wasHeld
+      attempt((storage) => storage.removeItem(storageKeyOf(key)))
+      return existed
     },
   }
 }

@@ -12,7 +12,7 @@ import { testWorld } from '../outbox/testWorld'
  */
 
 const PEOPLE = { boss: '13800000002', manager: '13800000004', finance: '13800000005', worker: '13800000003' }
-type Who = keyof typeof PEOPLE
+type Role = keyof typeof PEOPLE
 
 const service = createTestService()
 afterAll(() => service.close())
@@ -33,7 +33,7 @@ beforeEach(() => {
 afterEach(() => world.end())
 
 /** The application's lists, each with the function that loads it. */
-async function questionsOfPage() {
+async function listsOfPage() {
   const { factoryApi } = await import('../api/factory')
   const { attendanceApi, staffApi } = await import('../api/factory/people')
   const { advancesApi } = await import('../api/factory/pay')
@@ -83,13 +83,13 @@ async function questionsOfPage() {
   }
 }
 
-const sessions: Partial<Record<Who, { token: string; user: Record<string, unknown> }>> = {}
+const sessions: Partial<Record<Role, { token: string; user: Record<string, unknown> }>> = {}
 
 /** Starts the application on this user's phone, which keeps its mirror from one start to the next. */
-async function startAs(who: Who) {
+async function startAs(role: Role) {
   const signIn = () =>
-    service.request('POST', '/independent/login-by-id', { id: PEOPLE[who], password: demoPassword() })
-  const { token, user } = (sessions[who] ??= (await signIn()).data)
+    service.request('POST', '/independent/login-by-id', { id: PEOPLE[role], password: demoPassword() })
+  const { token, user } = (sessions[role] ??= (await signIn()).data)
   world.signIn(String(user.id), Number(user.factory_id))
   localStorage.setItem('token', token)
   localStorage.setItem('userInfo', JSON.stringify(user))
@@ -97,7 +97,7 @@ async function startAs(who: Who) {
   localStorage.setItem('context', 'factory')
   await world.openPage()
   await (await import('./sync')).runNativeSync()
-  return questionsOfPage()
+  return listsOfPage()
 }
 
 type Rows = Record<string, unknown>[]
@@ -108,14 +108,14 @@ const rowsOf = (response: unknown): Rows =>
 const NOT_SHOWN = ['source', 'is_read', 'read_count', 'total_target_count']
 
 /** The differences between two lists. Rows of the phone may lack fields that its screens don't show. */
-function differences(here: unknown, there: unknown): unknown[] {
-  const [own, others] = [rowsOf(here), rowsOf(there)]
+function differences(fromMirror: unknown, fromService: unknown): unknown[] {
+  const [own, others] = [rowsOf(fromMirror), rowsOf(fromService)]
   const ids = (rows: Rows) => rows.map(({ id }) => id)
   if (String(ids(own)) !== String(ids(others))) return [ids(own), ids(others)]
-  const told = (value: unknown) => JSON.stringify(value ?? null)
+  const asText = (value: unknown) => JSON.stringify(value ?? null)
   return own.flatMap((row, place) =>
     Object.keys(row)
-      .filter((field) => !NOT_SHOWN.includes(field) && told(row[field]) !== told(others[place]![field]))
+      .filter((field) => !NOT_SHOWN.includes(field) && asText(row[field]) !== asText(others[place]![field]))
       .map((field) => [row.id, field, row[field], others[place]![field]]),
   )
 }
@@ -126,97 +126,101 @@ function sumsOf(response: unknown): unknown {
 }
 
 /** Expects the phone's lists to equal the service's, and returns how many came from the mirror. */
-async function compareAll(who: Who) {
-  const questions = await startAs(who)
+async function compareAll(role: Role) {
+  const lists = await startAs(role)
   const faults: unknown[] = []
-  let fromHere = 0
-  for (const [name, ask] of Object.entries(questions)) {
-    const response = () => ask().catch((failure: Error) => failure.message)
-    const here = await response()
+  let mirroredLists = 0
+  for (const [name, load] of Object.entries(lists)) {
+    const response = () => load().catch((failure: Error) => failure.message)
+    const fromMirror = await response()
     localStorage.setItem('tlx_force_online', '1')
-    const there = await response()
+    const fromService = await response()
     localStorage.removeItem('tlx_force_online')
-    const found = differences(here, there)
-    const isCounted = ['total', 'pages'].some((field) => field in Object(here))
-    if (!found.length && isCounted && JSON.stringify(sumsOf(here)) !== JSON.stringify(sumsOf(there)))
-      found.push(sumsOf(here), sumsOf(there))
-    if (found.length) faults.push([who, name, ...found.slice(0, 6)])
-    if (JSON.stringify(here)?.includes('"source":"local"')) fromHere++
+    const found = differences(fromMirror, fromService)
+    const isCounted = ['total', 'pages'].some((field) => field in Object(fromMirror))
+    if (
+      !found.length &&
+      isCounted &&
+      JSON.stringify(sumsOf(fromMirror)) !== JSON.stringify(sumsOf(fromService))
+    )
+      found.push(sumsOf(fromMirror), sumsOf(fromService))
+    if (found.length) faults.push([role, name, ...found.slice(0, 6)])
+    if (JSON.stringify(fromMirror)?.includes('"source":"local"')) mirroredLists++
   }
   expect(faults).toEqual([])
-  return fromHere
+  return mirroredLists
 }
 
 it('shows the same lists from the mirror as from the service, for every role and after changes by others', async () => {
-  const asks = { boss: await service.as(PEOPLE.boss), worker: await service.as(PEOPLE.worker) }
-  /** Makes a change on another device. It must succeed, otherwise nothing would be tested. */
-  async function does(who: keyof typeof asks, method: string, path: string, body: Fields = {}) {
-    const { status, message, data } = await asks[who](method, path, method === 'GET' ? undefined : body)
+  const clients = { boss: await service.as(PEOPLE.boss), worker: await service.as(PEOPLE.worker) }
+  /** Sends a request from another device. It must succeed, otherwise nothing would be tested. */
+  async function sendAs(role: keyof typeof clients, method: string, path: string, body: Fields = {}) {
+    const { status, message, data } = await clients[role](method, path, method === 'GET' ? undefined : body)
     expect([method, path, status, message]).toEqual([method, path, 200, 'ok'])
     return data
   }
-  const staff = (await does('boss', 'GET', '/factory/staff')).list as StaffMember[]
-  const idOf = (who: Who) => staff.find(({ phone }) => phone === PEOPLE[who])!.id
+  const staff = (await sendAs('boss', 'GET', '/factory/staff')).list as StaffMember[]
+  const idOf = (role: Role) => staff.find(({ phone }) => phone === PEOPLE[role])!.id
   const [team, other] = [...new Set(staff.flatMap(({ group_id }) => group_id ?? []))]
   const inCharge = (...group_ids: unknown[]) =>
-    does('boss', 'PUT', `/factory/roles/users/${idOf('manager')}/scopes`, { group_ids })
+    sendAs('boss', 'PUT', `/factory/roles/users/${idOf('manager')}/scopes`, { group_ids })
   await inCharge(team)
-  const people = Object.keys(PEOPLE) as Who[]
-  for (const who of people) expect(await compareAll(who)).toBeGreaterThan(5)
+  const people = Object.keys(PEOPLE) as Role[]
+  for (const role of people) expect(await compareAll(role)).toBeGreaterThan(5)
 
   const workersOf = (id: unknown) =>
     staff.filter(({ group_id, phone }) => group_id === id && phone !== PEOPLE.worker)
   const [mate, leaver] = workersOf(team)
   const [newcomer] = workersOf(other)
-  const { list: products } = await does(
+  const { list: products } = await sendAs(
     'boss',
     'GET',
     '/factory/products?status=active&product_type=finished',
   )
   const report = (person: number, quantity: number) =>
-    does('boss', 'POST', '/factory/records', {
+    sendAs('boss', 'POST', '/factory/records', {
       product_id: products[0].id,
       quantity,
       reported_for_user_id: person,
     })
   const [corrected, deleted] = [await report(mate!.id, 10), await report(newcomer!.id, 20)]
   await report(idOf('worker'), 30)
-  await does('boss', 'PUT', `/factory/records/${corrected.id}`, { quantity: 11 })
-  await does('boss', 'DELETE', `/factory/records/${deleted.id}`, { reason: '报错' })
-  await does('boss', 'POST', `/factory/staff/${mate!.id}/transfer`, { toGroupId: other })
-  await does('boss', 'POST', `/factory/staff/${newcomer!.id}/transfer`, { toGroupId: team })
-  await does('boss', 'PUT', `/factory/staff/${newcomer!.id}`, { name: '改了名' })
-  await does('boss', 'DELETE', `/factory/staff/${leaver!.id}`)
-  await does('boss', 'POST', '/factory/staff', { name: '刚来的' })
-  await does('boss', 'PUT', `/factory/groups/${team}`, { name: '改名组' })
-  await does('boss', 'PUT', `/factory/products/${products[0].id}`, { name: '改名件', unit_price: 9.99 })
-  await does('boss', 'DELETE', `/factory/products/${products[1].id}`)
-  const advance = await does('worker', 'POST', '/factory/borrowing-requests', { amount: 100 })
-  await does('boss', 'POST', `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
+  await sendAs('boss', 'PUT', `/factory/records/${corrected.id}`, { quantity: 11 })
+  await sendAs('boss', 'DELETE', `/factory/records/${deleted.id}`, { reason: '报错' })
+  await sendAs('boss', 'POST', `/factory/staff/${mate!.id}/transfer`, { toGroupId: other })
+  await sendAs('boss', 'POST', `/factory/staff/${newcomer!.id}/transfer`, { toGroupId: team })
+  await sendAs('boss', 'PUT', `/factory/staff/${newcomer!.id}`, { name: '改了名' })
+  await sendAs('boss', 'DELETE', `/factory/staff/${leaver!.id}`)
+  await sendAs('boss', 'POST', '/factory/staff', { name: '刚来的' })
+  await sendAs('boss', 'PUT', `/factory/groups/${team}`, { name: '改名组' })
+  await sendAs('boss', 'PUT', `/factory/products/${products[0].id}`, { name: '改名件', unit_price: 9.99 })
+  await sendAs('boss', 'DELETE', `/factory/products/${products[1].id}`)
+  const advance = await sendAs('worker', 'POST', '/factory/borrowing-requests', { amount: 100 })
+  await sendAs('boss', 'POST', `/factory/borrowing-requests/${advance.id}/approve`, { status: 'approved' })
   const sale = { product_name: '门扣', quantity: 3, unit: '个', unit_price: 2 }
-  await does('boss', 'POST', '/factory/sales', sale)
-  const { list: sales } = await does('boss', 'GET', '/factory/sales')
-  await does('boss', 'DELETE', `/factory/sales/${sales[5].id}`)
-  const { list: stock } = await does('boss', 'GET', '/factory/inventory')
+  await sendAs('boss', 'POST', '/factory/sales', sale)
+  const { list: sales } = await sendAs('boss', 'GET', '/factory/sales')
+  await sendAs('boss', 'DELETE', `/factory/sales/${sales[5].id}`)
+  const { list: stock } = await sendAs('boss', 'GET', '/factory/inventory')
   const { warehouse_id, material_id } = stock[0]
-  await does('boss', 'POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 5 })
-  await does('boss', 'POST', '/factory/announce', { title: '改期', content: '明天休息', target_all: true })
-  for (const who of people) await compareAll(who)
+  await sendAs('boss', 'POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 5 })
+  await sendAs('boss', 'POST', '/factory/announce', { title: '改期', content: '明天休息', target_all: true })
+  for (const role of people) await compareAll(role)
 
   await inCharge(other)
   const removed = ['payroll.review', 'sales.read']
-  await does('boss', 'PUT', `/factory/role-packs/individual/${idOf('finance')}`, { removed })
-  for (const who of people) await compareAll(who)
+  await sendAs('boss', 'PUT', `/factory/role-packs/individual/${idOf('finance')}`, { removed })
+  for (const role of people) await compareAll(role)
 }, 120_000)
 
 it('lists a saved entry even if the connection is lost right afterwards or the application restarts', async () => {
   async function start() {
-    const { 'records of today': ask } = await startAs('boss')
+    const { 'records of today': load } = await startAs('boss')
     const { factoryApi } = await import('../api/factory')
     const [product] = rowsOf(await factoryApi.products({ status: 'active' }))
     const save = (quantity: number) => factoryApi.submitRecord({ product_id: Number(product!.id), quantity })
-    const quantities = async () => rowsOf(await ask()).map(({ quantity }) => quantity)
-    await ask()
+    const quantities = async () => rowsOf(await load()).map(({ quantity }) => quantity)
+    await load()
     return { save, quantities }
   }
   const first = await start()
@@ -231,44 +235,44 @@ it('lists a saved entry even if the connection is lost right afterwards or the a
   await save(4322)
   lost = /./
   const { followCopies } = await import('../http/copies')
-  const told = vi.fn()
-  expect(await followCopies(told, quantities)).toContain(4322)
-  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: true }))
+  const onCopy = vi.fn()
+  expect(await followCopies(onCopy, quantities)).toContain(4322)
+  expect(onCopy).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: true }))
 })
 
 it('marks a list as an old copy only until the service responds again', async () => {
   const { products } = await startAs('boss')
   await products()
   const { followCopies } = await import('../http/copies')
-  const [told, renew] = [vi.fn(), vi.fn()]
+  const [onCopy, renew] = [vi.fn(), vi.fn()]
   const start = Date.now()
   const clock = vi.spyOn(Date, 'now')
   lost = /./
   // Past the pause between two checks for changes.
   clock.mockReturnValue(start + 10_000)
-  await followCopies(told, products)
+  await followCopies(onCopy, products)
   await vi.waitFor(() =>
-    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
+    expect(onCopy).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
   )
 
   lost = /^$/
   window.addEventListener('late-answer', renew, { once: true })
   await (await import('./sync')).runNativeSync({ force: true })
   expect(renew).toHaveBeenCalledOnce()
-  told.mockClear()
-  await followCopies(told, products)
-  expect(told).not.toHaveBeenCalled()
+  onCopy.mockClear()
+  await followCopies(onCopy, products)
+  expect(onCopy).not.toHaveBeenCalled()
 
   // After a failed check, the next one has no pause.
   lost = /./
   clock.mockReturnValue(start + 20_000)
-  await followCopies(told, products)
+  await followCopies(onCopy, products)
   await vi.waitFor(() =>
-    expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
+    expect(onCopy).toHaveBeenLastCalledWith(expect.objectContaining({ isOutdated: false })),
   )
   lost = /^$/
-  await followCopies(told, products)
-  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(undefined))
+  await followCopies(onCopy, products)
+  await vi.waitFor(() => expect(onCopy).toHaveBeenLastCalledWith(undefined))
   clock.mockRestore()
 })
 

@@ -21,12 +21,12 @@ interface StoredRecord {
   need_change_password?: unknown
 }
 
-const given = (id: unknown) => (id == null || id === '' ? undefined : String(id))
-const factoryOf = (id: unknown) => (given(id) === '0' ? undefined : given(id))
+const textOf = (id: unknown) => (id == null || id === '' ? undefined : String(id))
+const factoryOf = (id: unknown) => (textOf(id) === '0' ? undefined : textOf(id))
 
 /** The name of the database for a user's factory or personal ledger, or of a common one without a user. */
 export function resolveLocalDbScope({ userId, factoryId, context }: Person): string {
-  const user = given(userId)
+  const user = textOf(userId)
   const factory = context === 'personal' ? undefined : factoryOf(factoryId)
   if (!user) return 'tlx_local'
   return factory ? `tlx_${user}_f${factory}` : `tlx_${user}_personal`
@@ -39,7 +39,7 @@ export function resolveLocalDbScope({ userId, factoryId, context }: Person): str
 export const isStoredSignIn = (token: string) => token === (localStore.get('token') ?? '')
 
 const storedUser = () => localStore.getJson<StoredRecord | null>('userInfo') ?? {}
-const idOf = (user: StoredRecord) => given(user.id) ?? given(user.user_id)
+const idOf = (user: StoredRecord) => textOf(user.id) ?? textOf(user.user_id)
 
 /** Whether the user must choose a new password. Until then, the service refuses all other requests. */
 export const mustChangePassword = () => Boolean(storedUser().need_change_password)
@@ -51,7 +51,7 @@ export function storedScope(): StoreScope {
   const userId = idOf(user)
   const database = resolveLocalDbScope({
     userId,
-    factoryId: given(factory?.id) ?? user.factory_id,
+    factoryId: textOf(factory?.id) ?? user.factory_id,
     context: localStore.get('context'),
   })
   const ownFactory = factoryOf(user.factory_id)
@@ -60,26 +60,29 @@ export function storedScope(): StoreScope {
 }
 
 /** Storage key for the scopes in which writes were stored on this device. */
-const KNOWN_BOOKS = 'outbox_books'
-const knownScopes = () => localStore.getJson<StoreScope[]>(KNOWN_BOOKS) ?? []
+const KNOWN_SCOPES = 'outbox_books'
+const knownScopes = () => localStore.getJson<StoreScope[]>(KNOWN_SCOPES) ?? []
 
 /** Stores that this scope has writes on this device, so that `otherScopes` finds it. */
 export function rememberScope({ database, copy }: StoreScope) {
   const known = knownScopes()
-  if (!known.some((book) => book.copy === copy))
-    localStore.setJson(KNOWN_BOOKS, [...known, { database, copy }])
+  if (!known.some((scope) => scope.copy === copy))
+    localStore.setJson(KNOWN_SCOPES, [...known, { database, copy }])
 }
 
 /**
- * The user's scopes besides this one: the personal one, and those of former factories in which writes were
- * stored on this device. Empty when signed out.
+ * The user's scopes besides this one: the personal one, and those of factories for which writes were stored
+ * on this device. Empty when signed out.
  */
-export function otherScopes({ copy: here }: StoreScope): StoreScope[] {
+export function otherScopes({ copy: currentCopy }: StoreScope): StoreScope[] {
   const userId = idOf(storedUser())
   if (!userId) return []
-  const own = { database: resolveLocalDbScope({ userId, context: 'personal' }), copy: `${userId}_personal` }
-  const books = [own, ...knownScopes().filter(({ copy }) => copy.startsWith(`${userId}_f`))]
-  return books.filter(({ copy }) => copy !== here)
+  const personal = {
+    database: resolveLocalDbScope({ userId, context: 'personal' }),
+    copy: `${userId}_personal`,
+  }
+  const scopes = [personal, ...knownScopes().filter(({ copy }) => copy.startsWith(`${userId}_f`))]
+  return scopes.filter(({ copy }) => copy !== currentCopy)
 }
 
 /** The id of a scope's factory; undefined for a personal scope. */

@@ -90,8 +90,8 @@ export async function fetchSnapshotPage({
 }
 
 /**
- * Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. Stops after
- * the first page if the service's snapshot begins later than the day `from`.
+ * Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. Stops
+ * after the first page if the service's snapshot begins later than the day `from`.
  */
 export async function pullSnapshot({
   layer,
@@ -150,7 +150,7 @@ export interface SeedOptions {
   force?: boolean
   /** Has the service compare the number of loaded rows with its own. Default: true. */
   verify?: boolean
-  /** The first day that is needed. If the device can't hold the table from that day on, no rows are returned. */
+  /** The first day that is needed. No rows are returned if the device can't hold the table from then on. */
   from?: string
   http?: Http
   db?: LocalRows
@@ -233,13 +233,13 @@ async function seedOnce({
   await markSeeded(table, false, db)
   await db.clear(table)
   const snapshot = await pullSnapshot({ layer, table, from, http, db })
-  const isHeld = snapshot.since_day <= from
-  const isWhole = isHeld && snapshot.table_ready && !snapshot.error && !snapshot.has_more
-  await writeSyncMeta(sinceFlag(table), isHeld && snapshot.has_more ? TOO_LARGE : snapshot.since_day, db)
-  if (isWhole) await markSeeded(table, true, db)
+  const hasAllDays = snapshot.since_day <= from
+  const isComplete = hasAllDays && snapshot.table_ready && !snapshot.error && !snapshot.has_more
+  await writeSyncMeta(sinceFlag(table), hasAllDays && snapshot.has_more ? TOO_LARGE : snapshot.since_day, db)
+  if (isComplete) await markSeeded(table, true, db)
   else await db.clear(table)
-  const rows = isWhole ? await rowsIn(table, db) : []
-  const isCounted = verify && isWhole && !snapshot.since_day
+  const rows = isComplete ? await rowsIn(table, db) : []
+  const isCounted = verify && isComplete && !snapshot.since_day
   const response = isCounted ? await verifySnapshot(table, rows.length, snapshot, http, db) : undefined
   return {
     skipped: false,
@@ -248,7 +248,7 @@ async function seedOnce({
     applied: snapshot.applied,
     pages: snapshot.pages,
     rows,
-    since: isWhole ? snapshot.since_day : TOO_LARGE,
+    since: isComplete ? snapshot.since_day : TOO_LARGE,
     verify: response,
     settlement_unlocked: response?.settlement_unlocked === true,
   }

@@ -38,7 +38,7 @@ const PATIENCE_MS = 3000
 const LONGER_PATIENCE_MS = 5000
 
 const LAST_WRITE = 'tlx_last_write'
-const isOvertaken = ({ askedAt }: Pick<StoredResponse, 'askedAt'>) =>
+const isOutdated = ({ askedAt }: Pick<StoredResponse, 'askedAt'>) =>
   askedAt <= (Number(localStore.get(LAST_WRITE)) || 0)
 
 function noteWrite() {
@@ -65,11 +65,11 @@ const LATE_LIFE_MS = 20_000
  * Keeps a late response and makes the page reload. A response from before the latest write isn't kept,
  * because it would hide that write.
  */
-function keepLateResponse(question: string, response: HttpResult, isOld: boolean) {
+function keepLateResponse(requestKey: string, response: HttpResult, isOld: boolean) {
   if (!isBetter(response)) return
   if (!isOld) {
-    lateResponses.set(question, response)
-    setTimeout(() => lateResponses.delete(question), LATE_LIFE_MS)
+    lateResponses.set(requestKey, response)
+    setTimeout(() => lateResponses.delete(requestKey), LATE_LIFE_MS)
   }
   window.dispatchEvent(new Event('late-answer'))
 }
@@ -88,43 +88,44 @@ export const responseOrCopy: ResponseCache = async ({ method, address, token }, 
     if (isWorthKeeping(response)) await addToMirror(address, response).catch(() => undefined)
     return response
   }
-  const question = `${token} ${address}`
-  const known = lateResponses.get(question)
-  lateResponses.delete(question)
-  if (known) return known
+  const requestKey = `${token} ${address}`
+  const lateResponse = lateResponses.get(requestKey)
+  lateResponses.delete(requestKey)
+  if (lateResponse) return lateResponse
 
   const db = localRows()
   const askedAt = Date.now()
-  const asked = send()
-  void asked.then((response) => {
+  const pending = send()
+  void pending.then((response) => {
     if (isWorthKeeping(response))
-      void keep(db, address, token, { askedAt, updatedAt: askedAt, data: response.data })
+      void storeResponse(db, address, token, { askedAt, updatedAt: askedAt, data: response.data })
     else if (isWithdrawn(response)) void db.delete(TABLE, address).catch(() => undefined)
   })
-  const soon = await Promise.race([asked, after(PATIENCE_MS)])
-  if (soon && isBetter(soon)) return soon
+  const earlyResponse = await Promise.race([pending, after(PATIENCE_MS)])
+  if (earlyResponse && isBetter(earlyResponse)) return earlyResponse
   const copy = await db.get<StoredResponse>(TABLE, address).catch(() => undefined)
-  if (!copy) return asked
-  const better =
-    soon ?? (isOvertaken(copy) ? await Promise.race([asked, after(LONGER_PATIENCE_MS)]) : undefined)
-  if (better && isBetter(better)) return better
-  if (!better) void asked.then((response) => keepLateResponse(question, response, isOvertaken({ askedAt })))
+  if (!copy) return pending
+  const responseInTime =
+    earlyResponse ?? (isOutdated(copy) ? await Promise.race([pending, after(LONGER_PATIENCE_MS)]) : undefined)
+  if (responseInTime && isBetter(responseInTime)) return responseInTime
+  if (!responseInTime)
+    void pending.then((response) => keepLateResponse(requestKey, response, isOutdated({ askedAt })))
   return copyAsResponse(copy)
 }
 
 function copyAsResponse(copy: StoredResponse): HttpResult {
   const headers = new Headers({ 'X-Kept-Copy': String(copy.askedAt) })
-  if (isOvertaken(copy)) headers.set('X-Kept-Overtaken', '1')
+  if (isOutdated(copy)) headers.set('X-Kept-Overtaken', '1')
   return { status: 200, headers, data: copy.data }
 }
 
-let tidied: Promise<unknown> | undefined
+let cleanup: Promise<unknown> | undefined
 
 /** Stores a response, unless the user has signed out meanwhile. */
-async function keep(db: LocalRows, address: string, token: string, response: StoredResponse) {
+async function storeResponse(db: LocalRows, address: string, token: string, response: StoredResponse) {
   if (!isNativeApp()) {
     if (!WORKDAY.test(address) || JSON.stringify(response.data).length > MAX_LENGTH) return
-    await (tidied ??= deleteOldResponses(db))
+    await (cleanup ??= deleteOldResponses(db))
   }
   if (isStoredSignIn(token) && storedScope().database === db.scope.database)
     await db.upsert(TABLE, address, response).catch(() => undefined)

@@ -30,17 +30,17 @@ afterEach(() => {
 })
 
 /** A service that returns the given responses of each URL in turn, and then repeats the last one. */
-function service(answers: Record<string, unknown[]>) {
-  const asked: [string, unknown][] = []
+function service(responses: Record<string, unknown[]>) {
+  const requests: [string, unknown][] = []
   async function response(url: string, about: unknown) {
-    asked.push([url, about])
-    const next = answers[url]!
-    const given = next.length > 1 ? next.shift() : next[0]
-    if (given instanceof Error) throw given
-    return given as never
+    requests.push([url, about])
+    const next = responses[url]!
+    const result = next.length > 1 ? next.shift() : next[0]
+    if (result instanceof Error) throw result
+    return result as never
   }
   return {
-    asked,
+    requests,
     get: (url: string, options?: { params?: object }) => response(url, options?.params),
     post: response,
   }
@@ -78,7 +78,7 @@ describe('the change feed', () => {
       ['4', { id: '4' }],
     ])
     expect(await sync.pullChanges({ useStoredCursor: true, http })).toMatchObject({ cursor: 57 })
-    expect(http.asked[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
+    expect(http.requests[1]).toEqual(['/sync/changes', { cursor: 57, limit: 500 }])
   })
 
   it('writes the latest version of each row, one table at a time', async () => {
@@ -139,15 +139,15 @@ describe('the first snapshot of a table', () => {
       '/sync/verify': [{ settlement_unlocked: true }],
     })
     expect(await seed(http)).toMatchObject({ pages: 3, applied: 2, settlement_unlocked: true })
-    expect(http.asked.at(-1)).toEqual([
+    expect(http.requests.at(-1)).toEqual([
       '/sync/verify',
       { table_counts: { factory_users: 2 }, schema_version: 1 },
     ])
     expect(await sync.isSettlementUnlocked()).toBe(true)
     expect(await seed(http)).toMatchObject({ reason: 'already_seeded', rows: [{ id: 1 }, { id: 2 }] })
     // The first request reads the current position of the change feed.
-    expect(http.asked[0]).toEqual(['/sync/changes', { cursor: 0, limit: 500, from: 'now' }])
-    expect(http.asked).toHaveLength(5)
+    expect(http.requests[0]).toEqual(['/sync/changes', { cursor: 0, limit: 500, from: 'now' }])
+    expect(http.requests).toHaveLength(5)
   })
 
   it.each([
@@ -215,5 +215,5 @@ it('runs one sync at a time, with a pause of five seconds', async () => {
   expect(await run()).toMatchObject({ reason: 'throttled' })
   time = 5000
   await run()
-  expect(http.asked.filter(([url]) => url === '/sync/changes')).toHaveLength(2)
+  expect(http.requests.filter(([url]) => url === '/sync/changes')).toHaveLength(2)
 })

@@ -166,7 +166,7 @@ export function testWorld({ native = false } = {}) {
         session: { token, expire: () => void signOut() },
         notify: () => undefined,
         follow: page.followRequest,
-        ...(native && { keeper: (await import('@/core/mirror/storedResponses')).responseOrCopy }),
+        ...(native && { responseCache: (await import('@/core/mirror/storedResponses')).responseOrCopy }),
       })
       // The sync bar does this on every page.
       await page.listOutboxItems()

@@ -122,8 +122,8 @@ export function computeReadStats(
 ): AnnouncementReadStats | null {
   const total = countTargetStaff(announcement, links, staff)
   if (total === null) return null
-  const ofIt = reads.filter((each) => isSame(each.announcement_id, announcement.id))
-  const read = new Set(ofIt.map(({ user_id }) => String(user_id))).size
+  const ownReads = reads.filter((each) => isSame(each.announcement_id, announcement.id))
+  const read = new Set(ownReads.map(({ user_id }) => String(user_id))).size
   return { total, read, unread: Math.max(0, total - read) }
 }
 
@@ -180,7 +180,7 @@ const holdsEverybody = (staff: Person[], nodes: OrgNode[]) =>
   )
 
 /** One announcement with its teams, readers and the staff; undefined if this device lacks any of them. */
-async function lookUp(id: Id) {
+async function findAnnouncement(id: Id) {
   const rows = await readLocalFirst<Announcement>('announcements')
   const found = rows?.find((row) => isSame(row.id, id))
   if (!found) return
@@ -198,14 +198,14 @@ export const announcement = (id: Id, load: () => Promise<Announcement>) =>
   localFirst(
     '[announceApi] local detail',
     async () => {
-      const held = await lookUp(id)
-      if (!held || !isComplete(held.announcement)) return
-      const target_groups = held.links
+      const details = await findAnnouncement(id)
+      if (!details || !isComplete(details.announcement)) return
+      const target_groups = details.links
         .filter((link) => isSame(link.announcement_id, id))
         .map(({ group_id }) => group_id)
-      const read_users = listReadUsers(id, held.reads, held.staff)
+      const read_users = listReadUsers(id, details.reads, details.staff)
       const is_read = read_users.some(({ user_id }) => isSame(user_id, idOf(useUserStore().userInfo)))
-      return { ...held.announcement, target_groups, read_users, is_read, source: 'local' }
+      return { ...details.announcement, target_groups, read_users, is_read, source: 'local' }
     },
     load,
   )
@@ -218,8 +218,9 @@ export const readStats = (id: Id, load: () => Promise<AnnouncementReadStats>) =>
   localFirst(
     '[announceApi] local readStats',
     async () => {
-      const held = await lookUp(id)
-      const stats = held && computeReadStats(held.announcement, held.reads, held.links, held.staff)
+      const details = await findAnnouncement(id)
+      const stats =
+        details && computeReadStats(details.announcement, details.reads, details.links, details.staff)
       return stats ? { ...stats, source: 'local' } : undefined
     },
     load,

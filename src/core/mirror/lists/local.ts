@@ -32,19 +32,18 @@ export async function readLocalFirst<T = Row>(
 }
 
 /**
- * Reads a list from the mirror if that contains this device's own writes, and from the service if `readHere`
- * returns nothing or fails. Without these writes, it loads the list from the service first, and uses the mirror only if
- * there is no response.
+ * Reads a list from the mirror, or from the service if `readMirror` returns nothing or fails. If the mirror
+ * lacks a write of this device, requests the list from the service first.
  */
 export async function localFirst<T>(
-  read: string,
-  readHere: () => Promise<NoInfer<T> | undefined>,
+  logName: string,
+  readMirror: () => Promise<NoInfer<T> | undefined>,
   load: ServiceRead<T>,
 ): Promise<T> {
   const reportCopy = currentCopyListener()
   const readSafely = () =>
-    readHere().catch((failure) => {
-      console.warn(`${read} failed, fallback API:`, errorText(failure))
+    readMirror().catch((failure) => {
+      console.warn(`${logName} failed, fallback API:`, errorText(failure))
       return undefined
     })
   if (!(await isLocalReadEnabled())) return followCopies(reportCopy, load)
@@ -57,7 +56,7 @@ export async function localFirst<T>(
 
 /** Returns the service's response, or else the mirror's data, whose age `reportCopy` receives. */
 async function loadOrReadMirror<T>(
-  readHere: () => Promise<T | undefined>,
+  readMirror: () => Promise<T | undefined>,
   load: ServiceRead<T>,
   reportCopy: CopyListener,
   afterResponse?: () => void,
@@ -72,7 +71,7 @@ async function loadOrReadMirror<T>(
     return outcome.response
   }
   if ('failure' in outcome && isRejection(outcome.failure)) throw outcome.failure
-  const mirrored = await readHere()
+  const mirrored = await readMirror()
   reportCopy(mirrored ? await lastSync() : oldCopy)
   if (mirrored) return mirrored
   if ('failure' in outcome) throw outcome.failure
@@ -83,10 +82,10 @@ async function loadOrReadMirror<T>(
 const loadedFor = new Map<string, string>()
 
 /** Mirrors the tables of a list that is read from the service, so that it can be shown offline. */
-async function keepCopy(read: string, readHere: () => Promise<unknown>) {
+async function updateMirror(logName: string, readMirror: () => Promise<unknown>) {
   const { token } = useUserStore()
-  if (loadedFor.get(read) !== token) await readHere()
-  loadedFor.set(read, token)
+  if (loadedFor.get(logName) !== token) await readMirror()
+  loadedFor.set(logName, token)
   await holdsOwnWrites()
 }
 
@@ -95,16 +94,18 @@ async function keepCopy(read: string, readHere: () => Promise<unknown>) {
  * response, also updates the mirror.
  */
 export const serviceFirst = <T>(
-  read: string,
-  readHere: () => Promise<NoInfer<T> | undefined>,
+  logName: string,
+  readMirror: () => Promise<NoInfer<T> | undefined>,
   load: ServiceRead<T>,
 ) =>
   loadOrReadMirror(
-    () => readHere().catch(() => undefined),
+    () => readMirror().catch(() => undefined),
     load,
     currentCopyListener(),
     () => {
-      keepCopy(read, readHere).catch((failure) => console.warn(`${read} not kept:`, errorText(failure)))
+      updateMirror(logName, readMirror).catch((failure) =>
+        console.warn(`${logName} not kept:`, errorText(failure)),
+      )
     },
   )
 

@@ -95,13 +95,19 @@ interface AdvanceQuery extends Paging {
   status?: string
 }
 
-async function advancesHere(query: AdvanceQuery, isNamed: boolean, isSeen: (row: Advance) => boolean) {
+async function advancesFromMirror(
+  query: AdvanceQuery,
+  isNamed: boolean,
+  isVisible: (row: Advance) => boolean,
+) {
   if (!hasOnlyKnownFilters(query, 'status') || viewer().id == null) return
   const rows = await readLocalFirst<Advance>('factory_borrowing_requests')
   if (!rows?.length) return
   const person = byId(isNamed ? await readLocalFirst<StaffMember>('factory_users') : null, staffId)
   const { status = 'all' } = query
-  const wanted = rows.filter((row) => isSeen(row) && ([row.status, 'all', ''] as string[]).includes(status))
+  const wanted = rows.filter(
+    (row) => isVisible(row) && ([row.status, 'all', ''] as string[]).includes(status),
+  )
   const list = pageOf(
     latestFirst(wanted, ({ created_at }) => created_at),
     query,
@@ -127,11 +133,11 @@ export const advances = (query: AdvanceQuery, load: () => Promise<ListReply<Adva
     '[factory-borrowing] local list',
     () => {
       const isManaging = !isShopFloor(viewer().role)
-      return advancesHere(query, isManaging, (row) => isManaging || isMine(row))
+      return advancesFromMirror(query, isManaging, (row) => isManaging || isMine(row))
     },
     load,
   )
 
 /** The user's own advances: see `localFirst`. */
 export const ownAdvances = (query: Paging, load: () => Promise<ListReply<Advance>>) =>
-  localFirst('[factory-borrowing] local myList', () => advancesHere(query, false, isMine), load)
+  localFirst('[factory-borrowing] local myList', () => advancesFromMirror(query, false, isMine), load)

@@ -44,14 +44,15 @@ export const inventory = (query: StockQuery, load: ServiceRead<StockList>) =>
       const [warehouse, material, product] = [byId(stores, idOf), byId(stuff, idOf), byId(goods, idOf)]
       const rows = stock.map((row): InventoryRow => {
         const key = String(row.material_id)
-        const [made, bought] = [product.get(key), material.get(key)]
+        const [productRow, materialRow] = [product.get(key), material.get(key)]
         return {
           ...row,
           warehouse_name: warehouse.get(String(row.warehouse_id))?.name ?? null,
-          item_name: bought?.name ?? made?.name ?? (row.material_id == null ? null : `物料#${key}`),
-          item_spec: bought?.spec ?? bought?.specification ?? made?.specification ?? null,
-          item_unit: bought?.unit ?? made?.unit ?? null,
-          item_type: made && !bought ? 'product' : 'material',
+          item_name:
+            materialRow?.name ?? productRow?.name ?? (row.material_id == null ? null : `物料#${key}`),
+          item_spec: materialRow?.spec ?? materialRow?.specification ?? productRow?.specification ?? null,
+          item_unit: materialRow?.unit ?? productRow?.unit ?? null,
+          item_type: productRow && !materialRow ? 'product' : 'material',
         }
       })
       if (!rows.every((row) => isNotBlank(row.item_name) && isNotBlank(row.warehouse_name))) return

@@ -44,10 +44,10 @@ export const records = (query: RecordQuery, load: ServiceRead<Rows<ProductionRec
       ])
       const [product, person] = [byId(goods, idOf), byId(people, staffId)]
       const list = pageOf(wanted, query).map((row) => {
-        const made = product.get(String(row.product_id))
+        const productRow = product.get(String(row.product_id))
         return {
           ...row,
-          product_name: firstNotBlank(row.product_name, made?.name, made?.product_name),
+          product_name: firstNotBlank(row.product_name, productRow?.name, productRow?.product_name),
           user_name: firstNotBlank(row.user_name, person.get(String(row.user_id))?.name),
         }
       })
