@@ -27,7 +27,7 @@ export interface BookkeepingBalance {
 export interface BookkeepingItem {
   id: number
   type: BookkeepingType
-  /** "work_auto" and "salary_paid" are created from work; other sources were entered by hand. */
+  /** "work_auto" and "salary_paid" for wages, "bonus" for recorded bonuses, "manual" for other entries. */
   source?: string
   amount: AmountYuan
   category_id?: number

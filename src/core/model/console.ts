@@ -33,6 +33,7 @@ export interface PlatformDailyRow {
   date: string
   total_records: number
   new_users: number
+  /** Number of sales and purchases. */
   transactions: number
 }
 
@@ -58,6 +59,7 @@ export interface AdminUser {
 }
 export interface AdminUserDetail extends AdminUser {
   user_type?: string | null
+  /** The code of the person who invited this user. */
   referral_code?: string | null
   independent_record_count?: number
   independent_records?: number

@@ -137,6 +137,7 @@ export interface IndependentProduct {
 export interface NewIndependentProduct {
   product_name: string
   unit?: string
+  /** In yuan. */
   price: number
   piece_rate_type?: IndependentProduct['piece_rate_type']
 }
@@ -238,6 +239,7 @@ export interface IndependentStats {
       number
     >
   >
+  /** The month's wages for work records, received or not. */
   pending_amount?: AmountYuan
   piece_amount?: AmountYuan
   fixed_amount?: AmountYuan
@@ -356,7 +358,7 @@ export interface AttendanceAgreement {
 
 /** A month's marked days, and the wages calculated from them. */
 export interface AttendanceMonth {
-  /** "attendance" if the month's pay is calculated from the marked days, "legacy" for the older rule. */
+  /** "attendance" if a monthly salary is agreed and paid by marked days; otherwise "legacy". */
   engine?: 'attendance' | 'legacy'
   agreement?: AttendanceAgreement | null
   logs?: Array<{ work_date: string; status: DayMark }>

@@ -64,6 +64,7 @@ export interface PlaceLedgerTotals {
   paidCents: AmountCents
   unpaidCents: AmountCents
   unsettledDateCount: number
+  /** Days of work, with a half day as 0.5: "12.50". */
   dayCount: string
   dayRatioRecordCount: number
 }

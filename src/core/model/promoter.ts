@@ -16,6 +16,7 @@ export interface PromoterActivityReview {
   latest_review?: { review_month: string; outcome: string }
 }
 
+/** A user whom the promoter invited. Commissions are in yuan. */
 export interface PromoterTeamMember {
   id: number
   name?: string | null
@@ -28,6 +29,7 @@ export interface PromoterTeamMember {
   contributed_commission?: number
 }
 
+/** A commission for an order, with amounts in yuan. */
 export interface PromoterCommissionRow {
   id: number
   created_at?: string
@@ -43,6 +45,7 @@ export interface PromoterCommissionRow {
 export interface PromoterWithdrawal {
   id: number
   created_at?: string
+  /** In yuan. */
   amount: number
   status?: string
   settled_at?: string | null

@@ -2,7 +2,7 @@ import { type Account, type AccountFields, changeAccount } from '../../../accoun
 import type { ApiRequest } from '../../../api'
 import {
   type AgreedPay,
-  type Wage,
+  type WageField,
   WAGE_FIELDS,
   wageOf,
   TIME_WAGES,
@@ -19,7 +19,7 @@ import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
 /** Pay fields for one time wage, or for piecework. They clear the other wages, because only one can apply. */
-const payFieldsFor = (field?: Wage, yuan: number | null = null) =>
+const payFieldsFor = (field?: WageField, yuan: number | null = null) =>
   ({
     salary_type: (field && yuan ? TIME_WAGES[field].type : 'piece') as SalaryType,
     monthly_salary: null,
@@ -37,7 +37,7 @@ export function changedPayFields(request: ApiRequest, member: Account): Partial<
   const { body } = request
   const current = wageOf(member)
   const typed = Object.keys(body)
-    .filter((field): field is Wage => WAGE_FIELDS.some((wage) => wage === field))
+    .filter((field): field is WageField => WAGE_FIELDS.some((wage) => wage === field))
     .map((field) => ({ field, yuan: yuanOf(fenOf(notNegative(body[field]))) || null }))
   const changed = typed.filter(({ field, yuan }) => yuan !== (current?.field === field ? current.yuan : null))
   const type = text(body.salary_type) && salaryType(body.salary_type, 'piece')

@@ -27,6 +27,7 @@ export interface BookkeepingAccountFields {
 export interface AccountTransfer {
   from_account_id: number
   to_account_id: number
+  /** In yuan. */
   amount: number
   note: string
 }
@@ -49,6 +50,7 @@ export type NewBookkeepingTransaction = Omit<
   BookkeepingTransaction,
   'id' | 'created_at' | 'idempotency_key' | 'amount'
 > & {
+  /** In yuan. */
   amount: number
 }
 
@@ -79,6 +81,7 @@ export type BudgetPeriod = 'monthly' | 'yearly'
 
 export interface BudgetFields {
   category_id: number
+  /** In yuan. */
   amount: number
   period: BudgetPeriod
 }

@@ -44,13 +44,14 @@ export interface DashboardSummary {
   /** People who have reported output today. */
   today_workers?: number
   total_staff?: number
-  /** Workers who haven't reported output today. */
+  /** Workers who still have to report today's output. */
   unrecorded_count?: number
   /** Null when it is counted in several units. */
   today_quantity?: number | null
   today_unit?: string
   /** Today's output, one figure per unit. */
   today_quantities?: QuantityInUnit[]
+  /** Today's wages. */
   today_value?: AmountYuan
   /** Null if it can't be compared with today's quantity. */
   yesterday_quantity?: number | null
@@ -59,6 +60,7 @@ export interface DashboardSummary {
   trend14?: OutputDay[]
   trend14_unit?: string | null
   unchecked_attendance_count?: number
+  /** People with unpaid wages. */
   unpaid_salary_count?: number
   /** Output records of the last two weeks that pay nothing, because their product has no price. */
   unpriced_work_count?: number

@@ -25,6 +25,7 @@ export interface Advance {
 }
 
 export interface NewAdvance {
+  /** In yuan. */
   amount: number
   note: string | null
   /** "YYYY-MM" */

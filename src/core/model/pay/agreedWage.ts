@@ -9,11 +9,11 @@ export const TIME_WAGES = {
   hourly_rate: { type: 'hourly', name: '时薪', per: '元/小时' },
 } as const
 /** The field that holds the amount of a time wage. */
-export type Wage = keyof typeof TIME_WAGES
-export const WAGE_FIELDS = Object.keys(TIME_WAGES) as Wage[]
+export type WageField = keyof typeof TIME_WAGES
+export const WAGE_FIELDS = Object.keys(TIME_WAGES) as WageField[]
 
 /** How a person is paid: by one of the time wages, or by the piece. */
-export type AgreedPay = { salary_type?: SalaryType | null } & { [Field in Wage]?: AmountYuan | null }
+export type AgreedPay = { salary_type?: SalaryType | null } & { [Field in WageField]?: AmountYuan | null }
 
 /** The agreed time wage with its field and amount; undefined for piece work, or without an amount. */
 export function wageOf(agreed: AgreedPay) {

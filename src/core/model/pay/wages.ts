@@ -29,7 +29,9 @@ export interface SalaryStatement {
   attendance_fine?: AmountYuan
   overpaid_deduct?: AmountYuan
   deduction_breakdown?: unknown
+  /** Before deductions. */
   total_amount?: AmountYuan
+  /** After deductions. */
   net_amount?: AmountYuan
   is_confirmed?: Flag
   paid_at?: string | null
@@ -50,8 +52,10 @@ export interface LatePay {
 
 /** The expected wages of a month, for one worker or the whole factory. */
 export interface SalaryPreview {
+  /** Before deductions, like all totals here. */
   total_amount?: AmountYuan
   estimated_amount?: AmountYuan
+  /** The part earned until today. */
   month_amount?: AmountYuan
   total_estimate?: AmountYuan
   piece_income?: AmountYuan
@@ -62,7 +66,7 @@ export interface SalaryPreview {
   work_days?: number
   attendance_days?: number
   reported_count?: number
-  /** Only for one worker. */
+  /** Missing in the preview for the whole factory. */
   told_later?: LatePay
   /** How the worker is paid today. */
   salary_type?: SalaryType
@@ -211,6 +215,7 @@ export interface FactoryBudget {
   category: string
   /** YYYY-MM */
   period: string
+  /** In yuan. */
   amount: number
   amount_cents?: AmountCents
 }
@@ -281,6 +286,7 @@ export interface SalaryReportRow {
   salary_type: string
   total_quantity: number
   quantities?: QuantityInUnit[]
+  /** Includes a time wage. */
   piece_amount: AmountYuan
   bonus: AmountYuan
   deduction: AmountYuan
@@ -316,7 +322,7 @@ export interface PaidMonth {
 /** The result of approving salary statements. */
 export interface ApprovedWages {
   approved?: boolean
-  /** Another user had approved them before. */
+  /** All of them had been approved before. */
   already?: boolean
   count?: number
 }
@@ -419,7 +425,7 @@ export interface NewOtherIncome {
 /** A section of an annual report, or why it couldn't be calculated. */
 export type ReportSection<T> = T | { error: string }
 
-/** A worker's annual report, based on approved salary statements. */
+/** A worker's annual report: the wages from the factory, including months that aren't approved yet. */
 export interface WorkerAnnualReport {
   income?: ReportSection<{
     earned: AmountYuan

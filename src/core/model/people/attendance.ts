@@ -60,6 +60,7 @@ export interface AttendanceRules {
   work_end: string
   /** Weekdays, such as "12345" for Monday to Friday. */
   work_days: string
+  /** Minutes that a worker may be late, or leave early, without a fine. */
   late_threshold: number
   early_threshold: number
   late_fine: AmountYuan

@@ -84,6 +84,7 @@ export interface GroupMember {
   name: string
   phone?: string | null
   salary_type?: SalaryType | null
+  /** The monthly salary. */
   base_salary?: AmountYuan | null
   is_leader: 0 | 1
 }

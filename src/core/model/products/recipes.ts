@@ -90,7 +90,7 @@ export interface RecipeReverseResult {
   breakdown: Array<Amount & { need_quantity: number; unit: string }>
 }
 
-/** A material's stock movements in one month. */
+/** A material's stock movements in one month, and the product's output (`actualOutput`). */
 export interface ConsumptionMonth {
   month: string
   startQty: number
@@ -169,9 +169,9 @@ export interface NewRecipe {
 export type NewProductWithRecipe = Omit<NewProduct, 'expected_snapshot'> & NewRecipe
 
 /**
- * A stored recipe (`template_id`), or a typed one: in quantities, or in percent of a base output's inputs.
+ * A stored recipe (`template_id`) or a typed one, with quantities or with percentages of the base output.
  */
-interface RecipeAsked {
+interface RequestedRecipe {
   template_id?: number | null
   mode?: 'quantity' | 'percentage'
   inputs?: { name: string; quantity?: string; unit?: string; percent?: string }[]
@@ -180,7 +180,7 @@ interface RecipeAsked {
   base_output_quantity?: string
   base_output_unit?: string
 }
-export interface RecipeEstimateRequest extends RecipeAsked {
+export interface RecipeEstimateRequest extends RequestedRecipe {
   input_quantity: string
   input_unit?: string
 }

@@ -3,7 +3,13 @@ import { factoryApi } from '@/core/api/factory'
 import { editOf } from '@/core/edits'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
-import { type AgreedPay, type Wage, WAGE_FIELDS, TIME_WAGES, wageText } from '@/core/model/pay/agreedWage'
+import {
+  type AgreedPay,
+  type WageField,
+  WAGE_FIELDS,
+  TIME_WAGES,
+  wageText,
+} from '@/core/model/pay/agreedWage'
 import type { StaffMember } from '@/core/model/people/staff'
 import type { TierEmployee } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
@@ -16,7 +22,7 @@ import { type TypedWages, typedWages, wagesFromFields, wrongInWages } from '../w
 import { idOfPerson, nameOfPerson } from './tierEmployee'
 
 /** Saves the typed wage. If it is invalid or refused, returns false, and the field shows the previous one. */
-export type SaveWage = (person: TierEmployee, field: Wage, typed: string) => Promise<boolean>
+export type SaveWage = (person: TierEmployee, field: WageField, typed: string) => Promise<boolean>
 
 const isUnpaid = (fields: TypedWages) => WAGE_FIELDS.every((field) => readTyped(fields[field]) === 0)
 

@@ -1,15 +1,15 @@
 import { formatMoney } from '@/core/format/money'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import { readTyped } from '@/core/format/typedNumber'
-import { type Wage, WAGE_FIELDS, wageOf, TIME_WAGES } from '@/core/model/pay/agreedWage'
+import { type WageField, WAGE_FIELDS, wageOf, TIME_WAGES } from '@/core/model/pay/agreedWage'
 import type { SalaryType } from '@/core/model/user'
 
 type Agreed = Parameters<typeof wageOf>[0]
 /** The typed monthly, daily and hourly wage, of which at most one is filled in. */
-export type TypedWages = Record<Wage, string>
+export type TypedWages = Record<WageField, string>
 
-const each = <Value>(value: (field: Wage) => Value) =>
-  Object.fromEntries(WAGE_FIELDS.map((field) => [field, value(field)])) as Record<Wage, Value>
+const each = <Value>(value: (field: WageField) => Value) =>
+  Object.fromEntries(WAGE_FIELDS.map((field) => [field, value(field)])) as Record<WageField, Value>
 
 /** The current wage as field values; all empty for people paid by the piece. */
 export function typedWages(agreed: Agreed = {}): TypedWages {
@@ -18,7 +18,7 @@ export function typedWages(agreed: Agreed = {}): TypedWages {
 }
 
 /** Updates a field. A typed amount empties the others, because a person has only one wage. */
-export function typeWage(fields: TypedWages, field: Wage, typed: string) {
+export function typeWage(fields: TypedWages, field: WageField, typed: string) {
   if (typed.trim()) Object.assign(fields, typedWages())
   fields[field] = typed
 }
@@ -37,7 +37,7 @@ export function wagesFromFields(fields: TypedWages) {
   return { salary_type, ...each((field) => readTyped(fields[field])) }
 }
 
-const HOW: Record<Wage, (money: string) => string> = {
+const HOW: Record<WageField, (money: string) => string> = {
   monthly_salary: (money) => `每月 ${money}，请假按天扣`,
   daily_salary: (money) => `每天 ${money}，打了卡或报了工就算一天`,
   hourly_rate: (money) => `每小时 ${money}，按上下班打卡的时间算`,
