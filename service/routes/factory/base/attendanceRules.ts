@@ -20,7 +20,7 @@ export type Rules = {
   early_fine: number
   absent_fine: number
 }
-export const USUAL_RULES: Rules = {
+export const DEFAULT_RULES: Rules = {
   work_start: '08:00:00',
   work_end: '17:00:00',
   work_days: USUAL_WORK_DAYS,
@@ -34,17 +34,20 @@ export const USUAL_RULES: Rules = {
 /** The rules that the factory has saved, with defaults for missing fields; undefined if there are none. */
 export function ownRules(books: Books) {
   const [rules] = ownRows(books, 'attendance_rules')
-  return rules && { ...USUAL_RULES, ...rules }
+  return rules && { ...DEFAULT_RULES, ...rules }
 }
-/** The current attendance rules; `USUAL_RULES` if the factory hasn't saved any. */
-export const rulesOf = (books: Books): Rules => ownRules(books) ?? USUAL_RULES
+/** The current attendance rules; `DEFAULT_RULES` if the factory hasn't saved any. */
+export const rulesOf = (books: Books): Rules => ownRules(books) ?? DEFAULT_RULES
 
 /**
  * The rules at the end of the given day, so that later changes don't affect it. Before the factory saved any,
- * `USUAL_RULES`.
+ * `DEFAULT_RULES`.
  */
 export function rulesOn(books: Books, day: string): Rules {
   const [rules] = ownRows(books, 'attendance_rules')
-  if (!rules || rules.created_at.slice(0, 10) > day) return USUAL_RULES
-  return { ...USUAL_RULES, ...books.db.asOf('attendance_rules', rules.id, Date.parse(`${day}T23:59:59.999`)) }
+  if (!rules || rules.created_at.slice(0, 10) > day) return DEFAULT_RULES
+  return {
+    ...DEFAULT_RULES,
+    ...books.db.asOf('attendance_rules', rules.id, Date.parse(`${day}T23:59:59.999`)),
+  }
 }

@@ -97,7 +97,10 @@ export function visibleTeam(request: ApiRequest, id: unknown) {
   return group
 }
 
-/** Refuses decisions about the user's own money and time. Only the boss may decide about himself. */
+/**
+ * Refuses decisions about the user's own money and time, which the message names (`subject`). Only the boss
+ * may decide about himself.
+ */
 export function needSuperior(request: ApiRequest, userId: number, subject: string) {
   if (userId === request.user.id && !isBoss(request)) refuse(`自己的${subject}要由上级决定`, 403)
 }

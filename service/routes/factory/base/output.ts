@@ -22,9 +22,12 @@ export type OutputRecord = Weights & {
   /** Net kilograms for weighed output. */
   quantity: number
   unit: string
+  /** Price of one `rate_unit`, in yuan. */
   unit_price: number
+  /** For weighed output, how many of the `rate_unit` make one kilogram; 0 if that is unknown. */
   weight_factor: number
   rate_unit: string
+  /** The pay for this output, in yuan. */
   amount: number
   /**
    * Percentage paid for defective output, if it was corrected. Otherwise the product's percentage on that day

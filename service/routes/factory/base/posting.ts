@@ -30,6 +30,7 @@ type SnakeCase<Name> = Name extends `${infer First}${infer Rest}`
   : ''
 type InSnakeCase<T> = { [Name in keyof T as SnakeCase<Name>]: T[Name] }
 
+/** Debit and credit of one account, in fen. */
 export type VoucherLine = StoredForm<
   InSnakeCase<Omit<VoucherDraft['lines'][number], 'debitCents' | 'creditCents'>>,
   { account_id: number; debit: number; credit: number }

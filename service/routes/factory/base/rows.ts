@@ -34,6 +34,7 @@ export type Attendance = {
   status: string
   late_minutes: number
   early_minutes: number
+  /** All fines of the day, in yuan. */
   fine_amount: number
   /** Date and time at which the shift ends by that day's rules; null if the worker punched in after it. */
   shift_end: string | null
@@ -53,6 +54,7 @@ export type Leave = DecisionFields & {
 export type OtherIncome = {
   user_id: number
   month: string
+  /** In yuan. */
   amount: number
   description: string
   idempotency_key?: string
@@ -61,6 +63,7 @@ export type Advance = DecisionFields & {
   user_id: number
   user_name: string
   user_phone: string | null
+  /** In yuan. */
   amount: number
   note: string | null
   deduct_month: string

@@ -53,6 +53,7 @@ export interface CategoryAsBooked {
   category_icon: string | null
 }
 
+/** An income or expense in the boss's small cash. */
 export interface BossEntry extends CategoryAsBooked {
   type: EntryType
   fen: number

@@ -34,10 +34,10 @@ const pieceLine = (record: Row<OutputRecord>) => ({
 /**
  * Returns a function that calculates the pay lines of a person's month. For a settled month it gives only the
  * piecework: use `linesPaid` there. With `userId`, reads only that person's data. The advance with the id
- * `granted` counts as approved.
+ * `approvedAdvanceId` counts as approved.
  */
-export function payLines(books: Books, userId?: number, granted?: number) {
-  const facts = payFacts(books, userId, granted)
+export function payLines(books: Books, userId?: number, approvedAdvanceId?: number) {
+  const facts = payFacts(books, userId, approvedAdvanceId)
 
   const incomeLines = (person: Account, month: string) =>
     facts.incomesOf(person, month).map(({ id, amount, description, created_at }) => ({

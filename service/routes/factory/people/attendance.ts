@@ -12,7 +12,7 @@ import type { Fields, Row, AllFields } from '../../../database'
 import { fenOf, flag, requestedMonth, number, plainText, text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
-import { ownRules, type Rules, rulesOf, rulesOn, USUAL_RULES } from '../base/attendanceRules'
+import { ownRules, type Rules, rulesOf, rulesOn, DEFAULT_RULES } from '../base/attendanceRules'
 import { changeConfig, configOf } from '../base/config'
 import { audit, byId, needBoss, notNegative, ownRows, yuanOf } from '../base/shared'
 import type { Attendance } from '../base/rows'
@@ -141,7 +141,7 @@ function punchRules(request: ApiRequest) {
   if (!isSwitchedOn(config.id ? request.asEntered('config', config) : config)) refuse('工厂没有启用打卡')
   return rules && rules.created_at <= request.enteredAt
     ? request.asEntered('attendance_rules', rules)
-    : USUAL_RULES
+    : DEFAULT_RULES
 }
 
 /** Stores the earliest punch-in of a day, in whichever order they arrive. */
@@ -312,7 +312,7 @@ export function addAttendanceRoutes(api: Api) {
   api.put('/attendance/rules', (request) => {
     needBoss(request)
     const before = ownRules(request)
-    const rules = requestedRules({ ...USUAL_RULES, ...before, ...request.body })
+    const rules = requestedRules({ ...DEFAULT_RULES, ...before, ...request.body })
     audit(request, '考勤', `考勤规则改为 ${rules.work_start.slice(0, 5)}～${rules.work_end.slice(0, 5)}`)
     if (before) return request.db.change('attendance_rules', before.id, rules)
     return request.db.insert('attendance_rules', { ...rules, factory_id: request.factoryId })
