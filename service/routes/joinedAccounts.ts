@@ -22,6 +22,7 @@ const MOVED: Kind[] = [
   'withdrawal',
   'feature_wish',
   'support_ticket',
+  'invited_phone',
   'identity',
   'wecom_identity',
 ]
