@@ -5,7 +5,10 @@ const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-/** The time since a moment, such as "5分钟前", or its date after two days; empty for an invalid moment. */
+/**
+ * The time since a moment, such as "5分钟前", or its date after 48 hours; empty for an invalid moment. "昨天"
+ * means 24 to 48 hours ago, even if that was the day before yesterday.
+ */
 export function formatRelativeTime(moment: string | null | undefined, now = new Date(serviceNow())): string {
   const date = readDate(moment)
   if (!date) return ''

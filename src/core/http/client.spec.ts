@@ -42,7 +42,7 @@ async function failureOf(config: Partial<RequestConfig> = {}) {
   return failure as ApiError
 }
 
-it('checks membership when a response names another factory, and now and then when none is named', async () => {
+it('checks membership when a response names another factory, and regularly if none is named', async () => {
   vi.useFakeTimers()
   const reviewMembership = vi.fn()
   connectClient({ session: { ...session, reviewMembership, factory: () => '3' }, notify })

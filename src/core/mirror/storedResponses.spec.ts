@@ -79,7 +79,7 @@ it('deletes the copy when the user may no longer see the data', async () => {
   expect(await send(lost)).toMatchObject({ status: 0 })
 })
 
-it('keeps copies from other users', async () => {
+it('shows no copy of another user’s response', async () => {
   await send(async () => response('wages'))
   await settle()
   world.signIn('8')
