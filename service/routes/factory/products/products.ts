@@ -49,8 +49,8 @@ export const NEW_PRODUCT = {
 } satisfies Partial<Product>
 
 /**
- * Returns a function that adds prices and recipe data to a product. The price range requires the right to
- * read prices.
+ * Returns a function that adds to a product the number of its recipe lines and of its tier prices. Users who
+ * may read prices also get the range of the tier prices.
  */
 export function productView(request: ApiRequest) {
   const tiers = new Set(ownRows(request, 'tier', { status: 'active' }).map(({ id }) => id))
@@ -96,7 +96,7 @@ const percent = (value: unknown) => {
   return share >= 0 && share <= 100 ? share : refuse('结算比例须在 0 到 100 之间')
 }
 
-const PRICED_BY = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
+const PRICE_FIELDS = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
 /** Validates a new or changed product and returns the fields to store. */
 export function checkProduct(fields: Fields, request: ApiRequest, before?: Row<Product>): Product {
@@ -127,11 +127,11 @@ export function checkProduct(fields: Fields, request: ApiRequest, before?: Row<P
     scrap_settle_pct: percent(fields.scrap_settle_pct),
   }
   // Existing errors in the price don't block changes to other fields.
-  const isAsked = PRICED_BY.some((field) => before?.[field] !== product[field])
-  if (isAsked) needUsablePrice(product, product)
+  const isPriceChanged = PRICE_FIELDS.some((field) => before?.[field] !== product[field])
+  if (isPriceChanged) needUsablePrice(product, product)
   // A new product has no tier prices yet, so this price would pay everyone.
   const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
-  if (isAsked && priced) needOthersPrice(request, priced)
+  if (isPriceChanged && priced) needOthersPrice(request, priced)
   // Tiers have their own prices, but not their own percentage for defective output.
   if (
     before &&
@@ -163,8 +163,8 @@ function createWithRecipe(request: ApiRequest) {
 /** Parses a category name. It must be unique, because products refer to categories by name. */
 function requestedProductCategory(request: ApiRequest, own?: number): Kinds['product_category'] {
   const name = text(request.body.name, 'name') || refuse('请输入分类名称')
-  const taken = ownRows(request, 'product_category', { name }).some(({ id }) => id !== own)
-  return taken ? refuse(`分类「${name}」已存在`) : { name }
+  const isDuplicate = ownRows(request, 'product_category', { name }).some(({ id }) => id !== own)
+  return isDuplicate ? refuse(`分类「${name}」已存在`) : { name }
 }
 
 function listProducts(request: ApiRequest) {
@@ -218,7 +218,7 @@ function renameCategory(request: ApiRequest) {
   return request.db.change('product_category', category.id, next)
 }
 
-/** Logs a change of the price that pays workers without a tier. */
+/** Logs a change of the product's own price, which applies to workers without a tier price. */
 function auditPrice(request: ApiRequest, { name, unit_price }: Product, price: number) {
   const prices = [unit_price, price].map((each) => `${formatPrice(each)}元`)
   if (price !== unit_price) audit(request, '工价', `「${name}」单价由 ${prices.join(' 改为 ')}`)
@@ -239,7 +239,10 @@ function changePrices(request: ApiRequest) {
   return { updated: prices.length }
 }
 
-/** Endpoints for products and their categories. All members may read them. */
+/**
+ * Endpoints for products, with their categories, prices and recipes. All members may read the products and
+ * categories.
+ */
 export function addProductRoutes(api: Api) {
   api.get('/factory/products/:id/bom-materials', recipeOf)
   api.get('/factory/products/:id/tier-prices', tierPricesOf)
@@ -255,7 +258,7 @@ export function addProductRoutes(api: Api) {
   api.delete('/factory/products/:id', deactivateProduct)
   resource(api, '/factory/products', 'product', {
     check(fields, request, before) {
-      // Reactivating a product doesn't require the right to edit it.
+      // Users who may only deactivate products may also reactivate them, but not edit them.
       const isRestart = before && Object.keys(withoutProtectedFields(request.body)).join() === 'status'
       if (!isRestart) request.demand('product.manage')
       const product = checkProduct(fields, request, before)

@@ -33,8 +33,8 @@ type RecipeInput = {
   unit: string
   warehouse_id: number | null
   /**
-   * The quantity before corrections. Shared materials are divided by it, so that one correction doesn't cause
-   * another.
+   * The quantity before the first correction. The consumption of a material is divided by it among the products
+   * that use the material, so that one correction doesn't cause another.
    */
   split_quantity?: number
   material_type: string
@@ -117,6 +117,7 @@ export function keepRecipe(request: ApiRequest, productId: number, body: Fields)
     for (const line of listOf(body[part])) keep(request, productId, line)
 }
 
+/** An input or output of a recipe, as sent. */
 export interface Part {
   quantity: unknown
   unit?: unknown
@@ -231,7 +232,7 @@ function moveFlow(
     })
 }
 
-/** Reverses a movement, in the warehouse with the largest one. */
+/** Puts used material back into the warehouse `place`, or takes made goods out again, from there first. */
 function reverseFlow(
   request: ApiRequest,
   way: Direction,
@@ -258,9 +259,8 @@ function reverseFlow(
 }
 
 /**
- * Adjusts the stock to a changed report, by the difference to its former version. If less is in stock than
- * should leave, takes what is there, so that wages don't have to wait; the next stocktaking corrects the
- * rest. Never returns more than was taken, and never adds more than was made.
+ * Adjusts the stock by the difference between a changed report and its former version. If too little is in
+ * stock, takes what there is, because a shortage must not delay wages; the next stocktaking corrects the rest.
  */
 function applyDifference(request: ApiRequest, way: Direction, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(
@@ -322,7 +322,7 @@ export function updateStockAfterReport(request: ApiRequest, refId: number, befor
     })
   const made = (goods: Goods): Flow[] => {
     const { product, units, isGood, wage } = goods
-    const beside = byproductsOf(request, product.id).map((line) => {
+    const byproducts = byproductsOf(request, product.id).map((line) => {
       const item = itemOf(request, line.product_id)
       return { item, quantity: inUnits(item, goods, line), place: line.warehouse_id }
     })
@@ -331,7 +331,7 @@ export function updateStockAfterReport(request: ApiRequest, refId: number, befor
       quantity: roundStock(units),
       unit_cost: materialIn(request, product) + wage,
     }
-    return isGood ? [...beside, good] : beside
+    return isGood ? [...byproducts, good] : byproducts
   }
   const [goodsBefore, goodsAfter] = [before.flatMap(made), after.flatMap(made)]
   applyDifference(request, 'used', refId, before.flatMap(used), after.flatMap(used))

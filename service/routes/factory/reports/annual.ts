@@ -64,7 +64,7 @@ type Labour = ReturnType<typeof labourIn>
 /** Wages by pay type, with other income and deductions as separate entries. */
 function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
   const fen = { piece: 0, hourly: 0, daily: 0, monthly: 0 }
-  const beside = { other_income: 0, deducted: 0, unknown: 0 }
+  const otherFen = { other_income: 0, deducted: 0, unknown: 0 }
   for (const { pay, ahead, fen: whole } of wages.flatMap(({ labour }) => labour)) {
     const { daily, hourly, monthly } = pay.base_by_terms ?? {}
     const other = fenOf(pay.other_income)
@@ -73,23 +73,20 @@ function byMode(wages: Labour): AnnualDomains['salary']['by_mode'] {
     fen.daily += fenOf(daily)
     fen.hourly += fenOf(hourly)
     fen.monthly += fenOf(monthly) - ahead
-    beside.other_income += other
-    beside.deducted -= deducted
+    otherFen.other_income += other
+    otherFen.deducted -= deducted
     const known = fenOf(pay.piece_amount) + sum([daily, hourly, monthly], fenOf) - ahead + other - deducted
-    beside.unknown += whole - known
+    otherFen.unknown += whole - known
   }
-  const told = [...Object.entries(fen), ...Object.entries(beside).filter(([, amount]) => amount)]
-  return Object.fromEntries(told.map(([mode, amount]) => [mode, yuanOf(amount)]))
+  const entries = [...Object.entries(fen), ...Object.entries(otherFen).filter(([, amount]) => amount)]
+  return Object.fromEntries(entries.map(([mode, amount]) => [mode, yuanOf(amount)]))
 }
 
-/**
- * What each person earned and received in the year, highest first. Contains only people whose wages the user
- * may see.
- */
+/** Earned and paid wages of the year by person, highest first. Only people whose wages the user may see. */
 function incomeByPerson(request: ApiRequest, wages: Labour) {
-  const sight = peopleWithVisibleWages(request)
+  const visiblePeople = peopleWithVisibleWages(request)
   const people = groupBy(
-    wages.flatMap((month) => month.people).filter(({ id }) => sight.has(id)),
+    wages.flatMap((month) => month.people).filter(({ id }) => visiblePeople.has(id)),
     ({ id }) => id,
   )
   return [...people]
@@ -164,17 +161,17 @@ function inventory(request: ApiRequest, year: string, months: string[]): AnnualD
   )
   const scrap = groupBy(scrapLines(request, within(year)), unitOf)
   const inUnit = (unit: string, until: string, from = '') => {
-    const isMeant = ({ created_at }: { created_at: string }) =>
+    const isInPeriod = ({ created_at }: { created_at: string }) =>
       from <= created_at && monthOf(created_at) <= until
     const moved = moves.get(unit) ?? []
-    const ofTime = moved.filter(isMeant)
+    const ofTime = moved.filter(isInPeriod)
     const since = moved.filter(({ created_at }) => monthOf(created_at) > until)
-    const held = sum(stock, (item) => (item.unit === unit ? item.qty : 0))
+    const currentStock = sum(stock, (item) => (item.unit === unit ? item.qty : 0))
     return {
-      closing_stock: roundStock(held - sum(since, ({ quantity }) => quantity)),
+      closing_stock: roundStock(currentStock - sum(since, ({ quantity }) => quantity)),
       inbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, quantity))),
       outbound: roundStock(sum(ofTime, ({ quantity }) => Math.max(0, -quantity))),
-      scrap: scrapAddedBy(request, (scrap.get(unit) ?? []).filter(isMeant)),
+      scrap: scrapAddedBy(request, (scrap.get(unit) ?? []).filter(isInPeriod)),
     }
   }
   const [usual] = [...moves].sort(([, one], [, other]) => other.length - one.length)
@@ -238,13 +235,13 @@ export function annualReport(request: ApiRequest) {
   const year = requestedYear(request.query)
   const { domain = 'all' } = request.query
   const all = domainsOf(request, year)
-  const asked = Object.entries(all).filter(([name]) => domain === 'all' || name === domain)
-  if (!asked.length) refuse('没有这个分区', 404)
-  const { parts, degraded } = computeParts(Object.fromEntries(asked) as typeof all)
+  const requestedParts = Object.entries(all).filter(([name]) => domain === 'all' || name === domain)
+  if (!requestedParts.length) refuse('没有这个分区', 404)
+  const { parts, degraded } = computeParts(Object.fromEntries(requestedParts) as typeof all)
   return { year: Number(year), domains: parts, meta: { degraded, generated_at: now() } }
 }
 
-/** The annual report as a spreadsheet file. */
+/** The content of the annual report's workbook, from which the client creates the file. */
 export function annualExport(request: ApiRequest) {
   const { domains, meta } = annualReport(request)
   const year = requestedYear(request.query)

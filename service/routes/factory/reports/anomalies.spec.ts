@@ -21,8 +21,8 @@ it('keeps the status of an anomaly, and lets only those responsible change it', 
   const [finance, director, inspector, stranger] = (await Promise.all(
     ['13800000005', '13800000008', '13800000006', '13800000001'].map(as),
   )) as [TestRequest, TestRequest, TestRequest, TestRequest]
-  const act = async (ask: TestRequest, { id }: ProductionAnomaly, body: Fields = begin) =>
-    (await ask('POST', `${base}/${id}/action`, body)).status
+  const act = async (request: TestRequest, { id }: ProductionAnomaly, body: Fields = begin) =>
+    (await request('POST', `${base}/${id}/action`, body)).status
   expect(await act(finance, debt)).toBe(200)
   expect(await act(boss, debt, { status: 'ignored' })).toBe(400)
   expect([await act(finance, check), await act(director, debt)]).toEqual([403, 403])

@@ -38,13 +38,15 @@ type Handled = {
 }
 
 /** Fields that only some anomalies have. */
-type Spare = 'owner_name' | 'due_at'
+type OptionalField = 'owner_name' | 'due_at'
 /**
  * An anomaly found in the factory's data. `fact` contains the fields of the record behind it, with readable
  * names.
  */
 interface FoundAnomaly
-  extends AllFields<ProductionAnomaly, 'owner' | 'status' | Spare>, Pick<ProductionAnomaly, Spare> {
+  extends
+    AllFields<ProductionAnomaly, 'owner' | 'status' | OptionalField>,
+    Pick<ProductionAnomaly, OptionalField> {
   occurred_at: string
   priority: AnomalyPriority
   fact: Fields
@@ -52,11 +54,11 @@ interface FoundAnomaly
 const createAnomaly = (
   type: AnomalySourceType,
   id: number | string,
-  told: Omit<FoundAnomaly, 'id' | 'source'>,
+  details: Omit<FoundAnomaly, 'id' | 'source'>,
 ): FoundAnomaly => ({
   id: `${type}-${id}`,
   source: { type, id },
-  ...told,
+  ...details,
 })
 
 const RESULT = { pass: '合格', fail: '不合格', pending: '待检' }
@@ -254,7 +256,10 @@ const unfixedAnomalies = (request: ApiRequest) => [
 
 const PRIORITIES: AnomalyPriority[] = ['critical', 'high', 'normal', 'low']
 
-/** The month's anomalies with their status: the most urgent first, resolved ones last. */
+/**
+ * The anomalies of the month, and older ones that still exist, with their status: the most urgent first,
+ * resolved ones last.
+ */
 function anomaliesOf(request: ApiRequest, month: string) {
   const { end } = monthSpan(month)
   const all = [
@@ -266,17 +271,17 @@ function anomaliesOf(request: ApiRequest, month: string) {
   const handled = new Map(
     ownRows(request, 'anomaly', { anomaly: oneOf(all.map(({ id }) => id)) }).map((row) => [row.anomaly, row]),
   )
-  const place = ({ status, priority }: { status: AnomalyStatus; priority: AnomalyPriority }) =>
+  const rank = ({ status, priority }: { status: AnomalyStatus; priority: AnomalyPriority }) =>
     Number(status === 'resolved') * PRIORITIES.length + PRIORITIES.indexOf(priority)
   return all
     .map((anomaly) => {
       const { status = 'open' as const, next_action = anomaly.next_action } = handled.get(anomaly.id) ?? {}
       return { ...anomaly, status, next_action }
     })
-    .sort((one, other) => place(one) - place(other) || other.occurred_at.localeCompare(one.occurred_at))
+    .sort((one, other) => rank(one) - rank(other) || other.occurred_at.localeCompare(one.occurred_at))
 }
 
-/** The anomalies of the requested month, without the records behind them. */
+/** The anomalies of the requested month, and older ones that still exist. */
 export const anomalies = (request: ApiRequest) => ({
   anomalies: anomaliesOf(request, requestedMonth(request.query)).map((anomaly) => without(anomaly, 'fact')),
 })
@@ -292,7 +297,7 @@ function requestedAnomaly(request: ApiRequest) {
   )
 }
 
-/** The record behind the requested anomaly. */
+/** Type and id of the record behind the requested anomaly, and its fields with readable names. */
 export function anomalySource(request: ApiRequest) {
   const { source, fact } = requestedAnomaly(request)
   return { source, fact }

@@ -58,7 +58,7 @@ export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const days = between(start, end)
   const trades = ownRows(books, side, { status: 'active', [date]: days } as { status: string })
   const debts = debtsOf(books, side, trades)
-  const documents = trades.map((row, place) => ({
+  const documents = trades.map((row, index) => ({
     id: row.id,
     work_date: plainText(row[date]),
     product_name: row.product_name,
@@ -68,7 +68,7 @@ export function dealsOf(books: Books, side: Side, { start, end }: Period) {
     unit_price: row.unit_price,
     total_amount: row.total,
     settlement_label: settlementLabel(row),
-    payment_status: PAID[debts[place]!.status] ?? 'unpaid',
+    payment_status: PAID[debts[index]!.status] ?? 'unpaid',
     remark: plainText(row.remark),
   }))
   return side === 'sale' ? [...documents, ...returns(books, days), ...notedSales(books, days)] : documents

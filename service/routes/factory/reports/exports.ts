@@ -67,7 +67,7 @@ const finance = (request: ApiRequest, month: string): Table => ({
     })),
 })
 
-/** Stock at the end of the month, or now. */
+/** Stock at the end of the month; for the current month, the stock now. */
 function inventory(request: ApiRequest, month: string): Table {
   const day = [monthSpan(month).end, today()].sort()[0]!
   return {

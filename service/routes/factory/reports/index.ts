@@ -16,31 +16,32 @@ import { stockOfType, timeline, turnover } from './stock'
 import { salaryReport } from './wages'
 
 /** Fields that only some rows have, or only other services send. */
-type Spare = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
+type OptionalField = 'total_qty' | 'user_name' | 'item_unit' | 'owner' | 'owner_name' | 'due_at'
 
-const REPORTS: { [Name in keyof Reports]: (request: ApiRequest) => AllFields<Reports[Name], Spare> } = {
-  overview,
-  'overview/trend': trend,
-  'profit/statement': profitStatement,
-  'production/daily': productionDaily,
-  'production/detail': productionDetail,
-  'production/salary': salaryReport,
-  'production/quality': qualityReport,
-  'production/anomalies': anomalies,
-  'sales/daily': dealsDaily('sale'),
-  'sales/detail': dealsDetail('sale'),
-  'purchases/daily': dealsDaily('purchase'),
-  'purchases/detail': dealsDetail('purchase'),
-  'finance/ar-aging': openDebtReport('receivable'),
-  'finance/ap-aging': openDebtReport('payable'),
-  'finance/income-expense': incomeExpense,
-  'finance/trade-summary': tradeSummary,
-  'inventory/products': stockOfType('product'),
-  'inventory/materials': stockOfType('material'),
-  'inventory/turnover': turnover,
-  'inventory/timeline': timeline,
-  export: exportReport,
-}
+const REPORTS: { [Name in keyof Reports]: (request: ApiRequest) => AllFields<Reports[Name], OptionalField> } =
+  {
+    overview,
+    'overview/trend': trend,
+    'profit/statement': profitStatement,
+    'production/daily': productionDaily,
+    'production/detail': productionDetail,
+    'production/salary': salaryReport,
+    'production/quality': qualityReport,
+    'production/anomalies': anomalies,
+    'sales/daily': dealsDaily('sale'),
+    'sales/detail': dealsDetail('sale'),
+    'purchases/daily': dealsDaily('purchase'),
+    'purchases/detail': dealsDetail('purchase'),
+    'finance/ar-aging': openDebtReport('receivable'),
+    'finance/ap-aging': openDebtReport('payable'),
+    'finance/income-expense': incomeExpense,
+    'finance/trade-summary': tradeSummary,
+    'inventory/products': stockOfType('product'),
+    'inventory/materials': stockOfType('material'),
+    'inventory/turnover': turnover,
+    'inventory/timeline': timeline,
+    export: exportReport,
+  }
 
 /** Endpoints for the factory's reports, calculated from its money, wages, output and stock. */
 export function addReportRoutes(api: Api) {
@@ -58,8 +59,9 @@ export function addReportRoutes(api: Api) {
   api.post(`${anomaly}/action`, handleAnomaly)
 
   // Reports that no page shows.
-  const unread = `finance/statement finance/ledger sales/customer-contribution sales/trend
+  const unusedReports = `finance/statement finance/ledger sales/customer-contribution sales/trend
     purchases/supplier-analysis purchases/trend production/stats production/ranking`
-  for (const address of unread.split(/\s+/)) api.get(`/reports-v2/${address}`, notAvailable('这个报表'))
+  for (const address of unusedReports.split(/\s+/))
+    api.get(`/reports-v2/${address}`, notAvailable('这个报表'))
   api.post('/reports-v2/inventory/adjust', notAvailable('报表里的库存调整'))
 }

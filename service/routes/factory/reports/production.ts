@@ -18,7 +18,7 @@ export function usualQuantity(records: OutputRecord[]) {
   return { quantity: quantity ?? 0, unit }
 }
 
-/** The weights of a record, null for counted goods. If only one weight is known, it is the net weight. */
+/** The weights of a record, null if unknown. A quantity in kilograms counts as the net weight. */
 const weighed = ({ gross_weight, tare_weight, net_weight, quantity, unit }: OutputRecord) => ({
   gross_weight: gross_weight ?? null,
   tare_weight: tare_weight ?? null,
@@ -61,7 +61,7 @@ export function productionDaily(request: ApiRequest) {
   }
 }
 
-/** The output records of one day. */
+/** The output records of the requested day that the user may see. */
 export function productionDetail(request: ApiRequest) {
   const groups = new Map(ownRows(request, 'group').map(({ id, name }) => [id, name]))
   const show = outputView(request)

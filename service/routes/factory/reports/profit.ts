@@ -12,6 +12,7 @@ import { extraIncomeWithoutStatement } from './wages'
 
 const TREND_MONTHS = 6
 
+/** Profit of a month and its parts, in fen. */
 export const profitOfMonth = (books: Books, month: string) => {
   const { start, end } = monthSpan(month)
   return profitOf(profitBook(books, start, end))
@@ -20,12 +21,12 @@ export const profitOfMonth = (books: Books, month: string) => {
 /** Number of people who were employed in the month. */
 function staffOf(books: Books, month: string) {
   const { start, end } = monthSpan(month)
-  const isHere = ({ joined_at, created_at }: { joined_at?: unknown; created_at: string }) =>
+  const hasJoined = ({ joined_at, created_at }: { joined_at?: unknown; created_at: string }) =>
     String(joined_at ?? created_at).slice(0, 10) <= end
-  const left = ownRows(books, 'exit').filter((exit) => isHere(exit) && String(exit.date) >= start)
+  const left = ownRows(books, 'exit').filter((exit) => hasJoined(exit) && String(exit.date) >= start)
   return new Set([
     ...membersOf(books)
-      .filter(isHere)
+      .filter(hasJoined)
       .map(({ id }) => id),
     ...left.map(({ user_id }) => user_id),
   ]).size
@@ -50,7 +51,7 @@ export function overview(request: ApiRequest) {
   }
 }
 
-/** A month's profit up to a day of it. Its wages are spread evenly over the days. */
+/** A month's profit up to one of its days, in fen. The wages are spread evenly over the month. */
 function profitUntilDay(
   request: ApiRequest,
   { month, labour }: { month: string; labour: number },
@@ -65,8 +66,8 @@ function profitUntilDay(
 }
 
 /**
- * Profit of the last months, and the change from the previous month. The current month is compared with the
- * same days of the previous one.
+ * Profit of the six months up to the requested one, and its change from the previous month in percent. The
+ * current month is compared with the same days of the previous one.
  */
 export function trend(request: ApiRequest) {
   const months = lastMonths(TREND_MONTHS, requestedMonth(request.query)).map((month) => ({

@@ -15,17 +15,17 @@ const get = async (path: string) => {
 }
 const of = (report: string, query = `month=${month}`) => get(`/reports-v2/${report}?${query}`)
 const fen = (rows: Fields[], field: string) => sum(rows, (row) => fenOf(row[field]))
-const sources = async (type: string, asked: string) => {
-  const found = await get(`/reports/result-sources?type=${type}&month=${asked}`)
+const sources = async (type: string, requested: string) => {
+  const found = await get(`/reports/result-sources?type=${type}&month=${requested}`)
   return sum(found.sources as { amount_cents: number }[], ({ amount_cents }) => amount_cents)
 }
-const exported = async (type: string, asked: string) =>
-  (await of('export', `type=${type}&month=${asked}`)).rows
+const exported = async (type: string, requested: string) =>
+  (await of('export', `type=${type}&month=${requested}`)).rows
 
 it.each([lastMonth, month])(
   'shows the same revenue, wages and profit of %s in every report',
-  async (asked) => {
-    const query = `month=${asked}`
+  async (requested) => {
+    const query = `month=${requested}`
     const [overview, profit, trend, salary, sales, purchases, statement] = await Promise.all([
       of('overview', query),
       of('profit/statement', query),
@@ -33,9 +33,9 @@ it.each([lastMonth, month])(
       of('production/salary', query),
       of('sales/daily', query),
       of('purchases/daily', query),
-      get(`/factory/finance/reports/income-statement?period=${asked}`),
+      get(`/factory/finance/reports/income-statement?period=${requested}`),
     ])
-    if (asked === lastMonth) expect(overview.revenue).toBeGreaterThan(0)
+    if (requested === lastMonth) expect(overview.revenue).toBeGreaterThan(0)
     expect([
       profit.revenue,
       salary.total_revenue,
@@ -58,20 +58,20 @@ it.each([lastMonth, month])(
     expect([
       fenOf(salary.paid) + fenOf(salary.unpaid),
       fen(salary.detail_list, 'actual_salary'),
-      fen(await exported('salary', asked), 'actual_salary'),
+      fen(await exported('salary', requested), 'actual_salary'),
     ]).toEqual(Array(3).fill(fenOf(payroll.summary.total_actual)))
     expect(fenOf(salary.paid) + fenOf(salary.unpaid) + fenOf(salary.advances)).toBe(
       fenOf(salary.total_salary) + fenOf(salary.salary_ahead),
     )
     expect(fen(sales.days, 'total_amount')).toBe(fenOf(sales.totals.total_amount))
 
-    expect(await sources('profit', asked)).toBe(fenOf(profit.netProfit))
-    expect(await sources('labor', asked)).toBe(fenOf(profit.laborCost))
-    expect(await sources('cost', asked)).toBe(fenOf(profit.materialConsumeCost))
+    expect(await sources('profit', requested)).toBe(fenOf(profit.netProfit))
+    expect(await sources('labor', requested)).toBe(fenOf(profit.laborCost))
+    expect(await sources('cost', requested)).toBe(fenOf(profit.materialConsumeCost))
 
-    expect(fen(await exported('profit', asked), 'amount')).toBe(fenOf(profit.netProfit))
-    expect(fen(await exported('salary', asked), 'total_salary')).toBe(fenOf(salary.total_salary))
-    expect(fen(await exported('sales', asked), 'total_amount')).toBe(fenOf(overview.revenue))
+    expect(fen(await exported('profit', requested), 'amount')).toBe(fenOf(profit.netProfit))
+    expect(fen(await exported('salary', requested), 'total_salary')).toBe(fenOf(salary.total_salary))
+    expect(fen(await exported('sales', requested), 'total_amount')).toBe(fenOf(overview.revenue))
   },
 )
 
@@ -213,11 +213,12 @@ it('shows reports only to managers, wages to those who may see them, and exports
   const [worker, admin, finance] = await Promise.all(['13800000003', '13800000011', '13800000005'].map(as))
   const salary = `/reports-v2/production/salary?month=${lastMonth}`
   const file = `/reports-v2/export?type=salary&month=${lastMonth}`
-  const status = async (ask: TestRequest | undefined, path: string) => (await ask!('GET', path)).status
+  const status = async (request: TestRequest | undefined, path: string) =>
+    (await request!('GET', path)).status
   expect([await status(worker, salary), await status(admin, file), await status(finance, file)]).toEqual([
     403, 403, 200,
   ])
-  const seen = async (ask: TestRequest | undefined) => (await ask!('GET', salary)).data
+  const seen = async (request: TestRequest | undefined) => (await request!('GET', salary)).data
   expect((await seen(finance)).detail_list.length).toBeGreaterThan(20)
   const { detail_list, total_salary } = await seen(admin)
   expect(detail_list.every(({ name }: Fields) => name === '罗建平')).toBe(true)
@@ -230,15 +231,16 @@ it('shows reports only to managers, wages to those who may see them, and exports
   expect(sum(behind, ({ amount_cents }: Fields) => Number(amount_cents))).toBe(fenOf(total_salary))
   await settleMonth(boss, lastMonth)
   await dataOf(boss('PUT', '/salary/report/pay', { month: lastMonth }))
-  const flow = async (ask: TestRequest | undefined) => {
-    const { expense, list } = (await ask!('GET', `/reports-v2/finance/income-expense?month=${month}`)).data
+  const flow = async (request: TestRequest | undefined) => {
+    const { expense, list } = (await request!('GET', `/reports-v2/finance/income-expense?month=${month}`))
+      .data
     const paid = (list as Fields[]).filter(({ category_name }) => category_name === '发放工资')
     return { expense, paid: fen(paid, 'amount'), notes: paid.map(({ note }) => String(note)) }
   }
-  const [told, hidden] = await Promise.all([flow(finance), flow(admin)])
-  expect(told.notes.length).toBeGreaterThan(20)
+  const [visible, hidden] = await Promise.all([flow(finance), flow(admin)])
+  expect(visible.notes.length).toBeGreaterThan(20)
   expect(hidden.notes.filter((note) => !note.startsWith('罗建平'))).toEqual(['员工工资'])
-  expect(hidden).toMatchObject({ expense: told.expense, paid: told.paid })
+  expect(hidden).toMatchObject({ expense: visible.expense, paid: visible.paid })
 
   const year = `/reports-v2/annual?year=${lastMonth.slice(0, 4)}`
   expect([await status(worker, year), await status(worker, year.replace('?', '/export?'))]).toEqual([

@@ -23,16 +23,16 @@ function wages(request: ApiRequest, month: string): Source[] {
   const [date] = [monthSpan(month).end, today()].sort()
   const shown = people
     .filter(({ id }) => known.has(id))
-    .flatMap(({ id, name, fen, status, other_income, borrow_deduct, isStated }) => {
-      const beside = isStated ? 0 : fenOf(other_income)
+    .flatMap(({ id, name, fen, status, other_income, borrow_deduct, hasStatement }) => {
+      const extraIncome = hasStatement ? 0 : fenOf(other_income)
       // Advances have already been paid out.
-      const advance = Math.max(0, Math.min(fenOf(borrow_deduct), fen - beside))
+      const advance = Math.max(0, Math.min(fenOf(borrow_deduct), fen - extraIncome))
       const route = `${page}&name=${encodeURIComponent(name)}`
       const row = { source_id: id, label: name, date, status, route }
       return [
-        { ...row, source_type: 'salary', amount_cents: fen - beside - advance },
+        { ...row, source_type: 'salary', amount_cents: fen - extraIncome - advance },
         { ...row, source_type: 'advance', amount_cents: advance, status: 'paid' },
-        { ...row, source_type: 'bonus', amount_cents: beside },
+        { ...row, source_type: 'bonus', amount_cents: extraIncome },
       ]
     })
   const others = {
@@ -54,10 +54,10 @@ const EARNS_OR_COSTS = new Set<Movement['account']>(['revenue', 'purchases', 'ex
 /** Income is positive and costs are negative, so that the rows add up to the profit. */
 function profit(request: ApiRequest, month: string): Source[] {
   const { start, end } = monthSpan(month)
-  const decides = factoryBook(request, start, end, PROFIT_DOCUMENTS_EXCEPT_WAGES).filter(({ account }) =>
+  const movements = factoryBook(request, start, end, PROFIT_DOCUMENTS_EXCEPT_WAGES).filter(({ account }) =>
     EARNS_OR_COSTS.has(account),
   )
-  const documents = [...groupBy(decides, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
+  const documents = [...groupBy(movements, (row) => `${typeOf(row)} ${row.document} ${row.id}`).values()]
     .map((rows): Source => {
       const { document, id, title, day } = rows[0]!
       return {

@@ -26,7 +26,8 @@ function itemsOf(books: Books) {
 }
 
 /**
- * Stock at the end of a day with its value then, calculated back from the current stock and later movements.
+ * Quantity and value of each item in stock at the end of a day, calculated back from the current stock and
+ * later movements.
  */
 export function stockOn(books: Books, day: string) {
   const items = itemsOf(books)
@@ -64,12 +65,12 @@ export const stockOfType = (type: 'product' | 'material') => (request: ApiReques
   }
 }
 
-/** Movements that take material for production, by recipe or by hand. */
+/** Movements that use up materials, by recipe or by hand. */
 const TAKEN = ['production_consume', 'material_out', 'adjustment_out']
 
 /**
- * Stock movements that took materials for production, with their cost at that time in `fen`. Excludes manual
- * movements that belong to a document, such as a cancelled purchase.
+ * Stock movements that used up materials, by production or by manual withdrawal, with their cost at that time in
+ * `fen`. Excludes withdrawals that belong to a document, such as a cancelled purchase.
  */
 export function materialsUsed(books: Books, { start, end }: Period) {
   const materials = byId(ownRows(books, 'material'))
@@ -109,7 +110,7 @@ const showMove = (row: Row<StockLine>) => ({
   created_at: row.created_at,
 })
 
-/** The movements of the last 30 days, newest first. */
+/** The stock movements of the last 30 days, newest first. */
 export const timeline = (request: ApiRequest) => ({
   list: ownRows(request, 'inventory_log', { created_at: since(addDays(today(), 1 - DAYS_SHOWN)) })
     .map(showMove)

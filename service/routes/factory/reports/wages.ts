@@ -68,7 +68,7 @@ export function wagesByPerson(books: Books, month: string, labour = wageCostsOf(
       salary_month: month,
       status: statements.get(person.id)?.status === 'paid' ? 'paid' : 'unpaid',
       /** Whether the person has a statement, which covers all parts of his pay. */
-      isStated: statements.has(person.id),
+      hasStatement: statements.has(person.id),
     }))
 }
 
@@ -80,7 +80,7 @@ function costByTeam(
   shown?: Set<number>,
 ) {
   const names = new Map(ownRows(books, 'group').map(({ id, name }) => [id, name]))
-  const told = shown && new Set([...shown].map((id) => names.get(id)))
+  const shownNames = shown && new Set([...shown].map((id) => names.get(id)))
   const costs = new Map<string, number>()
   const add = (team: string, fen: number) => costs.set(team, (costs.get(team) ?? 0) + fen)
   for (const { id, group_name, fen } of people) {
@@ -92,7 +92,7 @@ function costByTeam(
   }
   return [...costs]
     .map(([group_name, fen]) => ({ group_name, total_salary: yuanOf(fen) }))
-    .filter(({ group_name, total_salary }) => total_salary && (!told || told.has(group_name)))
+    .filter(({ group_name, total_salary }) => total_salary && (!shownNames || shownNames.has(group_name)))
     .sort((one, other) => other.total_salary - one.total_salary)
 }
 
@@ -122,7 +122,7 @@ export function salaryReport(request: ApiRequest) {
     /** Only people whose wages the user may see. */
     detail_list: people
       .filter(({ id }) => wages.has(id))
-      .map((person) => without(person, 'fen', 'netFen', 'ahead', 'isStated')),
+      .map((person) => without(person, 'fen', 'netFen', 'ahead', 'hasStatement')),
     needs_salary_regen: hasStatements && extraIncomeWithoutStatement(request, month) > 0,
   }
 }

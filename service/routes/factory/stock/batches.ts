@@ -59,7 +59,7 @@ export function takenByBatch(
   })
 }
 
-/** Endpoints for batches in stock and their expiry dates. */
+/** Endpoints that list the batches of an item in stock, and all batches that expire soon or have expired. */
 export function addBatchRoutes(api: Api) {
   api.get('/factory/batch-inventory/expiring/all', (request) => {
     const soon = addDays(today(), 30)

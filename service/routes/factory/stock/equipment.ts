@@ -39,24 +39,25 @@ function maintain(request: ApiRequest) {
 }
 
 /**
- * Adds the current value, which falls from the purchase price to the salvage value in equal parts per year.
+ * Adds the current value, and whether maintenance is overdue. The value falls from the purchase price to the
+ * salvage value by the same amount each year.
  */
 function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord> {
   const price = number(row.purchase_price) || 0
-  const rest = number(row.salvage_value) || 0
+  const salvageValue = number(row.salvage_value) || 0
   const bought = Date.parse(row.purchase_date ?? '')
   const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
-  const worn = ((price - rest) * years) / (row.depreciation_years || 5)
+  const depreciation = ((price - salvageValue) * years) / (row.depreciation_years || 5)
   return {
     // Lists don't show photos, which are larger than all other fields together.
     ...without(row, 'photo'),
-    current_value: Math.round(Math.max(rest, price - worn) * 100) / 100,
+    current_value: Math.round(Math.max(salvageValue, price - depreciation) * 100) / 100,
     maintain_overdue:
       row.status !== '报废' && Boolean(row.next_maintain_date) && row.next_maintain_date! < today(),
   }
 }
 
-/** Endpoints for equipment, its maintenance and its faults. */
+/** Endpoints for equipment and its maintenance, and for the status of fault tickets. */
 export function addEquipmentRoutes(api: Api) {
   const path = '/factory/equipment'
   api.get(`${path}/fault-tickets`, (request) => {

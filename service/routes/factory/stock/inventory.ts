@@ -18,7 +18,7 @@ import {
   type Stock,
   warehousesWithin,
   withoutCosts,
-  workableWarehouse,
+  permittedWarehouse,
 } from './stock'
 
 /**
@@ -26,12 +26,12 @@ import {
  * its warehouse.
  */
 export function stockView(request: ApiRequest) {
-  const reach = warehousesWithin(request)
+  const allowedWarehouses = warehousesWithin(request)
   const materials = byId(ownRows(request, 'material'))
   const products = byId(ownRows(request, 'product'))
   const warehouses = byId(ownRows(request, 'warehouse'))
   return ({ entries, ...row }: Row<Stock>) => {
-    if (reach && !reach.has(row.warehouse_id)) return undefined
+    if (allowedWarehouses && !allowedWarehouses.has(row.warehouse_id)) return undefined
     const keys = recentEntries(entries).map(({ key }) => key)
     const material = materials.get(row.material_id)
     const item = material ?? products.get(row.material_id)
@@ -92,12 +92,12 @@ const inWarehouse = ({ query }: ApiRequest, id: number) =>
   !query.warehouse_id || query.warehouse_id === 'all' || Number(query.warehouse_id) === id
 
 function listMoves(request: ApiRequest) {
-  const reach = warehousesWithin(request)
+  const allowedWarehouses = warehousesWithin(request)
   const { type = 'all', item_id, warehouse_id } = request.query
   const warehouse = Number(warehouse_id) || undefined
-  if (reach && warehouse && !reach.has(warehouse)) return { list: [], total: 0 }
+  if (allowedWarehouses && warehouse && !allowedWarehouses.has(warehouse)) return { list: [], total: 0 }
   const where = {
-    warehouse_id: warehouse ?? (reach && oneOf(reach)),
+    warehouse_id: warehouse ?? (allowedWarehouses && oneOf(allowedWarehouses)),
     material_id: Number(item_id) || undefined,
     change_type: ['all', 'material', 'product'].includes(type) ? undefined : type,
   }
@@ -111,7 +111,7 @@ function listMoves(request: ApiRequest) {
 /** Finds items by keyword, with their total stock and its warehouses. Items out of stock come last. */
 function findStock(request: ApiRequest) {
   const held = groupBy(stockRows(request), (row) => row.material_id)
-  const kept = (kind: 'material' | 'product') =>
+  const itemsOf = (kind: 'material' | 'product') =>
     ownRows(request, kind)
       .filter(
         (item) => held.has(item.id) || (item.status === 'active' && !('is_group' in item && item.is_group)),
@@ -123,7 +123,7 @@ function findStock(request: ApiRequest) {
         unit,
         spec: spec ?? specification ?? null,
       }))
-  const list = [...kept('material'), ...kept('product')]
+  const list = [...itemsOf('material'), ...itemsOf('product')]
     .filter(({ name, spec }) => mentions(request.query.keyword, name, spec))
     .map((item): AllFields<StockHit> => {
       const rows = (held.get(item.material_id) ?? []).filter(({ quantity }) => quantity > 0)
@@ -152,7 +152,7 @@ function listStock(request: ApiRequest) {
 
 function requestedAdjustment(request: ApiRequest): AllFields<Adjustment> {
   const { body } = request
-  const warehouse_id = workableWarehouse(request)
+  const warehouse_id = permittedWarehouse(request)
   const quantity = roundStock(number(body.quantity))
   positive(Math.abs(quantity), '请填写数量')
   return {
@@ -171,10 +171,10 @@ function adjustStock(request: ApiRequest) {
   const warehouse = ownRow(request, 'warehouse', warehouse_id, '仓库不存在')
   if (quantity > 0 && !isOpen(warehouse)) refuse(`${warehouse.name}已停用，不能入库`)
   const held = heldAt(request, warehouse_id, material_id)
-  const seen = (body.expected_snapshot as Fields | undefined)?.quantity
+  const expected = (body.expected_snapshot as Fields | undefined)?.quantity
   // A delayed adjustment has already happened in the warehouse, so it applies to any stock.
-  if (seen !== undefined && number(seen) !== held && !request.wasQueued)
-    conflict({ quantity: held }, { quantity: seen }, '库存已变化')
+  if (expected !== undefined && number(expected) !== held && !request.wasQueued)
+    conflict({ quantity: held }, { quantity: expected }, '库存已变化')
   needWholePieces(itemOf(request, material_id), quantity, -held)
   return moveStock(request, { ...adjustment, byHand: true })
 }

@@ -35,21 +35,21 @@ function requestedDays({ query }: ApiRequest) {
 export const scrapLines = (request: ApiRequest, created_at = since('2000')) =>
   ownRows(request, 'inventory_log', { warehouse_id: oneOf(wasteWarehouses(request)), created_at })
 
-/** How much scrap a movement added, and how much of it was sold. */
+/** How much scrap a movement added, and how much it sold. */
 function partsOf(request: ApiRequest, { change_type, ref_id, quantity }: StockLine) {
   const isUndoneSale = () => change_type === 'adjustment_in' && ref_id && request.db.get('sale', ref_id)
-  if (change_type === 'sales_out' || isUndoneSale()) return { came: 0, sold: -quantity }
+  if (change_type === 'sales_out' || isUndoneSale()) return { added: 0, sold: -quantity }
   // Opening stock isn't new scrap, and neither is scrap that returns from production.
-  if (change_type === 'initial_in' || change_type === 'production_consume') return { came: 0, sold: 0 }
+  if (change_type === 'initial_in' || change_type === 'production_consume') return { added: 0, sold: 0 }
   // Scrap that comes from another waste warehouse was counted there.
   const from = change_type === 'transfer_in' && ref_id ? request.db.get('warehouse', ref_id) : undefined
-  if (from && isForWaste(from)) return { came: 0, sold: 0 }
+  if (from && isForWaste(from)) return { added: 0, sold: 0 }
   const isCorrection = change_type === 'adjustment_out' && ref_id
-  return { came: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
+  return { added: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
 /** The quantity of scrap that these movements added. Different units are added up too. */
 export const scrapAddedBy = (request: ApiRequest, lines: StockLine[]) =>
-  roundStock(sum(lines, (line) => partsOf(request, line).came))
+  roundStock(sum(lines, (line) => partsOf(request, line).added))
 
 /** 0 for counted items, which have no weight. */
 const kilograms = ({ item_unit }: StockLine, quantity: number) =>
@@ -60,7 +60,7 @@ function scrapRate(request: ApiRequest, first: string, last: string) {
   const created_at = daysBetween(first, last)
   const taken = ownRows(request, 'inventory_log', { change_type: 'production_consume', created_at })
   const used = -sum(taken, (line) => kilograms(line, line.quantity))
-  const scrap = sum(scrapLines(request, created_at), (line) => kilograms(line, partsOf(request, line).came))
+  const scrap = sum(scrapLines(request, created_at), (line) => kilograms(line, partsOf(request, line).added))
   return used > 0 ? (scrap / used) * 100 : 0
 }
 
@@ -124,7 +124,7 @@ function listScrap(request: ApiRequest) {
   return { list: list.map(view), total }
 }
 
-/** Products by the quantity of their scrap, largest first. */
+/** Items in waste warehouses by the quantity of scrap added, largest first. */
 function byProduct(request: ApiRequest) {
   needBoss(request)
   return [...groupBy(scrapLines(request, requestedDays(request)), ({ material_id }) => material_id).values()]
@@ -132,9 +132,9 @@ function byProduct(request: ApiRequest) {
       const parts = lines.map((line) => partsOf(request, line))
       return {
         productName: fullName(request, lines.at(-1)!),
-        scrapQty: roundStock(sum(parts, ({ came }) => came)),
+        scrapQty: roundStock(sum(parts, ({ added }) => added)),
         outQty: roundStock(sum(parts, ({ sold }) => sold)),
-        totalBatches: parts.filter(({ came }) => came > 0).length,
+        totalBatches: parts.filter(({ added }) => added > 0).length,
       }
     })
     .filter(({ scrapQty, outQty }) => scrapQty || outQty)
@@ -157,7 +157,7 @@ function wasteStock(request: ApiRequest) {
     }))
 }
 
-/** Endpoints for scrap, based on the stock and movements of waste warehouses. */
+/** Endpoints that show scrap to the boss: the stock and movements of waste warehouses. */
 export function addScrapRoutes(api: Api) {
   api.get('/scrap/summary', summary)
   api.get('/scrap/list', listScrap)

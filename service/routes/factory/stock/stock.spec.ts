@@ -203,8 +203,8 @@ describe('warehouses', () => {
     const { list } = (await boss('GET', '/factory/staff?keyword=13800000003')).data
     await boss('POST', `/factory/permissions/${list[0].id}`, { permissions: ['warehouse.read'] })
     for (const phone of ['13800000008', '13800000003']) {
-      const who = as(phone)
-      const { records } = (await who('GET', '/factory/permissions/effective')).data.capability_snapshot
+      const request = as(phone)
+      const { records } = (await request('GET', '/factory/permissions/effective')).data.capability_snapshot
       expect(records).toEqual(
         expect.arrayContaining(
           open.map(({ id }) => ({ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id })),

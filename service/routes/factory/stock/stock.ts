@@ -30,7 +30,7 @@ declare module '../../../database' {
   }
 }
 
-/** An item in stock. Products are read as materials too. */
+/** The fields of a material. Functions for stock use this type for products too. */
 export type Material = {
   name: string
   spec?: string
@@ -147,8 +147,8 @@ function warehouseOf(request: ApiRequest, kind: string) {
  * it and notifies the bosses, so that goods can always be stored.
  */
 export function warehouseFor(request: ApiRequest, kind: string): Row<Warehouse> {
-  const kept = warehouseOf(request, kind)
-  if (kept) return kept
+  const existing = warehouseOf(request, kind)
+  if (existing) return existing
   const { db, factoryId: factory_id } = request
   const name = `${kind}仓`
   const type = WAREHOUSE_TYPES.find(({ label }) => label === kind)?.value ?? kind
@@ -195,10 +195,10 @@ function refuseMissing(
   item: Row<Material>,
   held: number,
 ): never {
-  const reach = request.may('warehouse.read') ? warehousesWithin(request) : undefined
+  const allowedWarehouses = request.may('warehouse.read') ? warehousesWithin(request) : undefined
   const others = ownRows(request, 'inventory', { material_id: item.id })
     .filter(({ warehouse_id, quantity }) => warehouse_id !== id && quantity > 0)
-    .filter(({ warehouse_id }) => reach?.has(warehouse_id) !== false)
+    .filter(({ warehouse_id }) => allowedWarehouses?.has(warehouse_id) !== false)
     .map(({ warehouse_id, quantity }) => {
       const place = ownRow(request, 'warehouse', warehouse_id)
       return `${place.name}还有 ${quantity}${item.unit}`
@@ -269,9 +269,9 @@ export function moveStock(request: ApiRequest, move: StockMove) {
  * The total that a document has moved per warehouse and item, in current units. Negative if it took more than
  * it added.
  */
-export function movedBy(request: ApiRequest, refId: number, isMeant = (_line: StockLine) => true) {
+export function movedBy(request: ApiRequest, refId: number, isCounted = (_line: StockLine) => true) {
   const places = groupBy(
-    ownRows(request, 'inventory_log', { ref_id: refId }).filter(isMeant),
+    ownRows(request, 'inventory_log', { ref_id: refId }).filter(isCounted),
     ({ warehouse_id, material_id }) => `${warehouse_id} ${material_id}`,
   )
   return [...places.values()].flatMap((lines) => {
@@ -286,8 +286,8 @@ export function movedBy(request: ApiRequest, refId: number, isMeant = (_line: St
 }
 
 /**
- * The ids of the warehouses to which the user's right is limited: none without the right, undefined if it
- * applies to all.
+ * The ids of the warehouses to which the user's right is limited: undefined if it applies to all, an empty set
+ * without the right.
  */
 export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.read') {
   if (!request.may(right)) return new Set<number>()
@@ -299,8 +299,11 @@ export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.
   return isBoss(request) || !named.length ? undefined : new Set(named)
 }
 
-/** Returns the id of a warehouse whose stock the user may see and change; refuses others. */
-export function workableWarehouse(
+/**
+ * Returns the id, by default that of the requested warehouse, or refuses if the user may not see and change its
+ * stock. Doesn't check that the warehouse exists.
+ */
+export function permittedWarehouse(
   request: ApiRequest,
   id = Number(request.body.warehouse_id),
   change: Right = 'warehouse.adjust',

@@ -15,7 +15,7 @@ import { isDay, text, roundQuantity } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { byId, ownRow, ownPage, ownRows, positive } from '../base/shared'
-import { moveStock, workableWarehouse } from './stock'
+import { moveStock, permittedWarehouse } from './stock'
 
 declare module '../../../database' {
   interface Kinds {
@@ -55,6 +55,7 @@ type Return = {
   return_time: string
 }
 
+/** Returns a function that adds the names of the tool and the machine. */
 function withNames(request: ApiRequest) {
   const products = byId(ownRows(request, 'product'))
   const machines = byId(ownRows(request, 'tool_machine'))
@@ -74,13 +75,14 @@ function loanView(request: ApiRequest) {
   }
 }
 
-function takenOut(request: ApiRequest): TakenOut & { factory_id: number } {
+/** Parses the fields that lending and handing out have in common. */
+function requestedTools(request: ApiRequest): TakenOut & { factory_id: number } {
   const { body, factoryId } = request
   const quantity = positive(body.quantity, '请填写数量')
   return {
     factory_id: factoryId,
     product_id: ownRow(request, 'product', body.product_id, '工具不存在').id,
-    warehouse_id: workableWarehouse(request),
+    warehouse_id: permittedWarehouse(request),
     machine_id: body.machine_id ? ownRow(request, 'tool_machine', body.machine_id, '机器不存在').id : null,
     user_name: text(body.user_name),
     quantity,
@@ -90,6 +92,7 @@ function takenOut(request: ApiRequest): TakenOut & { factory_id: number } {
 
 const requestedRecipient = (name: unknown) => text(name) || refuse('请填写领取人')
 
+/** Takes the tools of a loan or an issue from stock. */
 function handOver(request: ApiRequest, row: Row<Loan> | Row<Issue>) {
   moveStock(request, {
     warehouse_id: row.warehouse_id,
@@ -104,7 +107,7 @@ function handOver(request: ApiRequest, row: Row<Loan> | Row<Issue>) {
 
 /** Tools that were handed out for a machine, with the number of days since the previous ones. */
 function historyOf(request: ApiRequest) {
-  // Some are entered days later.
+  // Sorted by date, because some are entered days later.
   const issues = ownRows(request, 'tool_issue', {
     machine_id: ownRow(request, 'tool_machine', request.id).id,
   }).sort((a, b) => a.issue_time.localeCompare(b.issue_time) || a.id - b.id)
@@ -125,7 +128,7 @@ function historyOf(request: ApiRequest) {
 function lend(request: ApiRequest) {
   const { borrower, loan_time, expected_return } = request.body
   const loan = request.db.insert('tool_loan', {
-    ...takenOut(request),
+    ...requestedTools(request),
     borrower: requestedRecipient(borrower),
     loan_time: momentOf(loan_time),
     expected_return: dueDay(expected_return),
@@ -141,7 +144,7 @@ function takeReturn(request: ApiRequest) {
   const returned = roundQuantity(loan.returned_quantity + quantity)
   if (returned > loan.quantity) refuse('归还数量超过在借数量')
   const condition = text(request.body.condition) === 'damaged' ? 'damaged' : 'good'
-  const warehouse_id = workableWarehouse(request, loan.warehouse_id)
+  const warehouse_id = permittedWarehouse(request, loan.warehouse_id)
   request.db.insert('tool_return', {
     factory_id: request.factoryId,
     loan_id: loan.id,
@@ -201,7 +204,7 @@ export function addToolRoutes(api: Api) {
   api.post('/factory/tool-issues', (request) => {
     const { recipient, issue_time } = request.body
     const issue = {
-      ...takenOut(request),
+      ...requestedTools(request),
       recipient: requestedRecipient(recipient),
       issue_time: momentOf(issue_time),
     }

@@ -139,7 +139,7 @@ function documentsOf(
 
 /**
  * A page of a product's purchases, production, sales and stock movements, newest first, from one source or
- * all. The sums include all its documents.
+ * all. The sums always cover all sources and the whole period.
  */
 function trace(request: ApiRequest): ProductTrace {
   needBoss(request)
@@ -148,22 +148,23 @@ function trace(request: ApiRequest): ProductTrace {
   const [from, to] = [requestedDay(query.startDate, '2000-01-01'), requestedDay(query.endDate, today())]
   const days = between(from, `${to} 99`)
   const { start, size } = requestedPage(query, MAX_PAGE_SIZE)
-  const isAsked = (source: TraceSource) => !query.source || query.source === source
+  const isRequested = (source: TraceSource) => !query.source || query.source === source
   const purchases = purchasesFor(request, product.id, days)
-  const about = rowsAbout(request, product.id, days)
-  const sources = documentsOf(request, product, purchases, about, start + size)
-  const asked = Object.entries(sources).flatMap(([source, entries]) =>
-    isAsked(source as TraceSource) ? entries : [],
+  const conditions = rowsAbout(request, product.id, days)
+  const sources = documentsOf(request, product, purchases, conditions, start + size)
+  const requestedSources = Object.entries(sources).flatMap(([source, entries]) =>
+    isRequested(source as TraceSource) ? entries : [],
   )
-  const timeline = asked
+  const timeline = requestedSources
     .flatMap(({ list }) => list)
     .sort((one, other) => other.moment.localeCompare(one.moment) || other.id - one.id)
     .slice(start, start + size)
     .map((shown) => without(shown, 'moment'))
 
   const spent = sum(purchases, ({ total }) => fenOf(total))
-  const production = fenOf(db.sum('output', about.made, 'amount'))
-  const earned = fenOf(db.sum('sale', about.sold, 'total')) - fenOf(db.sum('sale', about.sold, 'refunded'))
+  const production = fenOf(db.sum('output', conditions.made, 'amount'))
+  const earned =
+    fenOf(db.sum('sale', conditions.sold, 'total')) - fenOf(db.sum('sale', conditions.sold, 'refunded'))
   return {
     summary: {
       purchase_amount: yuanOf(spent),
@@ -172,11 +173,11 @@ function trace(request: ApiRequest): ProductTrace {
       net_cashflow: yuanOf(earned - spent - production),
     },
     timeline,
-    total: sum(asked, ({ total }) => total),
+    total: sum(requestedSources, ({ total }) => total),
   }
 }
 
-/** Endpoints for a product's history from purchase to sale. */
+/** Endpoints that show a product's history from purchase to sale to the boss. */
 export function addTraceabilityRoutes(api: Api) {
   api.get('/factory/traceability', (request) => {
     needBoss(request)

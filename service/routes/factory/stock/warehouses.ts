@@ -20,19 +20,19 @@ import {
   type Warehouse,
   warehousesWithin,
   withoutCosts,
-  workableWarehouse,
+  permittedWarehouse,
 } from './stock'
 import { stockRows } from './inventory'
 
 /** The warehouses that the user may see, with a summary of their stock. */
 function warehouseRows(request: ApiRequest) {
-  const reach = request.may('warehouse.read') ? warehousesWithin(request) : undefined
+  const allowedWarehouses = request.may('warehouse.read') ? warehousesWithin(request) : undefined
   const stock = groupBy(
     stockRows(request).filter(({ quantity }) => quantity > 0),
     ({ warehouse_id }) => warehouse_id,
   )
   return ownRows(request, 'warehouse')
-    .filter(({ id }) => !reach || reach.has(id))
+    .filter(({ id }) => !allowedWarehouses || allowedWarehouses.has(id))
     .map((warehouse) => {
       const held = stock.get(warehouse.id) ?? []
       const units = new Set(held.map(({ item_unit }) => item_unit))
@@ -94,7 +94,7 @@ function editWarehouse(request: ApiRequest) {
 
 function requestedTransfer(request: ApiRequest): AllFields<TransferRequest> {
   const { body } = request
-  const warehouse = (id: unknown) => workableWarehouse(request, Number(id), 'warehouse.transfer')
+  const warehouse = (id: unknown) => permittedWarehouse(request, Number(id), 'warehouse.transfer')
   const demand = '请输入有效的调拨数量'
   return {
     from_warehouse_id: warehouse(body.from_warehouse_id),
@@ -141,15 +141,15 @@ function transfer(request: ApiRequest) {
 }
 
 function listTransfers(request: ApiRequest) {
-  const reach = warehousesWithin(request)
-  const asked = Number(request.query.warehouse_id) || undefined
-  if (reach && asked && !reach.has(asked)) return { list: [], total: 0 }
+  const allowedWarehouses = warehousesWithin(request)
+  const requestedId = Number(request.query.warehouse_id) || undefined
+  if (allowedWarehouses && requestedId && !allowedWarehouses.has(requestedId)) return { list: [], total: 0 }
   const { list, total } = ownPage(
     request,
     'inventory_log',
     {
       change_type: oneOf(['transfer_out', 'transfer_in']),
-      ...definedOnly({ warehouse_id: asked ?? (reach && oneOf(reach)) }),
+      ...definedOnly({ warehouse_id: requestedId ?? (allowedWarehouses && oneOf(allowedWarehouses)) }),
     },
     { newest: 'created_at', defaultSize: 20 },
   )

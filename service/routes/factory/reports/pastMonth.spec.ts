@@ -24,18 +24,18 @@ const REPORTS = [
     .map((type) => `export?type=${type}`),
 ]
 async function everyReport() {
-  const asked = [
+  const paths = [
     ...REPORTS.map((name) => `/reports-v2/${name}${name.includes('?') ? '&' : '?'}${MARCH}`),
     ...['profit', 'cost', 'labor'].map((type) => `/reports/result-sources?type=${type}&${MARCH}`),
   ]
-  const answers = await Promise.all(asked.map(async (path) => [path, await get(path)] as const))
+  const responses = await Promise.all(paths.map(async (path) => [path, await get(path)] as const))
   // Only the totals, because the unpaid part changes with each payment.
   const { sale } = await get(`/reports-v2/finance/trade-summary?${MARCH}`)
   const { domains } = await get('/reports-v2/annual?year=2027')
   const ofYear = Object.entries(domains as Record<string, { by_month?: Fields[] }>).map(
     ([name, { by_month }]) => [name, by_month?.find(({ month }) => month === '2027-03')] as const,
   )
-  return Object.fromEntries<unknown>([...answers, ...ofYear, ['credit', [sale.cash, sale.credit]]])
+  return Object.fromEntries<unknown>([...responses, ...ofYear, ['credit', [sale.cash, sale.credit]]])
 }
 
 /**
@@ -89,7 +89,7 @@ it('keeps stock, consumption and all reports of a month unchanged by entries in 
   const before = await everyReport()
   expect(before[stock]).toEqual(inTheEvening[stock])
 
-  const typed: Record<string, () => Promise<unknown>> = {
+  const entries: Record<string, () => Promise<unknown>> = {
     purchase: () => post('/factory/purchases', steelAt(99)),
     'opening stock': () => adjust(place, 500),
     'a count that finds less': () => adjust(place, -7),
@@ -120,9 +120,9 @@ it('keeps stock, consumption and all reports of a month unchanged by entries in 
       await dataOf(boss('DELETE', `/factory/purchases/${id}`))
     },
   }
-  for (const [what, type] of Object.entries(typed)) {
-    await type()
-    expect(await everyReport(), what).toEqual(before)
+  for (const [name, enter] of Object.entries(entries)) {
+    await enter()
+    expect(await everyReport(), name).toEqual(before)
   }
 })
 
@@ -160,15 +160,15 @@ it('values goods without a price at their known cost, including returned ones', 
   const { id } = await post('/factory/sales', { product_name: '拉手', quantity: 9, unit_price: 20 })
   await post(`/factory/sales/${id}/return`, { return_qty: 4 })
   await adjust({ warehouse_id: default_warehouse_id, material_id: hinge }, 5)
-  const lies = async (name: string) => {
+  const stockRows = async (name: string) => {
     const { list } = await get(`/factory/inventory?keyword=${name}`)
     return (list as Fields[]).map((row) => [row.warehouse_name, row.quantity, row.unit_cost])
   }
-  expect(await lies('拉手')).toEqual([
+  expect(await stockRows('拉手')).toEqual([
     ['展厅', 0, 2],
     ['成品仓', 4, 2],
   ])
-  expect(await lies('合页')).toEqual([
+  expect(await stockRows('合页')).toEqual([
     ['成品仓', 50, 0.5 * 11.25 + 1.5],
     ['展厅', 5, 0.5 * 11.25 + 1.5],
   ])
