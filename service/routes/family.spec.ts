@@ -15,10 +15,10 @@ const [year, month] = lastMonth.split('-').map(Number) as [number, number]
 
 let groupId = 0
 beforeEach(async () => {
-  groupId = await found('family')
+  groupId = await createGroup('family')
 })
 
-async function found(tier: string) {
+async function createGroup(tier: string) {
   const { data: group } = await man('POST', '/family/groups', { tier, name: '咱家' })
   const { data: invite } = await man('POST', '/family/invites', { groupId: group.groupId })
   expect(invite.code).toHaveLength(64)
@@ -26,12 +26,12 @@ async function found(tier: string) {
   return group.groupId as number
 }
 
-const monthOfGroup = async (ask: TestRequest, id = groupId) =>
-  (await ask('GET', `/family/overview?groupId=${id}&year=${year}&month=${month}`)).data.members
-const idOf = async (ask: TestRequest) =>
-  (await ask('GET', '/independent/export-personal-data')).data.account.id as number
-const show = (ask: TestRequest, switches: object, id = groupId) =>
-  ask('PATCH', '/family/members/visibility', { groupId: id, ...switches })
+const monthOfGroup = async (request: TestRequest, id = groupId) =>
+  (await request('GET', `/family/overview?groupId=${id}&year=${year}&month=${month}`)).data.members
+const idOf = async (request: TestRequest) =>
+  (await request('GET', '/independent/export-personal-data')).data.account.id as number
+const show = (request: TestRequest, switches: object, id = groupId) =>
+  request('PATCH', '/family/members/visibility', { groupId: id, ...switches })
 
 it("shows the same totals as the members' own pages", async () => {
   const rows = await monthOfGroup(brother)
@@ -53,8 +53,8 @@ it("shows the same totals as the members' own pages", async () => {
 
 it('hides what a member does not share', async () => {
   const [{ user_id: id, income, expense }] = await monthOfGroup(wife)
-  const day = (date: string, ask = wife) =>
-    ask('GET', `/family/members/${id}/daily?groupId=${groupId}&date=${date}`)
+  const day = (date: string, request = wife) =>
+    request('GET', `/family/members/${id}/daily?groupId=${groupId}&date=${date}`)
   expect(await day(`${lastMonth}-03`)).toMatchObject({ status: 403, data: null })
   expect((await day(`${lastMonth}-03`, man)).data.bookRows).toMatchObject([{ note: '房租' }])
 
@@ -82,7 +82,7 @@ it('hides what a member does not share', async () => {
 it('refuses access to non-members and former members', async () => {
   const id = (await monthOfGroup(man))[1].user_id
   await show(wife, { detail_visible: 1 })
-  const asked: [string, string, object?][] = [
+  const requests: [string, string, object?][] = [
     ['GET', `/family/overview?groupId=${groupId}&year=${year}`],
     ['GET', `/family/members?groupId=${groupId}`],
     ['GET', `/family/members/${id}/daily?groupId=${groupId}&date=${today()}`],
@@ -95,9 +95,12 @@ it('refuses access to non-members and former members', async () => {
   ]
   const { code } = (await man('POST', '/family/invites', { groupId })).data
   await brother('POST', '/family/leave', { groupId })
-  for (const ask of [stranger, brother])
-    for (const [method, path, body] of asked)
-      expect([path, (await ask(method, path, body as Record<string, unknown>)).status]).toEqual([path, 403])
+  for (const request of [stranger, brother])
+    for (const [method, path, body] of requests)
+      expect([path, (await request(method, path, body as Record<string, unknown>)).status]).toEqual([
+        path,
+        403,
+      ])
   // Codes created before he left are invalid, and membership in another group gives no access.
   expect((await brother('POST', '/family/invites/accept', { code })).status).toBe(400)
   const { groupId: own } = (await stranger('POST', '/family/groups', { tier: 'family', name: '别家' })).data
@@ -108,7 +111,7 @@ it('refuses access to non-members and former members', async () => {
 })
 
 it('shows in a travel group only expenses entered for that trip, and no wages', async () => {
-  const trip = await found('event_free')
+  const trip = await createGroup('event_free')
   await show(brother, { wage_visible: 1, detail_visible: 1 }, trip)
   const { data: categories } = await brother('GET', '/bookkeeping/categories')
   const spend = (note: string, amount: number, more: object = {}) =>
@@ -120,7 +123,7 @@ it('shows in a travel group only expenses entered for that trip, and no wages', 
     })
   await spend('海鲜', 240, { journey_id: trip })
   await spend('拖鞋', 15)
-  await spend('门票', 90, { journey_id: await found('event_free') })
+  await spend('门票', 90, { journey_id: await createGroup('event_free') })
   const ofTrip = (of: string) =>
     wife('GET', `/family/overview?groupId=${trip}&year=${of.slice(0, 4)}&month=${Number(of.slice(5, 7))}`)
   const [, , { user_id: id, ...sums }] = (await ofTrip(today())).data.members
@@ -133,8 +136,8 @@ it('shows in a travel group only expenses entered for that trip, and no wages', 
 
 it('adds no member without their consent, and passes the group on when its owner leaves', async () => {
   const { data: child } = await wife('POST', '/family/managed', { groupId, name: ' 小宝 ' })
-  const promote = (ask: TestRequest, user_id: unknown) =>
-    ask('POST', `/family/managed/${child.id}/promote`, { groupId, user_id })
+  const promote = (request: TestRequest, user_id: unknown) =>
+    request('POST', `/family/managed/${child.id}/promote`, { groupId, user_id })
   const brotherId = (await monthOfGroup(man))[2].user_id
   expect((await promote(wife, brotherId)).status).toBe(403)
   expect((await promote(man, await idOf(stranger))).status).toBe(400)

@@ -90,8 +90,8 @@ export function joinFamily(
 }
 
 /**
- * Removes a member. Invitation codes are deleted, so that nobody returns uninvited. Another member becomes
- * the owner.
+ * Removes a member, and the group if he was the last one. If he was the owner, another member becomes it.
+ * Deletes the invitation codes, so that he can't return uninvited.
  */
 function leave(db: Database, { id, group_id, role }: Member) {
   db.remove('family_member', id)
@@ -210,11 +210,11 @@ function memberDay(request: ApiRequest): FamilyDaily {
       // Fines are listed with the wages, as negative amounts.
       amount: (source !== 'manual' && type === 'expense' ? -fen : fen) / 100,
     }))
-  const told = (isWage: boolean) =>
+  const rowsOf = (isWage: boolean) =>
     rows
       .filter((row) => row.isWage === isWage)
       .map(({ id, type, note, amount }) => ({ id, type, note, amount }))
-  return { wageRows: told(true), bookRows: told(false) }
+  return { wageRows: rowsOf(true), bookRows: rowsOf(false) }
 }
 
 function setVisibility(request: ApiRequest) {
@@ -267,19 +267,19 @@ function addGroupRoutes(api: Api) {
 }
 
 function addManagedRoutes(api: Api) {
-  const described = ({ id, name, status }: Row<ManagedFields>): AllFields<FamilyManagedProfile> => ({
+  const profileView = ({ id, name, status }: Row<ManagedFields>): AllFields<FamilyManagedProfile> => ({
     id,
     name,
     status,
   })
   api.get('/family/managed', (request) => {
     const { group_id } = membership(request, request.query.groupId)
-    return { profiles: request.db.find('family_managed', { group_id }).map(described) }
+    return { profiles: request.db.find('family_managed', { group_id }).map(profileView) }
   })
   api.post('/family/managed', (request) => {
     const { group_id } = membership(request, request.body.groupId)
     const name = requestedName(request.body.name, '姓名必填且最多20个字')
-    return described(
+    return profileView(
       request.db.insert('family_managed', { group_id, name, status: 'active', member_id: null }),
     )
   })
@@ -291,13 +291,13 @@ function addManagedRoutes(api: Api) {
     // Only people who accepted an invitation are members, so nobody is added without consent.
     const member = db.first('family_member', { group_id, user_id: number(body.user_id) || 0 })
     if (!member || member.id === owner.id) return refuse('对方还没有接受本组的邀请，请先把邀请码发给TA')
-    return described(
+    return profileView(
       db.change('family_managed', profile.id, { status: 'promoted', member_id: member.user_id }),
     )
   })
 }
 
-/** Shared ledgers of families and travel groups. */
+/** Endpoints for the shared ledgers of families and travel groups. */
 export function addFamilyRoutes(api: Api) {
   addGroupRoutes(api)
   api.get('/family/overview', overview)

@@ -18,7 +18,7 @@ import { withoutTeamDuplicates, type OutputRecord, quantitiesOf, mostFrequentUni
 import { configOf } from '../base/config'
 import { groupBy, isBoss, ownRows, yuanOf } from '../base/shared'
 import { lowStock } from '../stock/inventory'
-import { openBy } from '../trade/accountPeriods'
+import { openAmountsOf } from '../trade/accountPeriods'
 
 const DAYS_SHOWN = 14
 const REPORTS_RIGHT = 'factory.reports.view'
@@ -59,7 +59,7 @@ function dashboard(request: ApiRequest): AllFields<DashboardSummary> {
    * belong to the whole factory.
    */
   const overdue = (direction: 'receivable' | 'payable') =>
-    teamsWithin(request, REPORTS_RIGHT) ? undefined : yuanOf(openBy(request, direction).overdue)
+    teamsWithin(request, REPORTS_RIGHT) ? undefined : yuanOf(openAmountsOf(request, direction).overdue)
 
   const { quantity, unit, quantities } = quantitiesOf(on(day))
   const before = quantitiesOf(on(addDays(day, -1)))

@@ -33,8 +33,8 @@ type RecipeInput = {
   unit: string
   warehouse_id: number | null
   /**
-   * The quantity before the first correction. The consumption of a material is divided by it among the products
-   * that use the material, so that one correction doesn't cause another.
+   * The quantity before the first correction. The consumption of a material is divided by it among the
+   * products that use the material, so that one correction doesn't cause another.
    */
   split_quantity?: number
   material_type: string
@@ -260,7 +260,8 @@ function reverseFlow(
 
 /**
  * Adjusts the stock by the difference between a changed report and its former version. If too little is in
- * stock, takes what there is, because a shortage must not delay wages; the next stocktaking corrects the rest.
+ * stock, takes what there is, because a shortage must not delay wages; the next stocktaking corrects the
+ * rest.
  */
 function applyDifference(request: ApiRequest, way: Direction, refId: number, before: Flow[], after: Flow[]) {
   const moved = groupBy(

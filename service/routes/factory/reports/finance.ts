@@ -6,7 +6,7 @@ import { type Books, groupBy, ownRows, yuanOf } from '../base/shared'
 import { factoryBook } from '../books/factoryBook'
 import type { Movement } from '../base/money'
 import { peopleWithVisibleWages } from '../base/managedPeople'
-import { openBy } from '../trade/accountPeriods'
+import { openAmountsOf } from '../trade/accountPeriods'
 import { debtsOf } from '../trade/debts'
 import type { Trade } from '../base/trades'
 import { type Side, SIDES } from '../trade/sides'
@@ -16,7 +16,7 @@ import { type Period, requestedPeriod } from './reporting'
  * Returns a handler for the total of all open debts and the overdue part, including debts entered by hand.
  */
 export const openDebtReport = (direction: 'receivable' | 'payable') => (request: ApiRequest) => {
-  const { unpaid, overdue } = openBy(request, direction)
+  const { unpaid, overdue } = openAmountsOf(request, direction)
   return { totalAmount: yuanOf(unpaid), overdueAmount: yuanOf(overdue) }
 }
 

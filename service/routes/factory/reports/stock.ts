@@ -69,8 +69,8 @@ export const stockOfType = (type: 'product' | 'material') => (request: ApiReques
 const TAKEN = ['production_consume', 'material_out', 'adjustment_out']
 
 /**
- * Stock movements that used up materials, by production or by manual withdrawal, with their cost at that time in
- * `fen`. Excludes withdrawals that belong to a document, such as a cancelled purchase.
+ * Stock movements that used up materials, by production or by manual withdrawal, with their cost at that time
+ * in `fen`. Excludes withdrawals that belong to a document, such as a cancelled purchase.
  */
 export function materialsUsed(books: Books, { start, end }: Period) {
   const materials = byId(ownRows(books, 'material'))

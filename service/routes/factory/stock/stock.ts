@@ -286,8 +286,8 @@ export function movedBy(request: ApiRequest, refId: number, isCounted = (_line: 
 }
 
 /**
- * The ids of the warehouses to which the user's right is limited: undefined if it applies to all, an empty set
- * without the right.
+ * The ids of the warehouses to which the user's right is limited: undefined if it applies to all, an empty
+ * set without the right.
  */
 export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.read') {
   if (!request.may(right)) return new Set<number>()
@@ -300,8 +300,8 @@ export function warehousesWithin(request: ApiRequest, right: Right = 'warehouse.
 }
 
 /**
- * Returns the id, by default that of the requested warehouse, or refuses if the user may not see and change its
- * stock. Doesn't check that the warehouse exists.
+ * Returns the id, by default that of the requested warehouse, or refuses if the user may not see and change
+ * its stock. Doesn't check that the warehouse exists.
  */
 export function permittedWarehouse(
   request: ApiRequest,

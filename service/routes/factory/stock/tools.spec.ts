@@ -18,7 +18,7 @@ const tool = (more: Fields) => ({
   ...more,
 })
 
-it('lends tools once for a repeated request, refuses to take back more than were lent, and keeps damaged ones out of stock', async () => {
+it('lends tools once per request, takes back at most those lent, and keeps damaged ones out of stock', async () => {
   const entry = tool({ borrower: '王芳', loan_time: '2026-03-05 14:07:09', idempotency_key: 'web-loan:1-a' })
   const { data: loan } = await boss('POST', '/factory/tool-loans', entry)
   expect((await boss('POST', '/factory/tool-loans', entry)).data.id).toBe(loan.id)

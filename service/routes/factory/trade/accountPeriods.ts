@@ -12,7 +12,7 @@ import { fenOf, sum } from '../../../fields'
 import { type Books, ownRow, ownRows, yuanOf } from '../base/shared'
 import { bookDocument } from '../base/posting'
 import { needFactoryWideRight } from '../base/managedPeople'
-import { debtsOf, debtSums, fenPaid, ON_CREDIT, openDebts } from './debts'
+import { debtsOf, debtSums, requestedPaymentFen, ON_CREDIT, openDebts } from './debts'
 import { notedItem, notedItems, openFen } from './notedDebts'
 import { type Side, SIDES } from './sides'
 
@@ -52,7 +52,7 @@ function ledger(request: ApiRequest) {
   needFactoryWideRight(request, 'factory.reports.view')
   const type = request.query.type === 'payable' ? 'payable' : 'receivable'
   /** Sorts open debts first, then by due date. */
-  const place = ({ status, due_date }: { status: string; due_date: string }) =>
+  const sortKey = ({ status, due_date }: { status: string; due_date: string }) =>
     `${Number(status === 'settled')}${due_date}`
   const list = [...tradeItems(request, type), ...notedItems(request, type)]
     .filter(({ status }) => request.query.overdue !== '1' || status === 'overdue')
@@ -63,12 +63,14 @@ function ledger(request: ApiRequest) {
           overdue_days: item.status === 'overdue' ? daysLate(item.due_date) : 0,
         }) satisfies AccountPeriodItem,
     )
-    .sort((one, other) => place(one).localeCompare(place(other)))
+    .sort((one, other) => sortKey(one).localeCompare(sortKey(other)))
   return { list }
 }
 
-/** Open and overdue amounts in fen, including debts entered by hand. */
-export function openBy(books: Books, type: DebtDirection) {
+/**
+ * The unpaid total of all receivables or payables and its overdue part, in fen, with debts entered by hand.
+ */
+export function openAmountsOf(books: Books, type: DebtDirection) {
   const noted = notedItems(books, type)
   const trades = openDebts(books, SIDE_OF[type])
   const unpaid = (debts: typeof trades) => sum(debts, ({ unpaid_amount }) => fenOf(unpaid_amount))
@@ -84,7 +86,7 @@ function summary(request: ApiRequest) {
   const rows = (['receivable', 'payable'] as const).map((type) => {
     const noted = sum(notedItems(request, type), ({ total_amount }) => fenOf(total_amount))
     const total = debtSums(request, SIDE_OF[type]).total + noted
-    const { unpaid, overdue } = openBy(request, type)
+    const { unpaid, overdue } = openAmountsOf(request, type)
     return {
       type,
       total_amount: yuanOf(total),
@@ -138,7 +140,7 @@ function reminders(request: ApiRequest): AllFields<SettlementReminders> {
 function markPaid(request: ApiRequest) {
   const debt = ownRow(request, 'noted_debt', request.id)
   request.demand(`${SIDES[SIDE_OF[debt.type]].right}.create`)
-  const fen = fenPaid(request, openFen([notedItem(request, debt)]))
+  const fen = requestedPaymentFen(request, openFen([notedItem(request, debt)]))
   const payment = request.db.insert('noted_payment', {
     factory_id: debt.factory_id,
     debt_id: debt.id,

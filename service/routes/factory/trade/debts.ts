@@ -86,8 +86,8 @@ export function debtSums(books: Books, side: Side) {
   }
 }
 
-/** Parses a payment in fen, which can't exceed the open amount. */
-export function fenPaid({ body }: ApiRequest, open: number): number {
+/** The requested payment, converted from yuan to fen. Refuses more than `open`, the unpaid amount in fen. */
+export function requestedPaymentFen({ body }: ApiRequest, open: number): number {
   const fen = fenOf(body.amount)
   if (!(fen > 0)) refuse('请填写有效金额')
   if (fen > open) refuse(open ? `金额超过未结的 ${fenText(open)}` : '这笔账款已经结清')
@@ -113,9 +113,9 @@ export function deletePayment(books: Books, side: Side, id: number) {
   const payment = ownRows(books, paid, { id })[0]
   if (!payment) return
   const { trade_id } = payment
-  const hasGoneBack =
+  const wasRefunded =
     side === 'sale' && ownRows(books, 'sale_return', { trade_id }).some(({ paid_back }) => paid_back > 0)
-  if (hasGoneBack) refuse('这笔收款已随退货退过钱，不能冲正')
+  if (wasRefunded) refuse('这笔收款已随退货退过钱，不能冲正')
   books.db.remove(paid, id)
   updateSettledAt(books, side, trade_id)
 }
@@ -231,18 +231,18 @@ export function addDebtRoutes(api: Api, side: Side, path: string, settle: string
   })
   api.delete(`${path}/:id/${paid}s/:paymentId`, (request) => {
     const trade = ownTrade(request, side, request.id)
-    const word = paid === 'receipt' ? '收款' : '付款'
-    const payment = ownRow(request, paid, request.params.paymentId, `这笔${word}已撤回`)
-    if (payment.trade_id !== trade.id) refuse(`没有这笔${word}`, 404)
+    const label = paid === 'receipt' ? '收款' : '付款'
+    const payment = ownRow(request, paid, request.params.paymentId, `这笔${label}已撤回`)
+    if (payment.trade_id !== trade.id) refuse(`没有这笔${label}`, 404)
     deletePayment(request, side, payment.id)
     unbookDocument(request, payment.id)
-    audit(request, '财务', `撤回${word}：${plainText(trade[party])} ${fenText(fenOf(payment.amount))}`)
+    audit(request, '财务', `撤回${label}：${plainText(trade[party])} ${fenText(fenOf(payment.amount))}`)
     return { id: payment.id }
   })
   api.post(`${path}/:id/${settle}`, (request) => {
     const trade = ownTrade(request, side, request.id)
     if (trade.payment_mode !== ON_CREDIT.payment_mode) refuse('账款不存在', 404)
-    const amount = yuanOf(fenPaid(request, unpaidFen(request, side, trade)))
+    const amount = yuanOf(requestedPaymentFen(request, unpaidFen(request, side, trade)))
     const day = requestedPastDay(request.body[`${paid}_date`])
     const method = text(request.body[`${paid}_method`]) || null
     const payment = request.db.insert(paid, {

@@ -25,7 +25,7 @@ function generate(request: ApiRequest) {
   return { codes }
 }
 
-/** Endpoints for the codes with which suppliers connect to the factory. */
+/** Endpoints with which the boss lists, creates and deletes the codes that suppliers need to connect. */
 export function addSupplierInviteRoutes(api: Api) {
   const path = '/factory/supplier-invite-codes'
   api.get(path, (request) => {

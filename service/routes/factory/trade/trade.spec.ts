@@ -196,9 +196,9 @@ it.each(['客户', '供应商'])('refuses a second %s with the same name', async
   const path = label === '客户' ? '/factory/customers' : '/factory/suppliers'
   const { id } = await post(path, { name: '王老板' })
   const other = await post(path, { name: '李老板' })
-  const taken = { status: 400, message: `${label}「王老板」已存在` }
-  expect(await boss('POST', path, { name: ' 王老板 ' })).toMatchObject(taken)
-  expect(await boss('PUT', `${path}/${other.id}`, { name: '王老板' })).toMatchObject(taken)
+  const duplicate = { status: 400, message: `${label}「王老板」已存在` }
+  expect(await boss('POST', path, { name: ' 王老板 ' })).toMatchObject(duplicate)
+  expect(await boss('PUT', `${path}/${other.id}`, { name: '王老板' })).toMatchObject(duplicate)
   expect((await boss('PUT', `${path}/${id}`, { name: '王老板', phone: '13911112222' })).status).toBe(200)
   close()
 })

@@ -107,7 +107,10 @@ function itemNamed(request: ApiRequest, name: string, warehouse_id?: number) {
   return named.find(isHeld) ?? named[0]
 }
 
-/** Creates a sale and takes the goods from stock. Items that were never stocked are only recorded. */
+/**
+ * Creates a sale and takes the goods from stock. Goods that are neither a product nor a material have no
+ * stock, so only the sale is recorded.
+ */
 function sell(request: ApiRequest): AllFields<SalesOrder> {
   const name = text(request.body.product_name)
   const wanted = Number(request.body.warehouse_id) || undefined
@@ -148,8 +151,8 @@ function reverse(request: ApiRequest, side: Side): Shown {
   if (row.status !== 'active') return showTrade(row)
   checkSnapshot(showTrade(row), request.body.expected_snapshot)
   if (ownRows(request, SIDES[side].paid, { trade_id: row.id }).length) {
-    const way = ownRows(request, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
-    refuse(`单据已有收付款，不能冲销${way}`)
+    const hint = ownRows(request, 'ledger_account').length ? '；记错的收付款可在「会计凭证」冲正' : ''
+    refuse(`单据已有收付款，不能冲销${hint}`)
   }
   const moved = movedQuantity(request, row)
   if (moved)
@@ -194,7 +197,7 @@ function addDealRoutes(api: Api, side: Side, path: string, create: (request: Api
 }
 
 /** Updates a corrected name in all documents; otherwise one partner would look like two. */
-function renameIn(request: ApiRequest, side: Side, { id, name }: Row<{ name: string }>) {
+function updatePartnerName(request: ApiRequest, side: Side, { id, name }: Row<{ name: string }>) {
   const { party, paid } = SIDES[side]
   const key = `${party}_id` as 'customer_id' | 'supplier_id'
   const trades = ownRows(request, side, { [key]: id } as { customer_id: number }).filter(
@@ -269,7 +272,7 @@ function printSale(request: ApiRequest): AllFields<SalePrintSheet> {
   }
 }
 
-/** Endpoints for sales, purchases, customers and suppliers. */
+/** Endpoints for sales and purchases, the debts from them, and customers and suppliers. */
 export function addTradeRoutes(api: Api) {
   addDealRoutes(api, 'purchase', '/factory/purchases', purchase)
   addDealRoutes(api, 'sale', '/factory/sales', sell)
@@ -295,7 +298,7 @@ export function addTradeRoutes(api: Api) {
       searched: ['name', 'contact', 'contact_person', 'phone'],
       after(done, partner, request) {
         auditChanges(label)(done, partner, request)
-        renameIn(request, side, partner)
+        updatePartnerName(request, side, partner)
       },
       beforeDelete: (row, request) => {
         if (openDebts(request, side).some(({ party_id }) => party_id === row.id))

@@ -36,12 +36,19 @@ const mayEnterPast = (request: ApiRequest) =>
 
 const NO_WEIGHTS: Weights = { gross_weight: null, tare_weight: null, net_weight: null }
 
-/** Parses the quantity of a report: a count in the product's unit, or the net weight in kilograms. */
-export function measured(product: Product, body: Fields, quantity: unknown): Weights & { quantity: number } {
+/**
+ * Parses the quantity and weights of a report: a count in the product's unit, or kilograms if it's weighed.
+ */
+export function requestedQuantity(
+  product: Product,
+  body: Fields,
+  quantity: unknown,
+): Weights & { quantity: number } {
   if (!isWeighed(product)) {
     const { name, unit } = product
-    const told = text(body.unit) || unit
-    const each = unitsIn(told, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${told}」录入`)
+    const reportedUnit = text(body.unit) || unit
+    const each =
+      unitsIn(reportedUnit, unit) ?? refuse(`「${name}」按「${unit}」计量，不能按「${reportedUnit}」录入`)
     return { ...NO_WEIGHTS, quantity: rounded(each.times(positive(quantity, '请填写有效数量'))) }
   }
   const [gross, tare] = [number(body.gross_weight), number(body.tare_weight)]
@@ -56,10 +63,10 @@ const dayEntered = ({ enteredAt }: ApiRequest) => enteredAt.slice(0, 10)
 /** Parses the day of the work. Days further back than `daysBack` need a permission. */
 export function reportedDay(
   request: ApiRequest,
-  asked: unknown = request.body.work_date || dayEntered(request),
+  value: unknown = request.body.work_date || dayEntered(request),
   daysBack = WORKER_DAYS_BACK,
 ) {
-  const day = workDay(asked)
+  const day = workDay(value)
   // Prices are those of the time of entry, so they can't apply to later work.
   if (day > dayEntered(request)) refuse('不能选择未来时间')
   if (day < addDays(dayEntered(request), -daysBack) && !mayEnterPast(request))
@@ -68,12 +75,12 @@ export function reportedDay(
 }
 
 /**
- * Notifies the bosses of output that a person enters for a past day, with the months whose wages it changes.
+ * Notifies the bosses if the output was entered for a past day, and names the months whose wages it changes.
  */
-export function reportPastOutput(request: ApiRequest, told: string, records: OutputRecord[]) {
+export function notifyOfPastOutput(request: ApiRequest, description: string, records: OutputRecord[]) {
   if (!records[0]?.is_retroactive) return
   const months = [...new Set(records.map(({ salary_month }) => monthText(salary_month)))].join('、')
-  const content = `${request.user.nickname}补记：${told}，算入${months}的工资`
+  const content = `${request.user.nickname}补记：${description}，算入${months}的工资`
   sendMessage(request.db, bossesOf(request), { type: 'record', title: '补记产量', content })
 }
 
@@ -102,8 +109,8 @@ function workTime(
 ) {
   const { body, user, enteredAt } = request
   const isOwn = worker.id === user.id || (made.group_report_id && worker.group_id === user.group_id)
-  const told = workMoment(body.work_time)
-  if (told) return told
+  const reported = workMoment(body.work_time)
+  if (reported) return reported
   if (isOwn && enteredAt.startsWith(work_date)) return enteredAt.slice(0, 16).replace(' ', 'T')
   const deleted = ownRows(request, 'deleted_output', {
     user_id: worker.id,
@@ -117,7 +124,7 @@ function workTime(
  * Updates the wages that pay for these records of one person, and those of the month of the work, where
  * attendance may count.
  */
-export function noteWork(request: ApiRequest, ...records: OutputRecord[]) {
+export function updateWagesOfRecords(request: ApiRequest, ...records: OutputRecord[]) {
   const months = records.flatMap(({ work_date, salary_month }) => [monthOf(work_date), salary_month])
   for (const month of new Set(months)) updateWages(request, records[0]!.user_id, month)
 }
@@ -160,6 +167,6 @@ export function bookOutput(
   } as const
   const record = db.insert('output', { ...output, ...payFor(request, output, agreed) })
   removeAbsences(request, worker.id, [work_date])
-  noteWork(request, record)
+  updateWagesOfRecords(request, record)
   return record
 }

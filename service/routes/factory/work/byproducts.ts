@@ -8,7 +8,7 @@ import { toProductUnits, ownProduct, isWeighed } from '../base/products'
 import { ownRows, groupBy, ownRow } from '../base/shared'
 import { isMonthClosed } from '../pay/payMonths'
 import { byproductsOf, updateStockAfterReport } from '../products/recipes'
-import { noteWork, bookOutput } from './booking'
+import { updateWagesOfRecords, bookOutput } from './booking'
 
 /**
  * Credits a worker with the paid by-products of a report, at the price of earlier credits. Credits in closed
@@ -30,7 +30,7 @@ function creditByproducts(
   )
   const open = before.filter((row) => !isPaid(row))
   for (const { id } of open) request.db.remove('output', id)
-  if (open.length) noteWork(request, ...open)
+  if (open.length) updateWagesOfRecords(request, ...open)
   for (const { product_id, quantity: made, work_date } of records) {
     const units = toProductUnits(ownProduct(request, product_id), made)
     for (const line of byproductsOf(request, product_id).filter(({ payable }) => payable)) {
@@ -80,8 +80,8 @@ function goodsIn(request: ApiRequest, records: Row<OutputRecord>[]) {
 }
 
 /**
- * Updates the stock and the workers' by-product credits after a report was created or changed. `before`
- * contains its former records. Without workers, only the quality has changed.
+ * Updates the stock and the workers' by-product credits after a report was created, changed or deleted.
+ * `before` contains its former records. If only the quality has changed, `workers` is empty: credits stay.
  */
 export function updateStockAndCredits(
   request: ApiRequest,

@@ -12,7 +12,7 @@ import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { sendMessage } from '../../messages'
 import { bossesOf, memberOf, membersOf } from '../base/members'
-import { updateCompletedQuantity, productAtWork, reportLeaverOutput } from './output'
+import { updateCompletedQuantity, productAtWork, notifyOfLeaverOutput } from './output'
 import { updateStockAndCredits } from './byproducts'
 import { bookOutput } from './booking'
 import { isMonthClosed } from '../pay/payMonths'
@@ -141,11 +141,11 @@ const replacementOrderOf = (request: ApiRequest, { id }: Row<Order>) =>
  * boss has closed meanwhile. The user may have worked on it for hours. The bosses are notified, and decide
  * about the surplus.
  */
-function createReplacementOrder(request: ApiRequest, order: Row<Order>, then: Row<Order>) {
-  const known = replacementOrderOf(request, order)
-  if (known) return known
-  const { product_id, product_name, unit, target_quantity, unit_price } = then
-  const { deadline, priority, issuer_name, remark } = then
+function createReplacementOrder(request: ApiRequest, order: Row<Order>, orderAtEntry: Row<Order>) {
+  const existing = replacementOrderOf(request, order)
+  if (existing) return existing
+  const { product_id, product_name, unit, target_quantity, unit_price } = orderAtEntry
+  const { deadline, priority, issuer_name, remark } = orderAtEntry
   const other = order.assignee_id !== request.user.id && request.db.get('account', Number(order.assignee_id))
   const meanwhile = other ? `${other.nickname}也接了` : '这张工单后来结束了'
   const content = `${request.user.nickname}没有网络时接了「${product_name}」${target_quantity}${unit}的工单，${meanwhile}。已给${request.user.nickname}另开一张，做了的照常报工；多出来的请在派工工单里改计划或平账。`
@@ -173,13 +173,13 @@ function createReplacementOrder(request: ApiRequest, order: Row<Order>, then: Ro
 }
 
 function accept(request: ApiRequest) {
-  const present = requestedOrder(request)
-  const then = request.asEntered('dispatch_order', present)
+  const currentOrder = requestedOrder(request)
+  const orderAtEntry = request.asEntered('dispatch_order', currentOrder)
   const isFor = ({ assignee_id }: Row<Order>) => !assignee_id || assignee_id === request.user.id
-  const isGone = !isFor(present) || present.status === 'completed'
-  if (isGone && then.status === 'pending' && isFor(then))
-    return createReplacementOrder(request, present, then)
-  const order = needOwnOrder(request, present, ...OPEN_STATES)
+  const isUnavailable = !isFor(currentOrder) || currentOrder.status === 'completed'
+  if (isUnavailable && orderAtEntry.status === 'pending' && isFor(orderAtEntry))
+    return createReplacementOrder(request, currentOrder, orderAtEntry)
+  const order = needOwnOrder(request, currentOrder, ...OPEN_STATES)
   if (order.status !== 'pending') return order
   return changeOrder(request, order.id, { status: 'accepted', assignee_id: request.user.id })
 }
@@ -193,13 +193,13 @@ function reject(request: ApiRequest) {
 }
 
 function complete(request: ApiRequest) {
-  const named = requestedOrder(request)
-  const present = replacementOrderOf(request, named) ?? named
-  const then = request.asEntered('dispatch_order', present)
+  const requested = requestedOrder(request)
+  const currentOrder = replacementOrderOf(request, requested) ?? requested
+  const orderAtEntry = request.asEntered('dispatch_order', currentOrder)
   // If the worker accepted the order offline, its state at that time counts.
   const order = needOwnOrder(
     request,
-    ACCEPTED_STATES.includes(then.status) ? then : present,
+    ACCEPTED_STATES.includes(orderAtEntry.status) ? orderAtEntry : currentOrder,
     ...ACCEPTED_STATES,
   )
   const { quantity } = parseChange.done(request.body)
@@ -219,8 +219,8 @@ function complete(request: ApiRequest) {
     agreed,
   )
   updateStockAndCredits(request, record, [request.user])
-  reportLeaverOutput(request, record)
-  return updateCompletedQuantity(request, present, quantity)
+  notifyOfLeaverOutput(request, record)
+  return updateCompletedQuantity(request, currentOrder, quantity)
 }
 
 /** Fields of an order that is closed early: the missing quantity and the reason. */
@@ -300,7 +300,7 @@ function readCode(request: ApiRequest): ScanResolution {
   }
 }
 
-/** Endpoints for work orders and scanned labels. */
+/** Endpoints for work orders, and one that reads the scanned label of a product or an order. */
 export function addDispatchRoutes(api: Api) {
   const path = '/factory/dispatch-orders'
   api.get(`${path}/my`, ownOrders)

@@ -143,16 +143,16 @@ describe('output of a past day', () => {
   })
 
   it('can be reported for a team with the permission, and notifies the boss of the wages that change', async () => {
-    const tell = (work_date: string) =>
+    const reportForTeam = (work_date: string) =>
       worker('POST', '/factory/records/group-report', {
         group_id: me.group_id,
         product_id: bench.id,
         total_quantity: 5,
         work_date,
       })
-    expect((await tell(daysAgo(4))).message).toContain('没有补记权限')
+    expect((await reportForTeam(daysAgo(4))).message).toContain('没有补记权限')
     await allow(true)
-    const { group_report_id } = (await tell(daysAgo(4))).data
+    const { group_report_id } = (await reportForTeam(daysAgo(4))).data
     const { records } = (await boss('GET', `/factory/records/group/${group_report_id}`)).data
     const [year, month] = String(records[0].salary_month).split('-')
     expect(await newest()).toMatchObject({
@@ -170,8 +170,8 @@ it('doesn’t let workers delete output whose quality others have judged', async
     const entry = { product_id: bench.id, quantity: 3, reported_for_user_id: user_id, quality }
     return (await boss('POST', '/factory/records', entry)).data.id as number
   }
-  const remove = async (who: TestRequest, id: number) =>
-    (await who('DELETE', `/factory/records/${id}`, { reason: '重报' })).status
+  const remove = async (request: TestRequest, id: number) =>
+    (await request('DELETE', `/factory/records/${id}`, { reason: '重报' })).status
   const [good, defective, corrected] = [await enter('good'), await enter('defective'), await enter('good')]
   await boss('PUT', `/factory/records/${corrected}`, { quality: 'returned' })
   expect([
@@ -192,8 +192,8 @@ it('accepts output of a production line only as a team report', async () => {
   const own = (await worker('POST', '/factory/records', { product_id: bench.id, quantity: 1 })).data
   await boss('PUT', `/factory/products/${list[0].id}`, { wage_mode: 'pipeline' })
   const report = { product_id: bench.id, quantity: 2 }
-  for (const who of [worker, boss]) {
-    const { message } = await who('POST', '/factory/records', {
+  for (const request of [worker, boss]) {
+    const { message } = await request('POST', '/factory/records', {
       ...report,
       reported_for_user_id: own.user_id,
     })
@@ -246,8 +246,8 @@ it('refuses a team report until its sender knows of other reports of the same ou
     await boss('POST', '/factory/products', { name: '滑轨', unit: '副', unit_price: 3 })
   ).data
   const { roster } = (await worker('GET', `/factory/group-roster/${group_id}`)).data as { roster: Fields[] }
-  const tell = (who: TestRequest, reports?: number, key?: string) =>
-    who(
+  const reportForTeam = (request: TestRequest, reports?: number, key?: string) =>
+    request(
       'POST',
       '/factory/records/group-report',
       {
@@ -264,20 +264,20 @@ it('refuses a team report until its sender knows of other reports of the same ou
     return list.reduce((sum: number, { amount }: { amount: number }) => sum + amount, 0) / roster.length
   }
 
-  expect((await tell(worker, 0, 'first')).status).toBe(200)
-  const refused = await tell(boss, 0)
+  expect((await reportForTeam(worker, 0, 'first')).status).toBe(200)
+  const refused = await reportForTeam(boss, 0)
   expect(refused).toMatchObject({ status: 409, data: { code: 'CONFLICT', server: { reports: 1 } } })
   expect(refused.message).toMatch(/已为全组报过「滑轨」，每人10副$/)
   // The first response was lost. The worker's own reports don't count as reports of others.
-  expect((await tell(worker, 0, 'first')).status).toBe(200)
+  expect((await reportForTeam(worker, 0, 'first')).status).toBe(200)
   expect(await owed()).toBe(30)
 
-  expect((await tell(boss, 1)).status).toBe(200)
-  expect((await tell(worker, 0)).status).toBe(409)
-  expect((await tell(worker, 1)).status).toBe(200)
+  expect((await reportForTeam(boss, 1)).status).toBe(200)
+  expect((await reportForTeam(worker, 0)).status).toBe(409)
+  expect((await reportForTeam(worker, 1)).status).toBe(200)
   expect(await owed()).toBe(90)
   // Clients that don't send the number aren't refused.
-  expect((await tell(boss)).status).toBe(200)
+  expect((await reportForTeam(boss)).status).toBe(200)
 })
 
 it('pays output in full even if the materials are missing in stock', async () => {
@@ -330,15 +330,22 @@ it('lets a manager of one team enter and change output only there', async () => 
   const manager = as('13800000004')
   const { list } = (await boss('GET', '/factory/staff')).data as { list: (Fields & { id: number })[] }
   const workers = list.filter((person) => person.factory_role === 'worker' && person.group_id)
-  const mine = workers[0]!
-  const theirs = workers.find((person) => person.group_id !== mine.group_id)!
+  const ownTeamWorker = workers[0]!
+  const otherTeamWorker = workers.find((person) => person.group_id !== ownTeamWorker.group_id)!
   const { id } = list.find(({ factory_role }) => factory_role === 'manager')!
-  await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [mine.group_id] })
+  await boss('PUT', `/factory/roles/users/${id}/scopes`, { group_ids: [ownTeamWorker.group_id] })
 
-  const bookFor = (ask: TestRequest, person: Fields) =>
-    ask('POST', '/factory/records', { product_id: bench.id, quantity: 1, reported_for_user_id: person.id })
-  expect([(await bookFor(manager, mine)).status, (await bookFor(manager, theirs)).status]).toEqual([200, 403])
-  const elsewhere = (await bookFor(boss, theirs)).data.id as number
+  const bookFor = (request: TestRequest, person: Fields) =>
+    request('POST', '/factory/records', {
+      product_id: bench.id,
+      quantity: 1,
+      reported_for_user_id: person.id,
+    })
+  expect([
+    (await bookFor(manager, ownTeamWorker)).status,
+    (await bookFor(manager, otherTeamWorker)).status,
+  ]).toEqual([200, 403])
+  const elsewhere = (await bookFor(boss, otherTeamWorker)).data.id as number
   expect((await manager('PUT', `/factory/records/${elsewhere}`, { quantity: 2 })).status).toBe(403)
   expect((await manager('DELETE', `/factory/records/${elsewhere}`, { reason: '试试' })).status).toBe(403)
 })

@@ -23,7 +23,14 @@ import { changeConfig, configOf } from '../base/config'
 import { audit, isBoss, needBoss, ownRow, ownPage, ownRows, positive, yuanOf } from '../base/shared'
 import { type OutputRecord, quantitiesOf } from '../base/output'
 import { priceAgreed } from '../pay/reprice'
-import { bookOutput, measured, noteWork, requestedQuality, reportedDay, reportPastOutput } from './booking'
+import {
+  bookOutput,
+  requestedQuantity,
+  updateWagesOfRecords,
+  requestedQuality,
+  reportedDay,
+  notifyOfPastOutput,
+} from './booking'
 import { recordsOfSameReport, updateStockAndCredits } from './byproducts'
 
 declare module '../../../database' {
@@ -32,7 +39,10 @@ declare module '../../../database' {
   }
 }
 
-/** People whose output the user may see: only himself without the right to factory reports. */
+/**
+ * A filter (`has`, `rows`) for the people whose output the user may see: only himself without the right to
+ * view factory reports.
+ */
 export const peopleWithVisibleOutput = (request: ApiRequest) => visiblePeople(request, 'factory.reports.view')
 
 /**
@@ -77,19 +87,19 @@ function changeRecord(request: ApiRequest, record: Row<OutputRecord>, changes: P
   needOpenMonth(request, next)
   const agreed = next.product_id === record.product_id ? priceAgreed(request, record) : undefined
   const changed = request.db.change('output', record.id, { ...changes, ...payFor(request, next, agreed) })
-  noteWork(request, record, next)
+  updateWagesOfRecords(request, record, next)
   return changed
 }
 
 function changeOutput(request: ApiRequest, record: Row<OutputRecord>, changes: Partial<OutputRecord>) {
   const before = recordsOfSameReport(request, record)
   const changed = changeRecord(request, record, changes)
-  const isJudged = (['product_id', 'quantity', 'work_date'] as const).every(
+  const isQualityOnly = (['product_id', 'quantity', 'work_date'] as const).every(
     (field) => changed[field] === record[field],
   )
   // By-products depend on another record, which the stock already follows.
   if (!record.byproduct_of)
-    updateStockAndCredits(request, changed, isJudged ? [] : [workerOf(request, record)], before)
+    updateStockAndCredits(request, changed, isQualityOnly ? [] : [workerOf(request, record)], before)
   return outputView(request)(changed)
 }
 
@@ -144,10 +154,10 @@ function myToday(request: ApiRequest): OutputToday {
  */
 function listRecords(request: ApiRequest) {
   const { user_id, product_id, group_id, work_date, year, month } = request.query
-  const asked = year && month ? `${year}-${month.padStart(2, '0')}` : month || year
+  const period = year && month ? `${year}-${month.padStart(2, '0')}` : month || year
   const where = {
     work_date: work_date?.slice(0, 10) || undefined,
-    salary_month: asked ? within(asked) : undefined,
+    salary_month: period ? within(period) : undefined,
     product_id: Number(product_id) || undefined,
     group_id: Number(group_id) || undefined,
   }
@@ -165,8 +175,10 @@ const QUALITY_NAMES: Record<string, string> = { good: '好品', defective: '次�
 const recordText = ({ user_name, work_date, product_name, quantity, unit }: OutputRecord) =>
   `${user_name} ${work_date} ${product_name} ${quantity}${unit}`
 
-/** Notifies the bosses of output that arrives after its worker has left. It is paid like any other. */
-export function reportLeaverOutput(request: ApiRequest, record: OutputRecord) {
+/**
+ * Notifies the bosses if the user has left the factory since entering the record, which is paid all the same.
+ */
+export function notifyOfLeaverOutput(request: ApiRequest, record: OutputRecord) {
   if (request.db.get('account', request.user.id)?.factory_id === request.factoryId) return
   const content = `${request.user.nickname}离职前在手机上报、刚刚上传：${recordText(record)}`
   sendMessage(request.db, bossesOf(request), { type: 'record', title: '离职员工的报工已补到', content })
@@ -201,11 +213,11 @@ function report(request: ApiRequest) {
   const worker = isOther ? memberAtEntry(request, other) : user
   const product = reportedProduct(request)
   needIndividualProduct(request, product)
-  const record = bookOutput(request, worker, product, measured(product, body, body.quantity))
+  const record = bookOutput(request, worker, product, requestedQuantity(product, body, body.quantity))
   updateStockAndCredits(request, record, [worker])
-  reportLeaverOutput(request, record)
+  notifyOfLeaverOutput(request, record)
   if (isOther) audit(request, '产量', `代填产量：${recordText(record)}`)
-  else reportPastOutput(request, recordText(record), [record])
+  else notifyOfPastOutput(request, recordText(record), [record])
   return outputView(request)(record)
 }
 
@@ -259,7 +271,7 @@ function correct(request: ApiRequest) {
   }
   if (product.id !== record.product_id) changes.defective_settle_pct = undefined
   if (body.quantity !== undefined || body.gross_weight !== undefined)
-    Object.assign(changes, measured(product, body, body.quantity))
+    Object.assign(changes, requestedQuantity(product, body, body.quantity))
   if (text(body.work_date || record.work_date) !== record.work_date) {
     changes.work_date = reportedDay(request, body.work_date)
     changes.salary_month = payingMonth(request, record.user_id, changes.work_date.slice(0, 7))
@@ -282,8 +294,8 @@ function correct(request: ApiRequest) {
 /** Deletes a record, but keeps a copy. Deleting it again changes nothing. */
 function remove(request: ApiRequest) {
   const { db, factoryId, id, user } = request
-  const gone = db.first('deleted_output', { factory_id: factoryId, record_id: id })
-  if (gone) return { id }
+  const deletedCopy = db.first('deleted_output', { factory_id: factoryId, record_id: id })
+  if (deletedCopy) return { id }
   const record = ownRow(request, 'output', id)
   if (record.user_id !== user.id && !isBoss(request)) refuse('只能删除自己的记录', 403)
   // If the worker reported it again, all of it would count as good.
@@ -293,7 +305,7 @@ function remove(request: ApiRequest) {
   const reason = text(request.body.reason) || refuse('请填写删除原因')
   const before = recordsOfSameReport(request, record)
   db.remove('output', id)
-  noteWork(request, record)
+  updateWagesOfRecords(request, record)
   db.insert('deleted_output', { ...without(record, 'id'), record_id: id, reason })
   recountOrder(request, record)
   if (!record.byproduct_of) updateStockAndCredits(request, record, [workerOf(request, record)], before)
@@ -333,7 +345,10 @@ function splitOffDefective(request: ApiRequest) {
   return { good: outputView(request)(good), defective: outputView(request)(bad) }
 }
 
-/** Endpoints for output records. */
+/**
+ * Endpoints for output records, for the products and prices that workers see, and for the switch that lets
+ * all workers report past days. Team reports are created in `teamWork.ts`.
+ */
 export function addOutputRoutes(api: Api) {
   api.get('/worker/products', myProducts)
   api.post('/factory/price-preview', (request): PricePreview =>
@@ -341,11 +356,11 @@ export function addOutputRoutes(api: Api) {
   )
   api.get('/factory/records/today', myToday)
   api.get('/factory/records/rework-pending', (request) => {
-    const whose = request.may('quality.read') ? {} : peopleWithVisibleOutput(request).rows()
+    const visibleRows = request.may('quality.read') ? {} : peopleWithVisibleOutput(request).rows()
     const { list, total } = ownPage(
       request,
       'output',
-      { status: 'rework', ...whose },
+      { status: 'rework', ...visibleRows },
       { newest: 'created_at' },
     )
     return { list: list.map(outputView(request)), total }

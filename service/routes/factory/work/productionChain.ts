@@ -41,14 +41,14 @@ interface Check extends Pick<ProductionChainNode, 'key' | 'stage' | 'title' | 'f
 
 function nodeOf({ stage, repair, blocked, pending, needs_review, ...check }: Check): ProductionChainNode {
   const gaps = { blocked, pending, needs_review, verified: [] }
-  const told = (state: ChainState) => (gaps[state] ?? []).filter((gap) => typeof gap === 'string')
+  const gapsIn = (state: ChainState) => (gaps[state] ?? []).filter((gap) => typeof gap === 'string')
   const [repair_route, next_step] = repair
   return {
     ...check,
     stage,
     stage_label: STAGES[stage],
-    status: STATES.find((state) => told(state).length) ?? 'verified',
-    missing: STATES.flatMap(told),
+    status: STATES.find((state) => gapsIn(state).length) ?? 'verified',
+    missing: STATES.flatMap(gapsIn),
     repair_route,
     next_step,
   }
@@ -90,11 +90,11 @@ const templateOf = (request: ApiRequest, { id }: Row<Product>) =>
 
 /** Checks the stock of everything that the recipes contain. */
 function materialChecks(request: ApiRequest, product: Row<Product>): Check[] {
-  const taken = new Set([
+  const materialIds = new Set([
     ...ownRows(request, 'bom_item', { product_id: product.id }).map(({ material_id }) => material_id),
     templateOf(request, product)?.material_id ?? 0,
   ])
-  const items = [...taken].flatMap((material_id) => {
+  const items = [...materialIds].flatMap((material_id) => {
     const item = findItem(request, material_id)
     const held = sum(ownRows(request, 'inventory', { material_id }), ({ quantity }) => quantity)
     return item ? [{ ...item, held: roundStock(held), isMade: 'product_type' in item }] : []
@@ -183,7 +183,7 @@ function production(request: ApiRequest, { id, unit }: Row<Product>): Check[] {
     { newest: 'work_date', size: 3 },
   )
   const held = ownRows(request, 'inventory', { material_id: id })
-  const isHandedOut = configOf(request).values.production_mode === 'dispatch'
+  const isDispatched = configOf(request).values.production_mode === 'dispatch'
   return [
     {
       key: 'output',
@@ -197,7 +197,7 @@ function production(request: ApiRequest, { id, unit }: Row<Product>): Check[] {
         label: `${row.work_date} ${row.user_name}`,
         route: '/factory/worker-records',
       })),
-      repair: isHandedOut
+      repair: isDispatched
         ? ['/factory/dispatch', '去派工']
         : [`/factory/worker-home?product_id=${id}`, '去报工'],
     },

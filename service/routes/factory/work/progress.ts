@@ -51,7 +51,7 @@ function board(request: ApiRequest): ProgressBoard {
   const target = roundQuantity(sum(due.filter(isCounted), ({ target_quantity }) => target_quantity))
   const completed = madeIn(goods.filter(isCounted))
 
-  const week = Array.from({ length: 7 }, (_, place) => addDays(today(), place - 6))
+  const week = Array.from({ length: 7 }, (_, index) => addDays(today(), index - 6))
   const latest = groupBy(
     withoutTeamDuplicates(ownRows(request, 'output', { work_date: between(week[0]!, week[6]!), ...people })),
     ({ work_date }) => work_date,

@@ -10,13 +10,13 @@ beforeAll(async () => {
 })
 
 const send = async (method: string, path: string, body?: Fields) => {
-  const answer = await boss(method, path, body)
-  expect(answer).toMatchObject({ status: 200 })
-  return answer.data as Fields & { id: number }
+  const response = await boss(method, path, body)
+  expect(response).toMatchObject({ status: 200 })
+  return response.data as Fields & { id: number }
 }
 const add = (path: string, body: Fields) => send('POST', path, body)
 const stock = async () => (await send('GET', '/factory/inventory')).list as Fields[]
-const lies = async (id: number) => {
+const stockOf = async (id: number) => {
   const rows = (await stock()).filter(({ material_id }) => material_id === id)
   return rows.map(({ warehouse_name, quantity }) => [warehouse_name, quantity])
 }
@@ -27,9 +27,9 @@ it('creates missing warehouses for the first purchase and output of a new factor
   await add('/factory/purchases', bought)
   const { id: box } = await add('/factory/products', { name: '木箱', unit: '个', unit_price: 5 })
   await add('/factory/records', { product_id: box, quantity: 20 })
-  expect([await lies(board), await lies(box)]).toEqual([[['原材料仓', 10]], [['成品仓', 20]]])
+  expect([await stockOf(board), await stockOf(box)]).toEqual([[['原材料仓', 10]], [['成品仓', 20]]])
   await add('/factory/sales', { product_name: '木箱', quantity: 20, unit_price: 60 })
-  expect(await lies(box)).toEqual([['成品仓', 0]])
+  expect(await stockOf(box)).toEqual([['成品仓', 0]])
 })
 
 it('stores goods in a general warehouse if there is none for their kind', async () => {
@@ -40,7 +40,7 @@ it('stores goods in a general warehouse if there is none for their kind', async 
     product_type: 'semi_finished',
   })
   await add('/factory/records', { product_id: stool, quantity: 3 })
-  expect(await lies(stool)).toEqual([['大仓', 3]])
+  expect(await stockOf(stool)).toEqual([['大仓', 3]])
   // If that warehouse was closed, another one is created.
   await add('/factory/multi-warehouse/transfer', {
     from_warehouse_id: goods,
@@ -50,7 +50,7 @@ it('stores goods in a general warehouse if there is none for their kind', async 
   })
   await send('DELETE', `/factory/warehouses/${goods}`)
   await add('/factory/records', { product_id: stool, quantity: 4 })
-  expect(await lies(stool)).toEqual([
+  expect(await stockOf(stool)).toEqual([
     ['外仓', 3],
     ['半成品仓', 4],
   ])
@@ -81,7 +81,7 @@ describe('a report that needed 20 kg with 5 in stock, before stocktaking found 3
   let hook: number
   let report: number
   let names = 0
-  const held = async () => [(await lies(steel))[0]?.[1], (await lies(hook))[0]?.[1]]
+  const held = async () => [(await stockOf(steel))[0]?.[1], (await stockOf(hook))[0]?.[1]]
   const adjust = async (material_id: number, quantity: number) => {
     const [{ id: warehouse_id }] = (await send('GET', '/factory/warehouses')).list as { id: number }[] as [
       { id: number },

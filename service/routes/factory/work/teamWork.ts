@@ -13,9 +13,9 @@ import { rounded } from '../base/measures'
 import { belongsTo, type Group, leads } from '../base/teams'
 import { membersOf } from '../base/members'
 import { visibleTeam } from '../base/managedPeople'
-import { reportLeaverOutput } from './output'
+import { notifyOfLeaverOutput } from './output'
 import { updateStockAndCredits } from './byproducts'
-import { bookOutput, measured, reportedDay, reportPastOutput } from './booking'
+import { bookOutput, requestedQuantity, reportedDay, notifyOfPastOutput } from './booking'
 import type { Weights } from '../base/output'
 import { ownProduct, toProductUnits } from '../base/products'
 import { audit, byId, idsOf, ownRows } from '../base/shared'
@@ -46,10 +46,10 @@ export const rosterOf = (request: ApiRequest, { id }: Row<Group>) =>
   membersOf(request).filter(({ group_id }) => group_id === id)
 
 /** The team's members when the report was entered, including people who have moved or left since. */
-function membersAtEntry(request: ApiRequest, { id }: Row<Group>, named: number[]) {
+function membersAtEntry(request: ApiRequest, { id }: Row<Group>, workerIds: number[]) {
   const people = byId([
     ...membersOf(request),
-    ...named.flatMap((each) => request.db.get('account', each) ?? []),
+    ...workerIds.flatMap((each) => request.db.get('account', each) ?? []),
   ])
   return [...people.values()]
     .map((person) => request.asEntered('account', person))
@@ -77,14 +77,15 @@ function needKnownReports(request: ApiRequest, { id }: Row<Group>, product_id: n
 function reportForTeam(request: ApiRequest) {
   const { body, db, factoryId, user } = request
   const group = visibleTeam(request, body.group_id)
-  const asked = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
-  const roster = membersAtEntry(request, group, asked ?? [])
-  const named = asked ?? roster.map(({ id }) => id)
-  if (!named.every((id) => roster.some((worker) => worker.id === id))) refuse('花名册已变化，请刷新后再上报')
-  const workers = roster.filter(({ id }) => named.includes(id))
+  const requestedIds = body.worker_ids === undefined ? undefined : idsOf(body.worker_ids)
+  const roster = membersAtEntry(request, group, requestedIds ?? [])
+  const workerIds = requestedIds ?? roster.map(({ id }) => id)
+  if (!workerIds.every((id) => roster.some((worker) => worker.id === id)))
+    refuse('花名册已变化，请刷新后再上报')
+  const workers = roster.filter(({ id }) => workerIds.includes(id))
   if (!workers.length) refuse('花名册为空，无法上报')
   const product = ownProduct(request, body.product_id)
-  const made = measured(product, body, body.total_quantity)
+  const made = requestedQuantity(product, body, body.total_quantity)
   const isOwn = belongsTo(group, user)
   if (!isOwn) request.demand(...ENTERS_FOR_OTHERS)
   const work_date = reportedDay(request, undefined, isOwn ? undefined : DAYS_LATE)
@@ -111,10 +112,10 @@ function reportForTeam(request: ApiRequest) {
     }),
   )
   updateStockAndCredits(request, records[0]!, workers)
-  reportLeaverOutput(request, records[0]!)
+  notifyOfLeaverOutput(request, records[0]!)
   const { quantity, unit } = records[0]!
   const each = `${group.name}${workers.length}人 ${work_date} ${product.name} 每人${quantity}${unit}`
-  if (isOwn) reportPastOutput(request, each, records)
+  if (isOwn) notifyOfPastOutput(request, each, records)
   else audit(request, '产量', `代填集体产量：${each}`)
   return { group_report_id: summary.id, ...summary } satisfies AllFields<GroupReportResult>
 }
@@ -131,7 +132,7 @@ function teamRoster(request: ApiRequest) {
   return { group_id: group.id, group_name: group.name, roster }
 }
 
-/** Endpoints for team reports. */
+/** Endpoints that create a team report, and list the team's members for it. */
 export function addTeamWorkRoutes(api: Api) {
   api.post('/factory/records/group-report', (request) => reportForTeam(request.asOfEntry))
   api.get('/factory/group-roster/:id', teamRoster)

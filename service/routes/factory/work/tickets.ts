@@ -7,7 +7,7 @@ import { refuse } from '../../../refusal'
 import { audit, idsOf, needBoss, ownRow, ownPage, ownRows } from '../base/shared'
 import type { OutputRecord } from '../base/output'
 
-const isTicket = { ticket_no: not(null) }
+const HAS_TICKET = { ticket_no: not(null) }
 
 /** Day or night shift, by the default hours. */
 function shiftOf(moment: string) {
@@ -42,15 +42,15 @@ function requestedDays(dateFrom: unknown, dateTo: unknown) {
   return from ? since(from) : to ? until(to) : undefined
 }
 
-function mark(request: ApiRequest, ids: number[]) {
+function markPrinted(request: ApiRequest, ids: number[]) {
   const tickets = ids.map((id) => ownRow(request, 'output', id, '工票不存在'))
   if (tickets.some(({ ticket_no }) => !ticket_no)) refuse('工票不存在', 404)
   return tickets.map(({ id }) => ticketOf(request.db.change('output', id, { ticket_status: 'printed' })))
 }
 
 /**
- * Endpoints for work tickets. A ticket is an output record with a ticket number, so it always shows the
- * current pay, and no record has two.
+ * The boss's endpoints for work tickets. A ticket is an output record with a ticket number, so it always
+ * shows the current pay, and no record has two.
  */
 export function addTicketRoutes(api: Api) {
   const path = '/factory/tickets'
@@ -63,7 +63,7 @@ export function addTicketRoutes(api: Api) {
     }
     const where = {
       ...inTime,
-      ...isTicket,
+      ...HAS_TICKET,
       ...definedOnly({ ticket_status: status ? equalsParameter(status) : undefined }),
     }
     const { list, total } = ownPage(request, 'output', where, { newest: 'work_date', defaultSize: 20 })
@@ -89,10 +89,10 @@ export function addTicketRoutes(api: Api) {
     needBoss(request)
     const ids = idsOf(request.body.ids)
     if (!ids.length) refuse('请选择要打印的工票')
-    return { message: `已打印 ${mark(request, ids).length} 张` }
+    return { message: `已打印 ${markPrinted(request, ids).length} 张` }
   })
   api.put(`${path}/:id/print`, (request) => {
     needBoss(request)
-    return mark(request, [request.id])[0]
+    return markPrinted(request, [request.id])[0]
   })
 }
