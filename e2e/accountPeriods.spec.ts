@@ -26,13 +26,13 @@ it('books a payment for an overdue item once when the response is lost', async (
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await page.getByText('1,499.50元').first().waitFor()
-  const noted = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
-  expect(noted.paid_amount).toBe(300.5)
+  const receivable = (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!
+  expect(receivable.paid_amount).toBe(300.5)
 })
 
 it('also books an equal payment that follows one with a lost response', async () => {
   const page = await app.open('/factory/account-period?tab=receivable&overdue=1', { as: people.finance })
-  const noted = async () =>
+  const paidAmount = async () =>
     (await items('receivable')).find(({ counterparty }) => counterparty === '隔壁汽修厂')!.paid_amount
   await button(page, /隔壁汽修厂/).click()
   const collect = async () => {
@@ -43,22 +43,22 @@ it('also books an equal payment that follows one with a lost response', async ()
   await loseResponse(page, '**/api/account-periods/*/mark-paid')
   await collect()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  expect(await noted()).toBe(100)
+  expect(await paidAmount()).toBe(100)
   await collect()
   await waitForToast(page, '操作成功')
-  expect(await noted()).toBe(200)
+  expect(await paidAmount()).toBe(200)
   await page.getByText('操作成功').waitFor({ state: 'detached' })
   await collect()
   await waitForToast(page, '操作成功')
-  expect(await noted()).toBe(300)
+  expect(await paidAmount()).toBe(300)
 })
 
 it('pays a purchase on its due date, cancels a wrong payment, and reminds of overdue amounts', async () => {
-  const late = (await items('payable')).find(
+  const overdueItem = (await items('payable')).find(
     ({ origin, status }) => origin === 'trade' && status === 'overdue',
   )!
   const page = await app.open('/factory/account-period?type=payable', { as: people.finance })
-  await button(page, new RegExp(`${late.counterparty}.*${late.description}`))
+  await button(page, new RegExp(`${overdueItem.counterparty}.*${overdueItem.description}`))
     .first()
     .click()
   await button(page, '付款').click()
@@ -66,7 +66,7 @@ it('pays a purchase on its due date, cancels a wrong payment, and reminds of ove
   await button(page, '确认付款').click()
   await waitForToast(page, '操作成功')
   const paidMore = async () =>
-    (await items('payable')).find(({ id }) => id === late.id)!.paid_amount - late.paid_amount
+    (await items('payable')).find(({ id }) => id === overdueItem.id)!.paid_amount - overdueItem.paid_amount
   expect(await paidMore()).toBeCloseTo(12.34)
   // A wrong payment can be cancelled on the same page.
   await page.locator('.row', { hasText: '¥12.34元' }).getByRole('button', { name: '撤回' }).click()
@@ -76,7 +76,7 @@ it('pays a purchase on its due date, cancels a wrong payment, and reminds of ove
 
   const reminders = await app.open('/factory/settlement-reminders', { as: people.finance })
   await reminders.getByRole('tab', { name: '已逾期' }).click()
-  await reminders.locator('.row', { hasText: late.counterparty }).first().waitFor()
+  await reminders.locator('.row', { hasText: overdueItem.counterparty }).first().waitFor()
   expect(await reminders.locator('.row', { hasText: '即将到期' }).count()).toBe(0)
 })
 

@@ -41,20 +41,20 @@ it("never saves a month's agreement for another month", async () => {
   await agree(page, '7000', '26')
   await page.getByText('¥7,000.00元 · 满勤 26 天').waitFor()
 
-  let respond = () => {}
-  const held = new Promise<void>((resolve) => (respond = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route(`**/attendance/logs?month=${before}`, async (route) => {
-    await held
+    await released
     await route.continue()
   })
-  const late = page.waitForResponse(`**/attendance/logs?month=${before}`)
+  const lateResponse = page.waitForResponse(`**/attendance/logs?month=${before}`)
   await button(page, '下个月').click()
   await button(page, '上个月').click()
   await button(page, '上个月').click()
   await page.getByText(monthText(earlier)).waitFor()
   await page.getByText('本月未开启打卡月结').waitFor()
-  respond()
-  await late
+  release()
+  await lateResponse
   await agree(page, '6000', '26')
   await page.getByText('¥6,000.00元 · 满勤 26 天').waitFor()
   expect(await agreements()).toEqual(

@@ -22,7 +22,7 @@ const app = useApp({ onTheWay: (...exchange) => onTheWay(...exchange) })
 /** Allows the service worker, and with it the page cache. */
 const context = { serviceWorkers: 'allow' } as const
 
-const untilCacheTakesPart = (page: Page) =>
+const waitForPageCache = (page: Page) =>
   page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
 
 const wagesToday = async (page: Page) =>
@@ -30,7 +30,7 @@ const wagesToday = async (page: Page) =>
 
 it('shows wages including the latest record when each response takes four seconds', async () => {
   const page = await app.open('/help', { as: people.worker, context })
-  await untilCacheTakesPart(page)
+  await waitForPageCache(page)
   onTheWay = ({ url }, _response, next) => void setTimeout(next, url?.startsWith('/api/') ? 4000 : 0)
   await page.goto(`${app.url}/home`)
   await expect.poll(() => wagesToday(page)).toBeDefined()
@@ -41,7 +41,7 @@ it('shows wages including the latest record when each response takes four second
 
 it('keeps the application and the last known wages behind a Wi-Fi login page', async () => {
   const page = await app.open('/home', { as: people.worker, context })
-  await untilCacheTakesPart(page)
+  await waitForPageCache(page)
   await page.reload({ waitUntil: 'networkidle' })
   const lastKnown = await wagesToday(page)
 
@@ -57,9 +57,9 @@ it('keeps the application and the last known wages behind a Wi-Fi login page', a
 })
 
 /** Opens a page whose figures were cached while there was a connection. */
-async function openKept(path: string) {
+async function openCached(path: string) {
   const page = await app.open(path, { as: people.worker, context })
-  await untilCacheTakesPart(page)
+  await waitForPageCache(page)
   await page.reload({ waitUntil: 'networkidle' })
   return page
 }
@@ -70,7 +70,7 @@ it.each([
   ['the bill', '/bill'],
   ['the home page', '/home'],
 ])('marks the figures of %s as old until the connection is back', async (_, path) => {
-  const page = await openKept(path)
+  const page = await openCached(path)
   await expect.poll(() => page.getByText(OLD).count()).toBe(0)
   await page.context().setOffline(true)
   await page.reload()
@@ -80,7 +80,7 @@ it.each([
 })
 
 it('replaces old figures when the late response arrives', async () => {
-  const page = await openKept('/records')
+  const page = await openCached('/records')
   await app.request(people.worker, '/independent/records', {
     work_date: new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }),
     settlement_mode: 'daily',
@@ -96,7 +96,7 @@ it('replaces old figures when the late response arrives', async () => {
 })
 
 it("doesn't show yesterday's wage as today's without a connection", async () => {
-  const page = await openKept('/home')
+  const page = await openCached('/home')
   expect(await wagesToday(page)).toBeDefined()
   await page.context().setOffline(true)
   await page.clock.setFixedTime(Date.now() + 24 * 3600_000)
@@ -107,18 +107,18 @@ it("doesn't show yesterday's wage as today's without a connection", async () => 
 
 it('discards figures that arrive after signing out', async () => {
   const page = await app.open('/help', { as: people.worker, context })
-  await untilCacheTakesPart(page)
-  const late: Array<() => Promise<unknown>> = []
+  await waitForPageCache(page)
+  const delayedResponses: Array<() => Promise<unknown>> = []
   onTheWay = ({ url }, response, next) => {
     if (!url?.includes('/stats')) return next()
-    late.push(() => new Promise((resolve) => (response.on('finish', resolve), next())))
+    delayedResponses.push(() => new Promise((resolve) => (response.on('finish', resolve), next())))
   }
   await page.goto(`${app.url}/home`)
   await page.getByRole('navigation').getByText('我的', { exact: true }).click()
   await signOut(page)
   await page.getByLabel('工号 / 手机号').waitFor()
-  expect(late).not.toHaveLength(0)
-  await Promise.all(late.map((respond) => respond()))
+  expect(delayedResponses).not.toHaveLength(0)
+  await Promise.all(delayedResponses.map((respond) => respond()))
 
   // Once this file is cached, so are all earlier ones.
   const isStored = () =>
@@ -127,12 +127,12 @@ it('discards figures that arrive after signing out', async () => {
       return Boolean(await caches.match('/manifest-boss.json'))
     })
   await expect.poll(isStored).toBe(true)
-  const kept = await page.evaluate(async () => {
+  const cachedUrls = await page.evaluate(async () => {
     const names = (await caches.keys()).filter((name) => name.startsWith('tlx-api-'))
     const stores = await Promise.all(names.map((name) => caches.open(name)))
     return (await Promise.all(stores.map((store) => store.keys()))).flat().map(({ url }) => url)
   })
-  expect(kept).toEqual([])
+  expect(cachedUrls).toEqual([])
 })
 
 it.each([
@@ -140,17 +140,17 @@ it.each([
   ['a factory’s worker', people.factoryWorker, '/factory/salaries/preview'],
   ['a boss', people.boss, '/factory/dashboard?'],
 ])('requests the figures of %s once, while the application is still loading', async (_, as, path) => {
-  const questions: string[] = []
+  const requests: string[] = []
   onTheWay = ({ url = '' }, _response, next) => {
-    if (url.startsWith(`/api${path}`)) questions.push(url)
-    const isAsked = () => (questions.length ? next() : setTimeout(isAsked, 20))
-    if (url.includes('/assets/start')) isAsked()
+    if (url.startsWith(`/api${path}`)) requests.push(url)
+    const waitForRequest = () => (requests.length ? next() : setTimeout(waitForRequest, 20))
+    if (url.includes('/assets/start')) waitForRequest()
     else next()
   }
   const page = await app.open('/', { as })
   await page.getByRole('main').getByText('¥').first().waitFor()
   await page.waitForLoadState('networkidle')
-  expect(questions).toHaveLength(1)
+  expect(requests).toHaveLength(1)
 })
 
 it.each([
@@ -158,19 +158,19 @@ it.each([
   ['output', people.factoryWorker, '/factory/worker-home', '报 工', 'QuickReportSheet'],
 ])('says that the form for %s is loading, and then opens it by itself', async (...journey) => {
   const [, as, path, start, file] = journey
-  const hanging: (() => void)[] = []
+  const pendingRequests: (() => void)[] = []
   onTheWay = ({ url }, { socket }, next) => {
-    if (url?.includes(file)) hanging.push(() => socket?.destroy())
+    if (url?.includes(file)) pendingRequests.push(() => socket?.destroy())
     else next()
   }
   const page = await app.open(path, { as })
   await button(page, start).click()
   await waitForToast(page, '正在打开，请稍等')
-  await expect.poll(() => hanging.length).toBeGreaterThan(0)
+  await expect.poll(() => pendingRequests.length).toBeGreaterThan(0)
 
   // The pending requests fail, then the connection works again.
   await page.context().setOffline(true)
-  hanging.forEach((lose) => lose())
+  pendingRequests.forEach((lose) => lose())
   onTheWay = (_request, _response, next) => next()
   await page.context().setOffline(false)
   await page.getByLabel('数量').waitFor()
@@ -179,8 +179,9 @@ it.each([
 
 it('asks once before signing out when the user goes back from the home page, even if the question loads late', async () => {
   const opener = await app.open('/help', { as: people.worker })
-  const late: (() => void)[] = []
-  onTheWay = ({ url }, _response, next) => void (url?.includes('/assets/controls') ? late.push(next) : next())
+  const delayedRequests: (() => void)[] = []
+  onTheWay = ({ url }, _response, next) =>
+    void (url?.includes('/assets/controls') ? delayedRequests.push(next) : next())
   // Only a new window has no page to go back to.
   const opened = opener.waitForEvent('popup')
   await opener.evaluate(() => void window.open('/home'))
@@ -188,9 +189,9 @@ it('asks once before signing out when the user goes back from the home page, eve
   await page.getByText('今日工资').click()
   await page.goBack()
   await page.goBack()
-  await expect.poll(() => late.length).toBeGreaterThan(0)
+  await expect.poll(() => delayedRequests.length).toBeGreaterThan(0)
   onTheWay = (_request, _response, next) => next()
-  late.forEach((arrive) => arrive())
+  delayedRequests.forEach((arrive) => arrive())
 
   const question = page.getByRole('dialog', { name: '确认退出' })
   await question.getByRole('button', { name: '取消' }).click()
@@ -214,7 +215,7 @@ it('shows missing figures as missing, not as 0, and loads them again on request'
   await sum.getByText('¥').waitFor()
 })
 
-const bringIn = async (page: Page) => {
+const receiveGoods = async (page: Page) => {
   await page.getByRole('tab', { name: '入库/出库' }).click()
   await button(page, /^仓库：/).click()
   await button(page, '原材料仓').click()
@@ -240,7 +241,7 @@ const buy = async (page: Page) => {
   await page.getByRole('tab', { name: '赊账' }).click()
   await button(page, '确认录入').click()
 }
-const putUp = async (page: Page) => {
+const postNotice = async (page: Page) => {
   await button(page, '发布新公告').click()
   await page.getByLabel('标题').fill('明早停电')
   await page.getByLabel('内容').fill('八点半到岗。')
@@ -250,12 +251,20 @@ const putUp = async (page: Page) => {
 it.each([
   ['overtime', people.worker, '/home', '/independent/records', enterOvertime, '加班费已录入', '今日工资'],
   ['a loan', people.worker, '/borrowing', '/borrowing', lend, '新增成功', '小李'],
-  ['stock', people.warehouse, '/factory/inventory', '/factory/inventory/adjust', bringIn, '入库成功', '磁铁'],
+  [
+    'stock',
+    people.warehouse,
+    '/factory/inventory',
+    '/factory/inventory/adjust',
+    receiveGoods,
+    '入库成功',
+    '磁铁',
+  ],
   ['a purchase', people.boss, '/factory/purchases', '/factory/purchases', buy, '录入成功', '铆钉'],
-  ['a notice', people.boss, '/factory/announce', '/factory/announce', putUp, '公告发布成功', '明早停电'],
+  ['a notice', people.boss, '/factory/announce', '/factory/announce', postNotice, '公告发布成功', '明早停电'],
 ] as const)(
   'reports only the saved entry when the connection is lost right after %s',
-  async (_, as, path, address, enter, done, booked) => {
+  async (_, as, path, address, enter, successText, entryText) => {
     let isLost = false
     onTheWay = ({ url = '', method, socket }, response, next) => {
       if (isLost && url.startsWith('/api/')) return void socket.destroy()
@@ -264,19 +273,19 @@ it.each([
       next()
     }
     const page = await app.open(path, { as })
-    const underWay = new Set<object>()
-    let inVain = 0
-    page.on('request', (request) => underWay.add(request))
-    page.on('requestfinished', (request) => underWay.delete(request))
-    page.on('requestfailed', (request) => (inVain++, underWay.delete(request)))
+    const pendingRequests = new Set<object>()
+    let failedCount = 0
+    page.on('request', (request) => pendingRequests.add(request))
+    page.on('requestfinished', (request) => pendingRequests.delete(request))
+    page.on('requestfailed', (request) => (failedCount++, pendingRequests.delete(request)))
     await enter(page)
-    await waitForToast(page, done)
+    await waitForToast(page, successText)
     // The page checks for changes.
-    await expect.poll(() => inVain > 0 && !underWay.size).toBe(true)
+    await expect.poll(() => failedCount > 0 && !pendingRequests.size).toBe(true)
 
     isLost = false
     await page.reload()
-    await page.getByText(booked).first().waitFor()
-    expect(unreadToasts(page).filter((text) => text !== done)).toEqual([])
+    await page.getByText(entryText).first().waitFor()
+    expect(unreadToasts(page).filter((text) => text !== successText)).toEqual([])
   },
 )

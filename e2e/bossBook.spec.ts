@@ -67,7 +67,7 @@ it('counts an expense once in account, budget and overview, also when entered of
     Number(
       (await read<BookkeepingBudget[]>('budgets')).find(({ category_name }) => category_name === name)!.spent,
     )
-  const [purse, meals, month] = [
+  const [balancesBefore, mealsBefore, month] = [
     await balances(),
     await spentOn('餐饮'),
     await read<BookkeepingSummary>('overview'),
@@ -83,14 +83,17 @@ it('counts an expense once in account, budget and overview, also when entered of
   await waitForToast(page, '请选择分类')
   await type('餐饮', '完成')
   await waitForToast(page, '记账成功')
-  await button(page, new RegExp(`^账户：现金 · ¥${yuanText(purse.现金! - 80).slice(1, -1)}`)).waitFor()
+  await button(
+    page,
+    new RegExp(`^账户：现金 · ¥${yuanText(balancesBefore.现金! - 80).slice(1, -1)}`),
+  ).waitFor()
 
   await page.context().setOffline(true)
   await type('2', '小数点', '5', '完成')
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.context().setOffline(false)
-  await expect.poll(async () => (await balances()).现金).toBeCloseTo(purse.现金! - 82.5, 6)
-  expect(await spentOn('餐饮')).toBeCloseTo(meals + 82.5, 6)
+  await expect.poll(async () => (await balances()).现金).toBeCloseTo(balancesBefore.现金! - 82.5, 6)
+  expect(await spentOn('餐饮')).toBeCloseTo(mealsBefore + 82.5, 6)
 
   await page.goto(`${app.url}/factory/bookkeeping/overview`)
   const spent = yuanText(Number(month.expense) + 82.5)
@@ -102,12 +105,14 @@ it('keeps the next amount while the previous one is being submitted', async () =
   const type = async (...keys: string[]) => {
     for (const key of keys) await button(page, key).click()
   }
-  let arrive = () => {}
-  const held = new Promise<void>((resolve) => (arrive = resolve))
-  await page.route(writeUrlPattern('/bookkeeping/transactions'), (route) => held.then(() => route.continue()))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
+  await page.route(writeUrlPattern('/bookkeeping/transactions'), (route) =>
+    released.then(() => route.continue()),
+  )
   await button(page, /^账户：现金/).waitFor()
   await type('5', '0', '餐饮', '完成', '1', '2')
-  arrive()
+  release()
   await waitForToast(page, '记账成功')
   await type('3', '4')
   await page.getByText('¥1,234', { exact: true }).waitFor()

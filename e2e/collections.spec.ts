@@ -107,29 +107,29 @@ it("finds last month's unpaid wages from the ledger, and shows them in every mon
 
 it("never shows a month that loads late under another month's name", async () => {
   const [now, before] = [monthOf(), monthAfter(monthOf(), -1)]
-  const [ofNow, ofBefore] = [await settled(now), await settled(before)]
-  expect(ofNow.unpaid_cents).not.toBe(ofBefore.unpaid_cents)
+  const [thisMonth, lastMonth] = [await settled(now), await settled(before)]
+  expect(thisMonth.unpaid_cents).not.toBe(lastMonth.unpaid_cents)
   const page = await app.open('/payments', { as: people.worker })
-  await showsUnpaid(page, ofNow.unpaid_cents)
+  await showsUnpaid(page, thisMonth.unpaid_cents)
 
-  let respond = () => {}
-  const held = new Promise<void>((resolve) => (respond = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route(`**/payments/summary?month=${before}`, async (route) => {
-    await held
+    await released
     await route.continue()
   })
   await button(page, '上个月').click()
   await page.getByText(monthText(before)).waitFor()
   expect(await card(page).count()).toBe(0)
   await button(page, '下个月').click()
-  await showsUnpaid(page, ofNow.unpaid_cents)
-  const late = page.waitForResponse(`**/payments/summary?month=${before}`)
-  respond()
-  await late
-  await showsUnpaid(page, ofNow.unpaid_cents)
+  await showsUnpaid(page, thisMonth.unpaid_cents)
+  const lateResponse = page.waitForResponse(`**/payments/summary?month=${before}`)
+  release()
+  await lateResponse
+  await showsUnpaid(page, thisMonth.unpaid_cents)
 
   await button(page, '上个月').click()
-  await showsUnpaid(page, ofBefore.unpaid_cents)
+  await showsUnpaid(page, lastMonth.unpaid_cents)
 })
 
 it('registers a payment for one day of an earlier month at an archived site', async () => {

@@ -67,12 +67,12 @@ it('shows a former worker the unpaid wages, pays them, and takes the worker back
   const wage = yuanText(actual)
   await app.request(people.boss, '/exits', { user_id: user.id, type: 'exit', date: todayIsoDate() })
   const page = await app.open('/home', { as: people.factoryWorker })
-  const parts = [
+  const sums = [
     ['/home', page.getByText('本月累计').locator('..')],
     ['/bill', page.getByRole('region', { name: '本月收支' })],
     ['/reports', page.getByText('工作收入').locator('..')],
   ] as const
-  for (const [path, sum] of parts) {
+  for (const [path, sum] of sums) {
     await page.goto(app.url + path)
     await sum.getByText(wage).first().waitFor()
   }
@@ -80,9 +80,9 @@ it('shows a former worker the unpaid wages, pays them, and takes the worker back
   await page.getByText('还没发').waitFor()
   await page.goto(`${app.url}/home`)
   await page.getByRole('link', { name: /^离职工厂还没发的工资/ }).click()
-  const slip = page.getByRole('article', { name: `${monthText(month)}工资` })
-  await slip.getByText(wage).first().waitFor()
-  await slip.getByText('待发放').waitFor()
+  const payslip = page.getByRole('article', { name: `${monthText(month)}工资` })
+  await payslip.getByText(wage).first().waitFor()
+  await payslip.getByText('待发放').waitFor()
 
   await app.request(people.boss, '/factory/salaries/generate', { month })
   const { list } = await app.request<{ list: { id: number }[] }>(

@@ -46,17 +46,17 @@ it('keeps each reply to a ticket, also a second one in the same state', async ()
   await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
   const sheet = page.getByRole('dialog', { name: '工单处理' })
   await sheet.getByText('手机：13800000001').waitFor()
-  const stored = async () => {
+  const storedTicket = async () => {
     const { list } = await app.request<{ list: { id: number }[] }>(people.operator, '/support-tickets')
     return list.find((ticket) => ticket.id === id)
   }
   for (const resolution of ['正在核对流水', '已补记，请刷新账本']) {
     await sheet.getByLabel('处理说明').fill(resolution)
-    const answered = page.waitForResponse('**/api/support-tickets/*')
+    const response = page.waitForResponse('**/api/support-tickets/*')
     await button(page, '开始处理').click()
-    await answered
+    await response
     await waitForToast(page, '工单已更新')
-    expect(await stored()).toMatchObject({ status: 'in_progress', resolution })
+    expect(await storedTicket()).toMatchObject({ status: 'in_progress', resolution })
   }
 
   // After a lost response, the list still has the old note, which would replace the new one when opened
@@ -71,7 +71,7 @@ it('keeps each reply to a ticket, also a second one in the same state', async ()
   await page.getByRole('button', { name: `#${id} 少了一笔工资` }).click()
   await button(page, '已解决').click()
   await waitForToast(page, '工单已更新')
-  expect(await stored()).toMatchObject({ status: 'resolved', resolution: last })
+  expect(await storedTicket()).toMatchObject({ status: 'resolved', resolution: last })
 })
 
 it('sends an announcement once when the response is lost', async () => {

@@ -85,9 +85,9 @@ it('lets the boss report for a worker without a team, delete a wrong record, and
   await button(page, '提交产量').click()
   await waitForToast(page, '录入成功')
   await page.getByRole('link', { name: /^新来的小吴/ }).click()
-  const slip = button(page, /^删除：.* · 9,?999/)
-  await slip.focus()
-  await slip.click()
+  const deletion = button(page, /^删除：.* · 9,?999/)
+  await deletion.focus()
+  await deletion.click()
   await page.getByLabel('删除原因').fill('多打了一个 9')
   await button(page, '确认删除').click()
   await waitForToast(page, '已删除，员工将收到站内信')
@@ -138,8 +138,10 @@ it('shows a failed request as an error, not as a day without tasks', async () =>
 it('offers only accessible pages to users without access to the dashboard', async () => {
   const page = await app.open('/factory/dashboard', { as: people.inspector, width: 1280 })
   await page.getByRole('heading', { name: '工厂管理' }).waitFor()
-  const ways = page.locator('a[href^="/factory/"]')
-  const offered = new Set(await ways.evaluateAll((links) => links.map((link) => link.getAttribute('href')!)))
+  const pageLinks = page.locator('a[href^="/factory/"]')
+  const offered = new Set(
+    await pageLinks.evaluateAll((links) => links.map((link) => link.getAttribute('href')!)),
+  )
   expect(offered).toContain('/factory/quality')
   for (const address of offered) {
     await page.goto(app.url + address)

@@ -58,8 +58,8 @@ it("books a queued report after the boss has changed the worker's password", asy
   await button(page, '提交报工').click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 
-  const [given, own] = ['Given2027', 'OfMyOwn2027']
-  await app.request(people.boss, `/factory/staff/${user.id}`, { password: given }, 'PUT')
+  const [initialPassword, newPassword] = ['Given2027', 'OfMyOwn2027']
+  await app.request(people.boss, `/factory/staff/${user.id}`, { password: initialPassword }, 'PUT')
   const signIn = async (password: string) => {
     await page.getByLabel('工号 / 手机号').fill(people.factoryWorker)
     await page.getByLabel('密码', { exact: true }).fill(password)
@@ -67,16 +67,16 @@ it("books a queued report after the boss has changed the worker's password", asy
   }
   await page.unroute('**/api/**')
   await backOnline(page)
-  await signIn(given)
+  await signIn(initialPassword)
   await page.getByLabel('旧密码').waitFor()
   // The service refuses all other requests until the password is changed.
   await Promise.all([page.getByRole('status').filter({ hasText: '待同步' }).waitFor(), backOnline(page)])
-  await page.getByLabel('旧密码').fill(given)
-  await page.getByLabel('新密码', { exact: true }).fill(own)
-  await page.getByLabel('确认新密码').fill(own)
+  await page.getByLabel('旧密码').fill(initialPassword)
+  await page.getByLabel('新密码', { exact: true }).fill(newPassword)
+  await page.getByLabel('确认新密码').fill(newPassword)
   await button(page, '确定').click()
   await page.waitForURL('**/login')
-  await signIn(own)
+  await signIn(newPassword)
   await waitForToast(page, '已入账')
   expect((await boss()).today_quantity).toBe(before.today_quantity + 30)
 })
@@ -130,8 +130,8 @@ it('credits each of six team members once when the response is lost', async () =
   for (const { id } of others)
     if ((await size()) < 6)
       await app.request(people.boss, `/factory/groups/${group_id}/assign`, { userId: id })
-  const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const productsPath = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, productsPath)).list
   const before = await records()
 
   const page = await startPage()
@@ -156,8 +156,8 @@ it('lets a team report the output of a whole line, and notifies the boss about p
     people.factoryWorker,
     '/factory/groups/leader-check',
   )
-  const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const productsPath = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, productsPath)).list
   await app.request(people.boss, `/factory/products/${product!.id}`, { wage_mode: 'pipeline' }, 'PUT')
   const { user } = await app.signIn(people.factoryWorker)
   const retro = `/factory/staff/${String(user.id)}/retro-permission`
@@ -186,8 +186,8 @@ it('asks whether it is another batch when a colleague has already reported the s
     people.factoryWorker,
     '/factory/groups/leader-check',
   )
-  const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, bound)).list
+  const productsPath = `/factory/groups/${group_id}/bound-products`
+  const [product] = (await app.request<{ list: Product[] }>(people.factoryWorker, productsPath)).list
   const { roster } = await app.request<{ roster: { id: number; role: string }[] }>(
     people.factoryWorker,
     `/factory/group-roster/${group_id}`,
@@ -222,13 +222,13 @@ it('asks whether it is another batch when a colleague has already reported the s
 
 it('offers a worker no deletion of output that was graded defective', async () => {
   const [, , product] = await products()
-  const make = (quantity: number) =>
+  const reportOutput = (quantity: number) =>
     app.request<{ id: number }>(people.factoryWorker, '/factory/records', {
       product_id: product!.id,
       quantity,
     })
-  await make(61)
-  const { id } = await make(62)
+  await reportOutput(61)
+  const { id } = await reportOutput(62)
   await app.request(people.boss, `/factory/records/${id}/quality`, { quality: 'defective' }, 'PUT')
   const offered = async (who: string) => {
     const page = await app.open('/factory/worker-records', { as: who })
@@ -249,10 +249,10 @@ it('shows names in reports, and offers a worker to delete only own records', asy
   await app.request(people.boss, `/factory/permissions/${reader.id}`, {
     permissions: ['factory.reports.view'],
   })
-  const make = (who: string, quantity: number) =>
+  const reportOutput = (who: string, quantity: number) =>
     app.request(who, '/factory/records', { product_id: product!.id, quantity })
-  await make(people.factoryWorker, 63)
-  await make(reader.phone, 64)
+  await reportOutput(people.factoryWorker, 63)
+  await reportOutput(reader.phone, 64)
   const page = await app.open('/factory/worker-records', { as: reader.phone, width: 1280 })
   const row = (quantity: number) => page.getByRole('row').filter({ hasText: ` ${quantity}个 ` })
   await row(63).getByText('陈阿秀').waitFor()
@@ -285,15 +285,15 @@ it('deletes a wrong record with a reason, also offline, and notifies the boss', 
 
 it('offers no deletion of output in an approved month, but of later output', async () => {
   const [, , product] = await products()
-  const make = (quantity: number) =>
+  const reportOutput = (quantity: number) =>
     app.request(people.factoryWorker, '/factory/records', { product_id: product!.id, quantity })
-  await make(63)
+  await reportOutput(63)
   const month = monthOf()
   await app.request(people.boss, '/factory/salaries/generate', { month })
   const path = `/factory/salaries?month=${month}&pageSize=1000`
   const { list } = await app.request<{ list: { id: number }[] }>(people.boss, path)
   await app.request(people.boss, '/salary/report/approve', { ids: list.map(({ id }) => id) })
-  await make(64)
+  await reportOutput(64)
   for (const who of [people.factoryWorker, people.boss]) {
     const page = await app.open('/factory/worker-records', { as: who })
     const deletion = (quantity: number) => page.getByRole('button', { name: `· ${quantity}个 ·` })

@@ -20,21 +20,23 @@ const addressOf = (url: string) => new URL(url).pathname.replace('/api/', '')
 
 /** The requests that a page sends on opening. */
 async function readsOf(page: Page, path: string) {
-  const asked = new Set<string>()
+  const requested = new Set<string>()
   await page.goto('about:blank')
   page.on('request', (request) => {
-    if (request.method() === 'GET' && request.url().includes('/api/')) asked.add(addressOf(request.url()))
+    if (request.method() === 'GET' && request.url().includes('/api/')) requested.add(addressOf(request.url()))
   })
   await page.goto(app.url + path, { waitUntil: 'networkidle' })
   page.removeAllListeners('request')
-  return [...asked].filter((address) => !LAYOUT_REQUESTS.test(address) && !MINOR_REQUESTS.includes(address))
+  return [...requested].filter(
+    (address) => !LAYOUT_REQUESTS.test(address) && !MINOR_REQUESTS.includes(address),
+  )
 }
 
 it('shows on each main page that something is missing, whichever request fails', async () => {
-  const look = async (who: keyof typeof MAIN_PAGES) => {
+  const checkPages = async (role: keyof typeof MAIN_PAGES) => {
     let failing = ''
     const page = await app.open('/help', {
-      as: people[who],
+      as: people[role],
       async before(page) {
         // Data that is loaded in advance belongs to no page.
         await page.route('**/assets/prefetchForToday*', (route) => route.abort())
@@ -43,7 +45,7 @@ it('shows on each main page that something is missing, whichever request fails',
         )
       },
     })
-    for (const path of MAIN_PAGES[who].split(' ')) {
+    for (const path of MAIN_PAGES[role].split(' ')) {
       failing = ''
       const reads = await readsOf(page, path)
       expect(reads, path).not.toHaveLength(0)
@@ -54,7 +56,7 @@ it('shows on each main page that something is missing, whichever request fails',
       }
     }
   }
-  await Promise.all((['worker', 'factoryWorker', 'boss'] as const).map(look))
+  await Promise.all((['worker', 'factoryWorker', 'boss'] as const).map(checkPages))
 }, 180_000)
 
 const missingNote = (page: Page) => page.getByText('网络不稳，有些内容没有加载出来')

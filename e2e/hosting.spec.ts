@@ -12,7 +12,7 @@ import { people, signOut, useApp } from './support'
 const app = useApp()
 
 /** Requests the path unchanged; a browser would normalize it first. */
-const ask = (path: string) =>
+const request = (path: string) =>
   new Promise<{ status?: number; text: string }>((resolve, reject) => {
     const { hostname, port } = new URL(app.url)
     const request = get({ hostname, port, path }, (response) => {
@@ -27,9 +27,9 @@ const isHostPage = (text: string) => text.includes('<div id="app">')
 
 it('answers unknown page addresses with the host page, and a missing file with 404', async () => {
   for (const path of ['/home', '/no/such/page', '/article/v1.2?from=share', '/assets/', '//'])
-    expect([path, isHostPage((await ask(path)).text)]).toEqual([path, true])
+    expect([path, isHostPage((await request(path)).text)]).toEqual([path, true])
   for (const path of ['/assets/gone.js', '/assets/gone.css?v=1', '/../package.json', '/%E0%A4%A'])
-    expect([path, (await ask(path)).status]).toEqual([path, 404])
+    expect([path, (await request(path)).status]).toEqual([path, 404])
 })
 
 it('runs the built page and its service at the time set by CLOCK', async () => {

@@ -43,12 +43,12 @@ it('joins a factory by code after a lost response, once all entries are uploaded
   const added = await app.countEntries()
   const page = await app.open(`/mine?invite_code=${code}`, { as: people.worker })
   await button(page, '确认加入').click()
-  const goOn = button(page, '知道了，继续')
-  await goOn.waitFor()
+  const continueButton = button(page, '知道了，继续')
+  await continueButton.waitFor()
   // Any other response would show that he has joined.
   await page.route('**/api/**', (route) => route.abort())
   await loseResponse(page, '**/invite-codes/redeem')
-  await goOn.click()
+  await continueButton.click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 
   await page.getByRole('link', { name: '记工', exact: true }).click()
@@ -63,9 +63,9 @@ it('joins a factory by code after a lost response, once all entries are uploaded
 it('keeps large print after a restart', async () => {
   const page = await app.open('/factory/mine', { as: people.manager })
   const largePrint = (page: Page) => page.getByRole('radio', { name: /^适老化/ })
-  const letters = (page: Page) =>
+  const fontSize = (page: Page) =>
     largePrint(page).evaluate((radio) => Number.parseFloat(getComputedStyle(radio).fontSize))
-  const before = await letters(page)
+  const before = await fontSize(page)
   await largePrint(page).click()
   await waitForToast(page, '已切换为适老化模式')
 
@@ -73,7 +73,7 @@ it('keeps large print after a restart', async () => {
   await page.close()
   await restarted.goto(`${app.url}/factory/mine`)
   await restarted.getByRole('radio', { name: /^适老化/, checked: true }).waitFor()
-  expect(await letters(restarted)).toBeGreaterThan(before)
+  expect(await fontSize(restarted)).toBeGreaterThan(before)
 })
 
 it('signs out a user who deletes the account, and rejects a new sign-in', async () => {

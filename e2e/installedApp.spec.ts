@@ -211,13 +211,13 @@ it("lets the boss enter a worker's output offline, even for the first time", asy
 it('can be installed on the home screen, and opens from there as an app', async () => {
   const page = await app.open('/help', { as: people.worker, context, installable: true })
   await page.addInitScript(() => {
-    const isOfferKept = new Promise((resolve) =>
+    const isPromptPrevented = new Promise((resolve) =>
       addEventListener('beforeinstallprompt', (offer) => setTimeout(() => resolve(offer.defaultPrevented))),
     )
-    Object.assign(window, { isOfferKept })
+    Object.assign(window, { isPromptPrevented })
   })
   await page.goto(`${app.url}/home`)
-  expect(await page.evaluate('isOfferKept')).toBe(true)
+  expect(await page.evaluate('isPromptPrevented')).toBe(true)
   const browser = await page.context().newCDPSession(page)
   expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
 
@@ -248,7 +248,7 @@ it('shows the next user of the phone nothing from the previous one', async () =>
   await loseConnection(page.context())
   await page.reload()
   await page.getByText(OFFLINE).waitFor()
-  const kept = await page.evaluate(async () => {
+  const storedTexts = await page.evaluate(async () => {
     const texts = [document.body.innerText, JSON.stringify({ ...localStorage, ...sessionStorage })]
     for (const cache of await caches.keys()) {
       const store = await caches.open(cache)
@@ -256,9 +256,9 @@ it('shows the next user of the phone nothing from the previous one', async () =>
     }
     return texts.join('\n')
   })
-  expect(kept).toContain(people.operator)
-  expect(kept).not.toContain(name)
-  expect(kept).not.toContain(people.worker)
+  expect(storedTexts).toContain(people.operator)
+  expect(storedTexts).not.toContain(name)
+  expect(storedTexts).not.toContain(people.worker)
 })
 
 /** A one-time ticket that a mini-program passes to the page for its signed-in user. */
@@ -285,9 +285,9 @@ it("signs in with a mini-program's ticket, also after asking for consent", async
 
 it('shows nothing from the previous user while a ticket signs in another one', async () => {
   const page = await app.open('/help', { as: people.worker, context: { userAgent: 'miniProgram' } })
-  const asked = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
+  const exchangeRequested = new Promise<Route>((resolve) => page.route('**/mp-session/exchange', resolve))
   await page.goto(`${app.url}/home?mp_ticket=${await ticketOf(people.operator)}`)
-  const exchange = await asked
+  const exchange = await exchangeRequested
   await page.waitForFunction(() => document.getElementById('route-announcer')?.textContent)
   expect(await page.getByRole('main').innerText()).toBe('')
   await exchange.continue()

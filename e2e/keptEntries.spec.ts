@@ -30,10 +30,11 @@ it('pays all members of a queued team report, though its product was stopped and
   const { user } = await app.signIn(people.factoryWorker)
   const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff?pageSize=100')
   const team = staff.filter((person) => person.group_id === group_id)
-  const [moved, gone] = team.filter(({ id }) => id !== user.id) as [Person, Person]
-  const bound = `/factory/groups/${group_id}/bound-products`
-  const [product] = (await app.request<{ list: { id: number; name: string }[] }>(people.factoryWorker, bound))
-    .list
+  const [moved, dismissed] = team.filter(({ id }) => id !== user.id) as [Person, Person]
+  const productsPath = `/factory/groups/${group_id}/bound-products`
+  const [product] = (
+    await app.request<{ list: { id: number; name: string }[] }>(people.factoryWorker, productsPath)
+  ).list
 
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await button(page, /^更多功能/).click()
@@ -49,9 +50,9 @@ it('pays all members of a queued team report, though its product was stopped and
   await bar(page, '待同步').waitFor()
 
   await app.request(people.boss, `/factory/products/${product!.id}`, { status: 'inactive' }, 'PUT')
-  const other = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id
-  await app.request(people.boss, `/factory/staff/${moved.id}/transfer`, { toGroupId: other })
-  await app.request(people.boss, '/exits', { user_id: gone.id, type: 'exit' })
+  const otherTeam = staff.find((person) => person.group_id && person.group_id !== group_id)!.group_id
+  await app.request(people.boss, `/factory/staff/${moved.id}/transfer`, { toGroupId: otherTeam })
+  await app.request(people.boss, '/exits', { user_id: dismissed.id, type: 'exit' })
 
   await page.unroute('**/api/**')
   await backOnline(page)
@@ -162,11 +163,11 @@ it('pays a worker who was dismissed while a report was queued', async () => {
   await app.request(people.boss, '/exits', { user_id: user.id, type: 'fire' })
   await backOnline(page)
   await waitForToast(page, '已入账')
-  const made = await app.request<{ list: { quantity: number; amount: number }[] }>(
+  const output = await app.request<{ list: { quantity: number; amount: number }[] }>(
     people.boss,
     `/factory/records?user_id=${user.id}&work_date=${todayIsoDate()}`,
   )
-  expect(made.list.find(({ quantity }) => quantity === 4321)?.amount).toBeGreaterThan(0)
+  expect(output.list.find(({ quantity }) => quantity === 4321)?.amount).toBeGreaterThan(0)
 })
 
 const fillStorage = () => {
@@ -181,11 +182,11 @@ const forbidStorage = () => {
   Object.defineProperty(window, 'localStorage', { get })
 }
 
-const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
+const failures: { where: string; warning: string; open: () => Promise<Page> }[] = [
   {
     where: 'on a phone that is full',
-    sign: '手机存储已满，网络恢复前请不要关闭页面',
-    async arrive() {
+    warning: '手机存储已满，网络恢复前请不要关闭页面',
+    async open() {
       const page = await app.open('/home', { as: people.worker })
       await page.getByText('今日工资').waitFor()
       await page.evaluate(fillStorage)
@@ -193,9 +194,9 @@ const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
     },
   },
   {
-    where: 'in a window that keeps nothing',
-    sign: '浏览器不保存数据，网络恢复前请不要关闭页面',
-    async arrive() {
+    where: 'in a browser that stores nothing',
+    warning: '浏览器不保存数据，网络恢复前请不要关闭页面',
+    async open() {
       const before = (page: Page) => page.addInitScript(forbidStorage)
       const page = await app.open('/login', { consent: false, before })
       await button(page, '同意并继续').click()
@@ -208,12 +209,12 @@ const rooms: { where: string; sign: string; arrive: () => Promise<Page> }[] = [
   },
 ]
 
-it.each(rooms)('asks before a user leaves a queued entry behind, $where', async ({ sign, arrive }) => {
+it.each(failures)('asks before a user leaves a queued entry behind, $where', async ({ warning, open }) => {
   const booked = await app.countEntries()
-  const page = await arrive()
+  const page = await open()
   await page.route(writeUrlPattern('/independent/records'), (route) => route.abort())
   await enterOvertime(page)
-  await bar(page, sign).waitFor()
+  await bar(page, warning).waitFor()
 
   let questions = 0
   page.on('dialog', (dialog) => {
@@ -226,11 +227,11 @@ it.each(rooms)('asks before a user leaves a queued entry behind, $where', async 
   await button(page, /^退出登录/).click()
   await page.getByRole('dialog', { name: '有 1 条记录没能存到手机里' }).waitFor()
   await button(page, '先不退出').click()
-  await bar(page, sign).waitFor()
+  await bar(page, warning).waitFor()
 
   await page.unroute(writeUrlPattern('/independent/records'))
   await backOnline(page)
-  await bar(page, sign).waitFor({ state: 'detached' })
+  await bar(page, warning).waitFor({ state: 'detached' })
   expect(await booked()).toBe(1)
   await page.reload()
   expect(questions).toBe(1)

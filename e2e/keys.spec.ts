@@ -47,7 +47,7 @@ it('lets a user choose a day and correct an entry by keyboard', async () => {
   expect(await quantity.getAttribute('aria-invalid')).toBeNull()
 })
 
-it('reads out what a card does before what it shows', async () => {
+it("names a card's action before its content to screen readers", async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   const today = page.getByRole('button', { name: '今日产量和工资，查看产量流水' })
   const description = await today.evaluate(

@@ -14,9 +14,9 @@ const clock = (day: number, time: string) =>
 
 const BOSS = '13911112220'
 /** One person of each kind of pay, with the wage mistyped on the first day and the intended one. */
-const GUARD = { name: '门卫老田', phone: '13911112221', wage: '月薪', slip: '48000', meant: '4800' }
-const PACKER = { name: '包装小何', phone: '13911112222', wage: '日薪', slip: '2000', meant: '200' }
-const HELPER = { name: '帮工小姜', phone: '13911112223', wage: '时薪', slip: '250', meant: '25' }
+const GUARD = { name: '门卫老田', phone: '13911112221', wage: '月薪', mistyped: '48000', intended: '4800' }
+const PACKER = { name: '包装小何', phone: '13911112222', wage: '日薪', mistyped: '2000', intended: '200' }
+const HELPER = { name: '帮工小姜', phone: '13911112223', wage: '时薪', mistyped: '250', intended: '25' }
 const PRESSER = { name: '冲压小鲁', phone: '13911112224' }
 const BY_TIME = [GUARD, PACKER, HELPER]
 
@@ -63,7 +63,7 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
     await app.request(phone, '/factory/invite-codes/redeem', { code })
   }
   const staff = await app.open('/factory/staff/employees', { as: BOSS })
-  for (const person of BY_TIME) await typeWage(staff, person, person.slip)
+  for (const person of BY_TIME) await typeWage(staff, person, person.mistyped)
   const products = await app.open('/factory/products', { as: BOSS })
   await typePrice(products, '3.58')
 
@@ -84,7 +84,7 @@ it('pays one person of each kind of pay correctly, though every wage was mistype
   const office = await app.open('/factory/staff/employees', { as: BOSS })
   for (const person of BY_TIME) {
     const newName = `${person.name}师傅`
-    await typeWage(office, person, person.meant, newName)
+    await typeWage(office, person, person.intended, newName)
     const former = office.getByRole('region', { name: `${newName}的工资从今天起按新的算` })
     await former.getByText(new RegExp(`仍按${person.wage}`)).waitFor()
     await former.getByRole('button', { name: new RegExp(`^改为${person.wage}`) }).click()

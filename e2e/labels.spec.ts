@@ -54,12 +54,12 @@ it("prints a new product's label that the worker's camera can read", async () =>
 
   const { pixels, width } = await photograph(boss.locator('.paper').getByRole('img', { name: /^TLX:P:/ }))
   // The label in front of the camera, at twice its size.
-  const seen = filmOf((x, y) => {
+  const frame = filmOf((x, y) => {
     const [column, row] = [Math.floor((x + width) / 2), Math.floor((y + width) / 2)]
     const isOnLabel = Math.min(column, row) >= 0 && Math.max(column, row) < width
     return isOnLabel ? pixels[4 * (row * width + column)]! : 190
   })
-  writeFileSync(film, seen)
+  writeFileSync(film, frame)
   const worker = await app.open('/factory/worker-home', {
     as: people.factoryWorker,
     context: { permissions: ['camera'] },

@@ -25,11 +25,11 @@ const defective = async () =>
 it("includes a day's work, wages, a purchase and an inspection in the month's figures and documents", async () => {
   const { user } = await app.signIn(people.factoryWorker)
   const before = await profit()
-  const faulty = await defective()
+  const defectiveBefore = await defective()
   await app.request(people.boss, '/factory/purchases', { product_name: '机油', quantity: 2, unit_price: 45 })
   const [year, number] = month().split('-').map(Number)
-  const extra = { user_ids: [user.id], year, month: number, amount: 200.5, description: '盘点' }
-  await app.request(people.boss, '/salary/other-income/batch', extra)
+  const otherIncome = { user_ids: [user.id], year, month: number, amount: 200.5, description: '盘点' }
+  await app.request(people.boss, '/salary/other-income/batch', otherIncome)
   const { list } = await app.request<{ list: { id: number }[] }>(people.factoryWorker, '/factory/products')
   const work = { product_id: list[0]!.id, quantity: 100 }
   await app.request(people.factoryWorker, '/factory/records', work)
@@ -68,7 +68,7 @@ it("includes a day's work, wages, a purchase and an inspection in the month's fi
   await page.getByRole('tab', { name: '品质' }).click()
   await page
     .getByRole('region', { name: '本月品质' })
-    .getByText(`不良${faulty + 10}件`)
+    .getByText(`不良${defectiveBefore + 10}件`)
     .waitFor()
 
   await page.goto(`${app.url}/factory/annual-report`)

@@ -95,8 +95,8 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
   await waitForToast(page, `${LAST} 已批准 ${due.list.length} 条`)
 
   // Output reported after approval doesn't change this month.
-  const late = { product_id, quantity: 10, work_date: `${LAST}-27` }
-  const booked = await app.request<{ amount: number }>(people.factoryWorker, '/factory/records', late)
+  const lateOutput = { product_id, quantity: 10, work_date: `${LAST}-27` }
+  const booked = await app.request<{ amount: number }>(people.factoryWorker, '/factory/records', lateOutput)
   expect(booked.amount).toBeGreaterThan(0)
 
   // The service pays, but the response is lost. Pressing again pays no one twice.
@@ -154,7 +154,7 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
     people.boss,
     `/salary/report/daily?month=${THIS}&user_id=${worker.user_id}`,
   )
-  const lateDays = days.daily.filter(({ work_date }) => work_date === late.work_date)
+  const lateDays = days.daily.filter(({ work_date }) => work_date === lateOutput.work_date)
   expect(lateDays).toMatchObject([{ salary: booked.amount }])
 }, 90_000)
 
@@ -213,14 +213,14 @@ it.each([390, 1280])('shows 300 people after one second of processor time, at %i
   // Processor time, which doesn't grow on a busy machine.
   const measure = await page.context().newCDPSession(page)
   await measure.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const worked = async () => {
+  const processorTime = async () => {
     const { metrics } = await measure.send('Performance.getMetrics')
     return metrics.find(({ name }) => name === 'TaskDuration')!.value
   }
-  const before = await worked()
+  const before = await processorTime()
   await button(page, '上个月').click()
   await button(page, /^员工1(的日明细)?$/).waitFor()
-  const seconds = (await worked()) - before
+  const seconds = (await processorTime()) - before
   expect(seconds).toBeGreaterThan(0)
   expect(seconds).toBeLessThan(1)
   await page.getByRole('searchbox', { name: '搜索员工姓名' }).fill('员工300')

@@ -32,9 +32,9 @@ const loseService = (page: Page) => page.route(`${app.url}/api/**`, (route) => r
 
 it('opens lists without the service, and then loads what others have changed', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
-  const everybody = await staff(page)
-  expect(everybody).toMatchObject({ source: 'local' })
-  expect(everybody.list.length).toBeGreaterThan(20)
+  const staffList = await staff(page)
+  expect(staffList).toMatchObject({ source: 'local' })
+  expect(staffList.list.length).toBeGreaterThan(20)
 
   const { token } = await app.signIn(people.boss)
   const created = await fetch(`${app.url}/api/factory/products`, {
@@ -50,7 +50,7 @@ it('opens lists without the service, and then loads what others have changed', a
   await loseService(page)
   await page.reload()
   expect(await products(page)).toMatchObject({ source: 'local' })
-  expect(await staff(page)).toEqual(everybody)
+  expect(await staff(page)).toEqual(staffList)
 })
 
 it('shows the time of the last update of a list read from the phone', async () => {
@@ -92,7 +92,7 @@ it("adds other users' entries to an open list", async () => {
     headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
     body: JSON.stringify({ name: '别处存的', unit: '件' }),
   })
-  const heard = page.evaluate(
+  const changedType = page.evaluate(
     () =>
       new Promise((resolve) =>
         addEventListener('data-changed', (event) => resolve((event as CustomEvent).detail.type)),
@@ -103,28 +103,32 @@ it("adds other users' entries to an open list", async () => {
       timeout: 20_000,
     })
     .toBe(true)
-  expect(await heard).toBe('product')
+  expect(await changedType).toBe('product')
 })
 
 it("lists the factory's output for a director in the same order as the service", async () => {
   const page = await app.open('/factory/dashboard', { as: people.director })
-  const here = await inPage<List>(page, 'stores/factory', 'useFactoryStore().fetchRecords({ pageSize: 100 })')
-  expect(here).toMatchObject({ source: 'local' })
-  expect(here.list.length).toBeGreaterThan(20)
-  const there = await app.request<List>(people.director, '/factory/records?pageSize=100')
-  expect(here.list.map(({ id }) => id)).toEqual(there.list.map(({ id }) => id))
+  const localRecords = await inPage<List>(
+    page,
+    'stores/factory',
+    'useFactoryStore().fetchRecords({ pageSize: 100 })',
+  )
+  expect(localRecords).toMatchObject({ source: 'local' })
+  expect(localRecords.list.length).toBeGreaterThan(20)
+  const serviceRecords = await app.request<List>(people.director, '/factory/records?pageSize=100')
+  expect(localRecords.list.map(({ id }) => id)).toEqual(serviceRecords.list.map(({ id }) => id))
 })
 
 it('blocks payroll while a rejected product change is pending, until it is discarded', async () => {
-  let arrive = () => {}
-  const held = new Promise<void>((resolve) => (arrive = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   const page = await app.open('/factory/dashboard', {
     as: people.manager,
-    before: (page) => page.route('**/api/sync/**', (route) => held.then(() => route.continue())),
+    before: (page) => page.route('**/api/sync/**', (route) => released.then(() => route.continue())),
   })
   const settlement = () => inPage(page, 'outbox/settlement', 'checkSettlementReady()')
   expect(await settlement()).toEqual({ ok: false, reason: 'sync_incomplete' })
-  arrive()
+  release()
   await staff(page)
   expect(await settlement()).toEqual({ ok: true })
 
@@ -188,10 +192,10 @@ it("keeps a queued report when the phone's database is lost", async () => {
 it('books repeated stock withdrawals, and shows the stock without the service', async () => {
   const page = await app.open('/factory/warehouse?tab=1', { as: people.warehouse })
   const hinge = page.getByRole('button', { name: /^不锈钢合页 4寸/ })
-  const held = async () => Number((await hinge.innerText()).match(/([\d,]+) 个/)![1]!.replace(',', ''))
+  const shownStock = async () => Number((await hinge.innerText()).match(/([\d,]+) 个/)![1]!.replace(',', ''))
   await hinge.waitFor()
-  const before = await held()
-  for (const [quantity, left] of [
+  const before = await shownStock()
+  for (const [quantity, remaining] of [
     [10, before - 10],
     [20, before - 30],
   ] as const) {
@@ -199,15 +203,16 @@ it('books repeated stock withdrawals, and shows the stock without the service', 
     await button(page, '出库').click()
     await page.getByLabel('数量').fill(String(quantity))
     await button(page, '确认出库').click()
-    await expect.poll(held).toBe(left)
+    await expect.poll(shownStock).toBe(remaining)
   }
   // The phone's own copy is updated later.
-  const kept = (table: string) =>
+  const localTable = (table: string) =>
     inPage<{ quantity?: number }[]>(page, 'mirror/lists/local', `readLocalTable('${table}')`)
   for (const table of ['factory_products', 'warehouses'])
-    await expect.poll(async () => (await kept(table)).length).toBeGreaterThan(0)
-  const isFollowed = async () => (await kept('inventory')).some(({ quantity }) => quantity === before - 30)
-  await expect.poll(isFollowed).toBe(true)
+    await expect.poll(async () => (await localTable(table)).length).toBeGreaterThan(0)
+  const isCopyUpdated = async () =>
+    (await localTable('inventory')).some(({ quantity }) => quantity === before - 30)
+  await expect.poll(isCopyUpdated).toBe(true)
   await loseService(page)
   await page.getByRole('tab', { name: '库存查询' }).click()
   await page.getByRole('button', { name: /^冷轧钢板/ }).waitFor()

@@ -112,13 +112,13 @@ it('keeps the state of a tab, and opens it by its address', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await follow(page, '/factory/audit-logs')
   const tab = (name: string) => page.getByRole('tab', { name })
-  const word = page.getByRole('searchbox', { name: '按模块筛选' })
-  await word.fill('公告')
+  const searchField = page.getByRole('searchbox', { name: '按模块筛选' })
+  await searchField.fill('公告')
   await page.getByText('派工').first().waitFor({ state: 'detached' })
   await tab('同工不同酬').click()
-  await word.waitFor({ state: 'detached' })
+  await searchField.waitFor({ state: 'detached' })
   await tab('审计日志').click()
-  expect(await word.inputValue()).toBe('公告')
+  expect(await searchField.inputValue()).toBe('公告')
   expect(await page.getByText('派工').count()).toBe(0)
 
   await tab('同工不同酬').click()
@@ -278,11 +278,11 @@ it('reports an error from before consent afterwards, with its release', async ()
   const page = await app.open('/factory/staff', { as: people.manager, consent: false })
   const question = page.getByRole('dialog', { name: '隐私政策与授权' })
   await question.waitFor()
-  const asked: string[] = []
-  page.on('request', (request) => asked.push(request.url()))
+  const requests: string[] = []
+  page.on('request', (request) => requests.push(request.url()))
   await page.evaluate(() => void setTimeout(() => Promise.reject(new Error('early')), 0))
   await waitForToast(page, '网络请求异常')
-  expect(asked.filter((address) => address.includes('/api/'))).toEqual([])
+  expect(requests.filter((address) => address.includes('/api/'))).toEqual([])
 
   const report = page.waitForRequest('**/api/logs/report')
   await question.getByRole('button', { name: '同意并继续' }).click()
@@ -297,9 +297,11 @@ it('reports an error from before consent afterwards, with its release', async ()
 it('loads a screen again, once, after a new release has removed its file', async () => {
   const page = await app.open('/factory/dashboard', { as: people.boss })
   await page.waitForLoadState('networkidle')
-  const held = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
+  const loadedFiles = await page.evaluate(() =>
+    performance.getEntriesByType('resource').map(({ name }) => name),
+  )
   await page.route('**/assets/*.js', (route) =>
-    held.includes(route.request().url()) ? route.continue() : route.fulfill({ status: 404 }),
+    loadedFiles.includes(route.request().url()) ? route.continue() : route.fulfill({ status: 404 }),
   )
   let loads = 0
   page.on('load', () => loads++)
@@ -327,9 +329,9 @@ it("doesn't reload a page in use when the signal is weak", async () => {
   page.on('load', () => loads++)
 
   await page.route('**/assets/**', (route) => route.abort())
-  const missing = page.waitForEvent('requestfailed')
+  const failedRequest = page.waitForEvent('requestfailed')
   await page.clock.runFor(60_000)
-  await missing
+  await failedRequest
   expect(await page.getByText('版本已更新').count()).toBe(0)
   await page.clock.runFor(1000)
   expect(loads).toBe(0)
@@ -363,16 +365,16 @@ it.each([
   ['a worker’s marked days', people.worker, '/attendance', '上个月'],
   ['a worker’s year', people.worker, '/annual-report', '上一年'],
   ['the wages of a factory’s worker', people.factoryWorker, '/factory/worker-salary', '上个月'],
-  ['who came when', people.boss, '/factory/attendance', '上个月'],
+  ['the attendance', people.boss, '/factory/attendance', '上个月'],
   ['the accounts', people.boss, '/factory/finance', '上个月'],
   ['the boss’s year', people.boss, '/factory/boss-finance', '上一年'],
 ])('keeps the chosen month or year after a reload and when going back: %s', async (...journey) => {
-  const [, as, path, earlier] = journey
+  const [, as, path, previous] = journey
   const page = await app.open(path, { as })
   const shown = page.getByText(
-    earlier === '上一年' ? `${thisYear - 1}年` : monthText(monthAfter(monthOf(), -1)),
+    previous === '上一年' ? `${thisYear - 1}年` : monthText(monthAfter(monthOf(), -1)),
   )
-  await page.getByRole('button', { name: earlier }).first().click()
+  await page.getByRole('button', { name: previous }).first().click()
   await shown.first().waitFor()
   await page.reload()
   await shown.first().waitFor()
@@ -396,9 +398,9 @@ it("shows a colleague's new entry when the same menu item is pressed again, and 
     await page.getByRole('button', { name: `编辑 ${name}` }).waitFor()
   }
   // A manager without access to the roster finds the person among the people he manages.
-  const his = await app.open('/factory/work', { as: people.manager, width: 1280 })
-  await his.getByRole('searchbox', { name: /^搜索员工\/产品/ }).fill('陈阿秀')
-  await his.getByRole('option').filter({ hasText: '员工' }).first().click()
-  await his.getByRole('heading', { name: '本班组员工' }).waitFor()
-  await his.getByRole('button', { name: '调班 陈阿秀' }).waitFor()
+  const managerPage = await app.open('/factory/work', { as: people.manager, width: 1280 })
+  await managerPage.getByRole('searchbox', { name: /^搜索员工\/产品/ }).fill('陈阿秀')
+  await managerPage.getByRole('option').filter({ hasText: '员工' }).first().click()
+  await managerPage.getByRole('heading', { name: '本班组员工' }).waitFor()
+  await managerPage.getByRole('button', { name: '调班 陈阿秀' }).waitFor()
 })

@@ -76,14 +76,14 @@ it('leads a manager who becomes a worker from the dashboard to the new home page
   await app.request(people.boss, `/factory/staff/${String(user.id)}`, { factory_role: 'worker' }, 'PUT')
   // The phone is locked for a minute.
   await page.evaluate(() => {
-    const turn = (hidden: boolean) => {
+    const setHidden = (hidden: boolean) => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }
     const { now } = Date
-    turn(true)
+    setHidden(true)
     Date.now = () => now() + 60_000
-    turn(false)
+    setHidden(false)
   })
   await waitForToast(page, '您现在的职位是生产工人')
   await page.waitForURL('**/factory/worker-home')

@@ -52,14 +52,14 @@ it('keeps the later of two wage changes when the earlier one arrives after it', 
 it('shows a decision on its request when the response is lost, and never decides twice', async () => {
   const note = '给孩子交学费'
   const month = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).slice(0, 7)
-  const asks = (text: string) =>
+  const requestAdvance = (text: string) =>
     app.request<{ id: number }>(people.factoryWorker, '/factory/borrowing-requests', {
       amount: 300,
       note: text,
       deduct_month: month,
     })
-  await asks(note)
-  const { id } = await asks('修车')
+  await requestAdvance(note)
+  const { id } = await requestAdvance('修车')
   const { pendingCount, pendingAmount } = await app.request<{ pendingCount: number; pendingAmount: number }>(
     people.boss,
     '/factory/borrowing-requests/stats',
@@ -75,9 +75,9 @@ it('shows a decision on its request when the response is lost, and never decides
   await approve(note)
   await approve('修车')
   await page.reload()
-  const asked = page.getByRole('article').filter({ hasText: note })
-  await asked.getByText('待上传').waitFor()
-  expect(await asked.getByRole('button', { name: /通过|驳回/ }).count()).toBe(0)
+  const decidedRequest = page.getByRole('article').filter({ hasText: note })
+  await decidedRequest.getByText('待上传').waitFor()
+  expect(await decidedRequest.getByRole('button', { name: /通过|驳回/ }).count()).toBe(0)
   await page.getByRole('tab', { name: `待审批 ${pendingCount - 2}`, exact: true }).waitFor()
   const open = page.getByRole('region', { name: '待批金额' })
   await open.getByText(yuanText(pendingAmount - 600)).waitFor()
@@ -86,7 +86,7 @@ it('shows a decision on its request when the response is lost, and never decides
   await app.request(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'rejected' })
   await page.unroute(APPROVE)
   await backOnline(page)
-  // The boss may have paid out the money already: only this tells him that no wage will repay it.
+  // The boss may have paid out the money already, so he must learn that it won't be deducted from a wage.
   await page.getByRole('status').getByText('查看未入账').click()
   await page.getByText('已在别处驳回，您的「通过」没有生效').waitFor()
   await button(page, '知道了').click()
@@ -190,9 +190,9 @@ it("merges a team's products selected in two windows", async () => {
 
 it('reports at once that a request was already decided, and queues nothing', async () => {
   const page = await app.open('/factory/borrowing', { as: people.boss })
-  const asked = page.getByRole('article').filter({ hasText: '待审批' })
-  await asked.first().waitFor()
-  const before = await asked.count()
+  const pendingRequests = page.getByRole('article').filter({ hasText: '待审批' })
+  await pendingRequests.first().waitFor()
+  const before = await pendingRequests.count()
   const { list } = await app.request<{ list: { id: number; status: string }[] }>(
     people.boss,
     '/factory/borrowing-requests',
@@ -200,10 +200,10 @@ it('reports at once that a request was already decided, and queues nothing', asy
   for (const { id, status } of list)
     if (status === 'pending')
       await app.request(people.boss, `/factory/borrowing-requests/${id}/approve`, { status: 'approved' })
-  await asked.first().getByRole('button', { name: '驳回' }).click()
+  await pendingRequests.first().getByRole('button', { name: '驳回' }).click()
   await button(page, '确认驳回').click()
   await waitForToast(page, '已在别处通过，您的「驳回」没有生效')
-  await expect.poll(() => asked.count()).toBeLessThan(before)
+  await expect.poll(() => pendingRequests.count()).toBeLessThan(before)
   await page.getByRole('tab', { name: /待扣款/ }).click()
   await page.getByRole('article').filter({ hasText: '待扣款' }).first().waitFor()
   expect(await page.getByText('查看未入账').count()).toBe(0)

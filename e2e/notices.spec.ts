@@ -36,8 +36,8 @@ it('shows an announcement once, and keeps it as read', async () => {
   // Keeps the last splash screen of the day open until it is closed by hand.
   await page.addInitScript(() => {
     const start = setTimeout
-    const patient = (act: () => void, ms?: number) => start(act, ms === 5000 ? 3_600_000 : ms)
-    Object.assign(window, { setTimeout: patient })
+    const slowTimeout = (act: () => void, ms?: number) => start(act, ms === 5000 ? 3_600_000 : ms)
+    Object.assign(window, { setTimeout: slowTimeout })
   })
   await page.goto(`${app.url}/home`)
   const splash = page.getByRole('dialog', { name: 'Kelvra品牌开屏' })

@@ -40,6 +40,6 @@ it('adds other income to the shown month once when the response is lost', async 
   await page.getByText(/^已记入 \d+ 人×¥11.2元/).waitFor()
   await page.waitForURL(/salary-center\?.*tab=report/)
 
-  const more = (await report()).map(({ bonus }, place) => Math.round((bonus - before[place]!.bonus) * 100))
-  expect(more).toEqual(before.map(({ group_name }) => (group_name === '包装组' ? 10_000 : 0)))
+  const added = (await report()).map(({ bonus }, place) => Math.round((bonus - before[place]!.bonus) * 100))
+  expect(added).toEqual(before.map(({ group_name }) => (group_name === '包装组' ? 10_000 : 0)))
 })

@@ -21,11 +21,11 @@ import {
 /** The headers that the client may send. A browser checks these first with a preflight request. */
 const ALLOWED = 'authorization, content-type, idempotency-key, x-client-platform, x-client-target'
 /** Parameters of queued entries that only this stand-in supports. */
-const OWN_WORDS = /[?&]entered_(at|for)=[^&]*/g
+const OWN_PARAMETERS = /[?&]entered_(at|for)=[^&]*/g
 
 const outDir = mkdtempSync(join(tmpdir(), 'kelvra-other-origin-'))
 let service: Server
-const seen: string[] = []
+const writes: string[] = []
 beforeAll(async () => {
   const port = await freePort()
   vi.stubEnv('VITE_API_BASE', `http://127.0.0.1:${port}/api`)
@@ -40,16 +40,16 @@ beforeAll(async () => {
       return response
         .writeHead(204, { ...cors, 'access-control-allow-methods': '*, PUT, PATCH, DELETE' })
         .end()
-    if (method !== 'GET') seen.push(`${method} ${url}`)
+    if (method !== 'GET') writes.push(`${method} ${url}`)
     const body: Buffer[] = []
     request.on('data', (part: Buffer) => void body.push(part))
     request.on('end', async () => {
-      const named = ALLOWED.split(', ').flatMap((name) =>
+      const allowedHeaders = ALLOWED.split(', ').flatMap((name) =>
         headers[name] ? [[name, String(headers[name])]] : [],
       )
-      const answer = await fetch(app.url + url.replace(OWN_WORDS, ''), {
+      const answer = await fetch(app.url + url.replace(OWN_PARAMETERS, ''), {
         method,
-        headers: Object.fromEntries(named) as Record<string, string>,
+        headers: Object.fromEntries(allowedHeaders) as Record<string, string>,
         ...(body.length && { body: Buffer.concat(body) }),
       })
       response.writeHead(answer.status, { ...cors, 'content-type': 'application/json' })
@@ -65,23 +65,23 @@ const app = useApp({ outDir })
 afterEach(() => void vi.useRealTimers())
 
 /** Makes these requests fail at first, and succeed a little later. */
-async function enterWithoutLine(page: Page, address: string, enter: () => Promise<unknown>) {
-  const isCut = writeUrlPattern(address)
-  await page.route(isCut, (route) => route.abort())
+async function enterOffline(page: Page, address: string, enter: () => Promise<unknown>) {
+  const failingUrl = writeUrlPattern(address)
+  await page.route(failingUrl, (route) => route.abort())
   await enter()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
-  await page.unroute(isCut)
+  await page.unroute(failingUrl)
 }
 
 it('books queued entries once with a service on another origin that supports only the documented addresses', async () => {
   const booked = await app.countEntries()
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
-  await enterWithoutLine(page, '/independent/records', () => enterOvertime(page))
+  await enterOffline(page, '/independent/records', () => enterOvertime(page))
   await backOnline(page)
   await waitForToast(page, '已入账')
   expect(await booked()).toBe(1)
-  expect(seen.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
+  expect(writes.some((write) => write.startsWith('POST /api/independent/records?entered_at='))).toBe(true)
 })
 
 it('lets a worker report offline in the HarmonyOS application', async () => {
@@ -114,13 +114,13 @@ it('shows a queued attendance punch there as waiting', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${dayAfter(todayIsoDate())}T07:58`) })
   const page = await app.open('/factory/worker-attendance', { as: people.factoryWorker })
   await page.getByText('未打卡').waitFor()
-  await enterWithoutLine(page, '/attendance/punch-in', () => button(page, '上班打卡').click())
+  await enterOffline(page, '/attendance/punch-in', () => button(page, '上班打卡').click())
   await page.getByRole('region', { name: '今日打卡' }).getByText('待同步', { exact: true }).waitFor()
 })
 
 it("doesn't book a queued advance after the worker has left the factory, and explains why", async () => {
   const page = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
-  await enterWithoutLine(page, '/factory/borrowing-requests', async () => {
+  await enterOffline(page, '/factory/borrowing-requests', async () => {
     await button(page, '申请借支').click()
     await page.getByLabel('金额').fill('321.5')
     await button(page, '提交申请').click()

@@ -71,12 +71,12 @@ it.each([
       'supplier-payments account-security tutorials',
   ],
 ])('shows the %s the same for every form of response', { timeout: 300_000 }, async (_, as, base, pages) => {
-  const plain = await app.open('/help', { as })
-  const other = await app.open('/help', { as, before: reshapeResponses })
+  const original = await app.open('/help', { as })
+  const reshaped = await app.open('/help', { as, before: reshapeResponses })
   for (const path of pages.split(' ')) {
-    await Promise.all([plain, other].map((page) => page.goto(app.url + base + path)))
-    await plain.waitForLoadState('networkidle')
-    const expected = await textOf(plain)
-    await expect.poll(() => textOf(other), { message: path }).toBe(expected)
+    await Promise.all([original, reshaped].map((page) => page.goto(app.url + base + path)))
+    await original.waitForLoadState('networkidle')
+    const expected = await textOf(original)
+    await expect.poll(() => textOf(reshaped), { message: path }).toBe(expected)
   }
 })

@@ -83,8 +83,8 @@ it('adds up five expenses in ledger, bill and report, one of them entered offlin
   }
   await button(page, '记一笔').click()
   await sheet.getByRole('button', { name: '餐饮', exact: true }).click()
-  for (const slip of ['-5', '.', '0']) {
-    await sheet.getByLabel('金额').fill(slip)
+  for (const invalid of ['-5', '.', '0']) {
+    await sheet.getByLabel('金额').fill(invalid)
     await sheet.getByRole('button', { name: '确认记支出' }).click()
     await sheet.locator('[data-faulty="请选择分类并输入金额"]').waitFor()
   }
@@ -96,11 +96,11 @@ it('adds up five expenses in ledger, bill and report, one of them entered offlin
   await book('0.2')
   await page.context().setOffline(true)
   await book('30', '交通')
-  const kept = page.getByRole('region', { name: '待上传' })
-  await kept.getByText('-¥30.00元').waitFor()
+  const pendingEntries = page.getByRole('region', { name: '待上传' })
+  await pendingEntries.getByText('-¥30.00元').waitFor()
   await page.context().setOffline(false)
   await book('7.05', '餐饮')
-  await kept.waitFor({ state: 'hidden' })
+  await pendingEntries.waitFor({ state: 'hidden' })
 
   const sum = yuanText(before + 49.7)
   await page.getByRole('region', { name: '本月收支' }).getByText(sum).waitFor()
@@ -122,7 +122,7 @@ it('shows an expense once when the response is lost, and a rejected one until it
     await sheet.getByLabel('金额').fill(amount)
     await sheet.getByRole('button', { name: '确认记支出' }).click()
   }
-  const kept = page.getByRole('region', { name: '待上传' })
+  const pendingEntries = page.getByRole('region', { name: '待上传' })
   await loseResponse(page, '**/api/bookkeeping/expense')
   await book('33.21')
   await waitForToast(page, KEPT_OFFLINE_TEXT)
@@ -130,14 +130,14 @@ it('shows an expense once when the response is lost, and a rejected one until it
   await button(page, '上一月').click()
   await button(page, '下一月').click()
   await page.getByText('-¥33.21元').waitFor()
-  await kept.waitFor({ state: 'detached' })
+  await pendingEntries.waitFor({ state: 'detached' })
   await expect.poll(() => page.getByText('-¥33.21元').count()).toBe(1)
 
   await button(page, '记一笔').click()
   await page.context().setOffline(true)
   await book('5000000')
-  await kept.getByText('有网络后自动入账').waitFor()
+  await pendingEntries.getByText('有网络后自动入账').waitFor()
   await page.context().setOffline(false)
-  await kept.getByText('金额太大').click()
+  await pendingEntries.getByText('金额太大').click()
   await page.getByText('支出 ¥5,000,000.00元').waitFor()
 })

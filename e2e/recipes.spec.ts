@@ -15,9 +15,9 @@ it('changes the stock once when the response to a batch is lost', async () => {
   }
   const before = await steel()
   const page = await app.open('/factory/bom', { as: people.boss, width: 1280 })
-  let lost = 0
+  let attempts = 0
   await page.route('**/factory/production/batch', async (route) => {
-    if (lost++) return route.continue()
+    if (attempts++) return route.continue()
     await route.fetch()
     await route.abort()
   })

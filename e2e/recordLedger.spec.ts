@@ -92,14 +92,14 @@ it('updates the wages after a record is corrected, deleted and restored', async 
 it('never shows a month that loads late as another month', async () => {
   const page = await app.open('/records', { as: people.worker })
   await page.getByText('没有更多了').waitFor()
-  let answerLast = () => {}
-  const held = new Promise<void>((resolve) => (answerLast = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   const [thisMonth, lastMonth] = [0, 1].map((back) => {
     const now = new Date()
     return new Date(now.getFullYear(), now.getMonth() - back, 15).toLocaleDateString('sv').slice(0, 7)
   })
   await page.route(`**/independent/records?month=${lastMonth}`, async (route) => {
-    await held
+    await released
     await route.continue()
   })
   await page.getByRole('button', { name: '上个月' }).click()
@@ -107,9 +107,9 @@ it('never shows a month that loads late as another month', async () => {
   await page.getByRole('button', { name: '下个月' }).click()
   const shown = page.getByRole('article').first()
   await shown.waitFor()
-  const answered = page.waitForResponse((response) => response.url().includes(`month=${lastMonth}`))
-  answerLast()
-  await answered
+  const lateResponse = page.waitForResponse((response) => response.url().includes(`month=${lastMonth}`))
+  release()
+  await lateResponse
   expect(await shown.textContent()).toContain(thisMonth)
 })
 

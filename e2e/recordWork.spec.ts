@@ -121,10 +121,10 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
       await sheet(page).waitFor({ state: 'hidden' })
       expect(await booked()).toBe(0)
 
-      const later = await page.context().newPage()
+      const newPage = await page.context().newPage()
       await page.close()
-      await later.context().setOffline(false)
-      await Promise.all([accepted(later), later.goto(`${app.url}/home`)])
+      await newPage.context().setOffline(false)
+      await Promise.all([accepted(newPage), newPage.goto(`${app.url}/home`)])
       expect(await booked()).toBe(1)
     })
 
@@ -163,15 +163,15 @@ describe.each(['piece', 'daily', 'overtime'] as const)(
 
 it('keeps a typed entry when another request finds the session expired', async () => {
   const booked = await app.countEntries()
-  let arrive = () => {}
-  const held = new Promise<void>((resolve) => (arrive = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   const page = await app.open('/home', {
     as: people.worker,
-    before: (page) => page.route('**/share/status', (route) => held.then(() => route.continue())),
+    before: (page) => page.route('**/share/status', (route) => released.then(() => route.continue())),
   })
   const book = await enter(page, 'piece')
   await expireSignIn(page)
-  arrive()
+  release()
   await waitForToast(page, '登录已过期，填好保存后请重新登录')
   await book.click()
   await page.waitForURL('**/login', { waitUntil: 'commit' })
@@ -257,17 +257,17 @@ it('lists queued entries offline, described as they were entered', async () => {
 it('marks figures without the latest entry as old when the signal is weak', async () => {
   const page = await app.open('/home', { as: people.worker })
   const book = await enter(page, 'piece')
-  let respond = () => {}
-  const held = new Promise<void>((resolve) => (respond = resolve))
+  let release = () => {}
+  const released = new Promise<void>((resolve) => (release = resolve))
   await page.route('**/independent/stats*', async (route) => {
-    await held
+    await released
     await route.continue()
   })
   await book.click()
   await sheet(page).waitFor({ state: 'hidden' })
   const updating = page.locator('.home[aria-busy="true"]')
   await updating.waitFor()
-  respond()
+  release()
   await updating.waitFor({ state: 'detached' })
   await page.getByText(`今日已记 ${(await today()).today_count} 笔`).waitFor()
 })
@@ -305,8 +305,8 @@ it('closes the picker first, then the form, when going back', async () => {
 it('shows the new day on a page left open overnight', async () => {
   const page = await app.open('/home', { as: people.worker })
   await page.getByText('今日工资').waitFor()
-  const asked = page.waitForRequest('**/api/independent/stats*')
+  const figuresRequested = page.waitForRequest('**/api/independent/stats*')
   await page.clock.setFixedTime(Date.now() + 86_400_000)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await asked
+  await figuresRequested
 })

@@ -20,16 +20,16 @@ it('keeps an advance open when the service refuses its approval in any form', as
     .getByRole('article')
     .filter({ hasText: '修三轮车' })
     .getByRole('button', { name: '通过' })
-  const why = '超过本月可借额度，不能批准'
+  const reason = '超过本月可借额度，不能批准'
   for (const response of [
-    { status: 409, json: { msg: why } },
-    { status: 422, json: { detail: [{ loc: ['body', 'amount'], msg: why }] } },
-    { status: 200, json: { code: 1001, message: why } },
+    { status: 409, json: { msg: reason } },
+    { status: 422, json: { detail: [{ loc: ['body', 'amount'], msg: reason }] } },
+    { status: 200, json: { code: 1001, message: reason } },
   ]) {
     await page.route('**/borrowing-requests/*/approve', (route) => route.fulfill(response), { times: 1 })
     await approve.click()
     await button(page, '确定').click()
-    await waitForToast(page, why)
+    await waitForToast(page, reason)
     await approve.waitFor()
     expect(await page.getByText('待上传').count()).toBe(0)
   }

@@ -89,11 +89,11 @@ it("opens a group's first report, reloads a failed one, and ignores late respons
   await page.getByText('应收总额').waitFor()
 
   // The response for the previous month arrives after the one for this month.
-  let late = () => {}
+  let release = () => {}
   await page.route(
     '**/profit/statement*',
     async (route) => {
-      await new Promise<void>((resolve) => (late = resolve))
+      await new Promise<void>((resolve) => (release = resolve))
       await route.continue()
     },
     { times: 1 },
@@ -104,7 +104,7 @@ it("opens a group's first report, reloads a failed one, and ignores late respons
   const shown = result(page, await profit())
   await shown.waitFor()
   const arrived = page.waitForResponse('**/profit/statement*')
-  late()
+  release()
   await arrived
   expect(await shown.isVisible()).toBe(true)
 })
@@ -140,21 +140,21 @@ it('lets finance resolve an overdue payable, and shows a failed list as an error
   })
   const page = await app.open('/factory/reports', { as: people.finance })
   const center = page.getByRole('region', { name: '生产异常中心' })
-  const late = center.getByRole('article').filter({ hasText: '应付逾期：急件轴承行' })
+  const overduePayable = center.getByRole('article').filter({ hasText: '应付逾期：急件轴承行' })
   // The list is below all days of the month, and a page scrolls to its top shortly after opening.
   const scrollTo = async () => {
     await center.getByRole('heading', { name: '异常中心' }).scrollIntoViewIfNeeded()
-    return late.count()
+    return overduePayable.count()
   }
   await expect.poll(scrollTo).toBe(1)
-  await late.getByRole('button', { name: '查看原始记录' }).click()
+  await overduePayable.getByRole('button', { name: '查看原始记录' }).click()
   await page.getByRole('dialog', { name: '异常原始记录' }).getByText('供应商: 急件轴承行').waitFor()
   await button(page, '知道了').click()
-  await late.getByRole('button', { name: '开始处理' }).click()
+  await overduePayable.getByRole('button', { name: '开始处理' }).click()
   await waitForToast(page, '异常已进入处理中')
-  await late.getByText('处理中').waitFor()
+  await overduePayable.getByText('处理中').waitFor()
   await page.route('**/production/anomalies?*', (route) => route.abort(), { times: 1 })
-  await late.getByRole('button', { name: '标记已解决' }).click()
+  await overduePayable.getByRole('button', { name: '标记已解决' }).click()
   await center.getByText('生产异常加载失败').waitFor()
   await center.getByRole('button', { name: '重新加载' }).click()
   await center.getByRole('article').first().waitFor()

@@ -117,7 +117,9 @@ it("allows to change a person's rights in both directions, but never grants the 
     people.warehouse,
     '/factory/permissions/effective',
   )
-  const held = ['bom.read', 'warehouse.read', 'warehouse.transfer'].map((key) => permissions.includes(key))
-  expect(held).toEqual([true, true, false])
+  const areGranted = ['bom.read', 'warehouse.read', 'warehouse.transfer'].map((key) =>
+    permissions.includes(key),
+  )
+  expect(areGranted).toEqual([true, true, false])
   expect(await recordsOf(id)).toHaveLength(5)
 })

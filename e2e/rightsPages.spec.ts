@@ -20,8 +20,11 @@ interface Person {
   phone: string
   factory_role: string
 }
-/** Grants a right in addition to those of the position. Rights that belong to roles are granted by a role. */
-async function give({ id }: Person, right: Right) {
+/**
+ * Grants this right in addition to those of the position, and removes the one granted before. Rights that
+ * belong to roles are granted by a role.
+ */
+async function setOnlyRight({ id }: Person, right: Right) {
   const isOfRole = right in ROLE_RIGHTS
   const role = isOfRole
     ? await app.request<{ id: number }>(people.boss, '/factory/roles', {
@@ -34,7 +37,7 @@ async function give({ id }: Person, right: Right) {
 }
 
 /** Opens a page with its tabs, and returns the requests that the service refused. */
-async function look(page: Page, path: string) {
+async function findRefused(page: Page, path: string) {
   const refused: string[] = []
   const listen = (response: { status(): number; url(): string }) =>
     void (response.status() === 403 && refused.push(response.url().replace(`${app.url}/api`, '')))
@@ -61,9 +64,10 @@ it('opens the pages of each right, without any refused request', { timeout: 300_
     workers.map(async (worker, place) => {
       const page = await app.open('/factory/mine', { as: worker.phone, width: place % 2 ? 390 : 1280 })
       for (let next = waiting.shift(); next; next = waiting.shift()) {
-        await give(worker, next.right)
+        await setOnlyRight(worker, next.right)
         for (const path of next.pages)
-          for (const what of await look(page, path)) refused.push(`${next.right} ${path}: ${what}`)
+          for (const request of await findRefused(page, path))
+            refused.push(`${next.right} ${path}: ${request}`)
       }
     }),
   )

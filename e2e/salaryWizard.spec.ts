@@ -96,8 +96,8 @@ it('applies a change of tier as soon as the connection is back', async () => {
   await button(page, '下一步').click()
   await page.getByText('保存当前定价').waitFor()
   await button(page, '下一步').click()
-  const moved = page.getByRole('combobox', { name: '李桂兰的档位' })
-  await moved.selectOption('学徒')
+  const tierField = page.getByRole('combobox', { name: '李桂兰的档位' })
+  await tierField.selectOption('学徒')
   await page.route(writeUrlPattern('/factory/*/salary-tiers/*/bind-employees'), (route) => route.abort())
   await button(page, '完成').click()
   await page.getByRole('dialog').getByRole('button', { name: '批量绑定' }).click()
@@ -128,10 +128,10 @@ it("doesn't move a person who was put into a tier while the wizard was open", as
   const { list: tiers } = await app.request<{ list: Tier[] }>(people.boss, '/salary-rate/tiers')
   const { id: tier_id } = tiers.find(({ tier_name }) => tier_name === '学徒')!
   const { list: staff } = await app.request<{ list: Person[] }>(people.boss, '/factory/staff/employees')
-  const [newcomer, moved] = staff.filter((person) => person.tier_id && person.tier_id !== tier_id)
-  await app.request(people.boss, '/salary-rate/bindings', { user_id: newcomer!.id, tier_id })
+  const [movedElsewhere, movedHere] = staff.filter((person) => person.tier_id && person.tier_id !== tier_id)
+  await app.request(people.boss, '/salary-rate/bindings', { user_id: movedElsewhere!.id, tier_id })
 
-  await page.getByRole('combobox', { name: `${moved!.name}的档位` }).selectOption('学徒')
+  await page.getByRole('combobox', { name: `${movedHere!.name}的档位` }).selectOption('学徒')
   // Without a connection, the page only has its old list of people.
   await page.route('**/salary-tiers/*/employees', (route) => route.abort())
   await button(page, '批量绑定').click()
@@ -141,5 +141,5 @@ it("doesn't move a person who was put into a tier while the wizard was open", as
   await page.waitForURL('**/factory/salary-center?tab=pricing')
   const after = await app.request<{ list: Person[] }>(people.boss, '/factory/staff/employees')
   const tierOf = (person?: Person) => after.list.find(({ id }) => id === person!.id)!.tier_id
-  expect([tierOf(newcomer), tierOf(moved)]).toEqual([tier_id, tier_id])
+  expect([tierOf(movedElsewhere), tierOf(movedHere)]).toEqual([tier_id, tier_id])
 })

@@ -96,7 +96,7 @@ it('reads a printed code frame by frame and switches the camera off', async () =
   expect(await hasLoadedDecoder(page)).toBe(true)
 })
 
-it('takes what the browser itself detects, without loading a decoder', async () => {
+it("uses the browser's own code detection, without loading a decoder", async () => {
   const page = await scan({ detector: 'TLX:W:7' })
   await page.getByText('读到：TLX:W:7').waitFor()
   expect(await hasLoadedDecoder(page)).toBe(false)
@@ -122,7 +122,7 @@ it('says what to do when the camera is refused', async () => {
 it.each([
   ['a photo', 'public/icons/boss-192.png', 'png 192×192 data:image/png;base64'],
   ['a file that is no picture', 'public/sw.js', 'jpeg 0×0 data:text/javascript;base64'],
-])('takes %s', async (_, file, expected) => {
+])('passes on %s that the user chose instead of a scan', async (_, file, expected) => {
   const page = await app.open('/e2e/scanning.html')
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '拍照' }).click()

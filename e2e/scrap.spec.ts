@@ -12,9 +12,9 @@ it('sells scrap once when the response is lost, with matching cash and stock', a
         `/factory/finance/reports/cash-flow?period=${monthOf(today())}`,
       )
     ).endingCashCents
-  const held = async () =>
+  const scrapStock = async () =>
     (await app.request<{ quantity: number }[]>(people.boss, '/scrap/waste-inventory'))[0]!.quantity
-  const before = { cash: await cash(), held: await held() }
+  const before = { cash: await cash(), stock: await scrapStock() }
 
   const page = await app.open('/factory/scrap', { as: people.boss })
   await button(page, '卖出废料').click()
@@ -34,8 +34,8 @@ it('sells scrap once when the response is lost, with matching cash and stock', a
   await waitForToast(page, '卖出成功，废料库已减库存')
 
   await page.getByText('-12.5').waitFor()
-  await page.getByText(`废料库在库 ${before.held - 12.5}`).waitFor()
-  expect(await held()).toBe(before.held - 12.5)
+  await page.getByText(`废料库在库 ${before.stock - 12.5}`).waitFor()
+  expect(await scrapStock()).toBe(before.stock - 12.5)
   expect(await cash()).toBe(before.cash + 1438)
   await page.getByRole('tab', { name: '产品废料率排行' }).click()
   await page.getByText('已卖 12.5').waitFor()

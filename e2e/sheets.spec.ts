@@ -78,7 +78,7 @@ it('discards typed text only after confirmation', async () => {
   const ways = {
     back: () => page.evaluate(() => history.back()),
     escape: () => page.keyboard.press('Escape'),
-    beside: () => page.mouse.click(20, 400),
+    outside: () => page.mouse.click(20, 400),
   }
   await quantity.fill('7')
   for (const leave of Object.values(ways)) {
@@ -95,11 +95,11 @@ it('discards typed text only after confirmation', async () => {
   // A reload before the question has left the history would be cancelled.
   await page.waitForFunction(() => history.state.overlay === 1)
 
-  const asked = page.waitForEvent('dialog')
+  const dialogOpened = page.waitForEvent('dialog')
   const reloaded = page.reload()
-  const leaving = await asked
-  expect(leaving.type()).toBe('beforeunload')
-  await leaving.accept()
+  const dialog = await dialogOpened
+  expect(dialog.type()).toBe('beforeunload')
+  await dialog.accept()
   await reloaded
 
   // Nothing is lost if the text is removed again.

@@ -101,14 +101,14 @@ it('explains on the sign-in page that the session has ended', async () => {
 })
 
 it('switches all windows to the newly signed-in user', async () => {
-  const left = await app.open('/home', { as: people.worker })
-  const page = await left.context().newPage()
+  const otherWindow = await app.open('/home', { as: people.worker })
+  const page = await otherWindow.context().newPage()
   await page.goto(app.url)
   await page.evaluate(() => localStorage.removeItem('token'))
-  await left.waitForURL('**/login')
+  await otherWindow.waitForURL('**/login')
   await page.goto(`${app.url}/login`)
   await signIn(page, people.boss)
-  await left.waitForURL('**/factory/dashboard*')
+  await otherWindow.waitForURL('**/factory/dashboard*')
 })
 
 it('links a WeCom account only for a sign-in that started in WeCom, and ignores links with a ticket', async () => {

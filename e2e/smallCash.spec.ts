@@ -6,16 +6,16 @@ import type { BookkeepingAccount, BookkeepingBudget, BookkeepingTotals } from '.
 import { button, KEPT_OFFLINE_TEXT, people, waitForToast, useApp } from './support'
 
 const app = useApp()
-const ask = <T>(path: string, body?: object) => app.request<T>(people.boss, `/bookkeeping/${path}`, body)
+const request = <T>(path: string, body?: object) => app.request<T>(people.boss, `/bookkeeping/${path}`, body)
 
 /** All figures that include the amount spent on meals, and the account that paid it. */
 async function figures() {
   const month = monthOf()
   const [totals, budgets, accounts, shares] = await Promise.all([
-    ask<BookkeepingTotals>(`stats?period=month&date=${month}`),
-    ask<BookkeepingBudget[]>('budgets'),
-    ask<BookkeepingAccount[]>('accounts'),
-    ask<{ name: string; total: number }[]>(`stats/category?period=month&date=${month}`),
+    request<BookkeepingTotals>(`stats?period=month&date=${month}`),
+    request<BookkeepingBudget[]>('budgets'),
+    request<BookkeepingAccount[]>('accounts'),
+    request<{ name: string; total: number }[]>(`stats/category?period=month&date=${month}`),
   ])
   return {
     month: Number(totals.expense),
@@ -34,9 +34,9 @@ const after = (before: Figures, spent: number): Figures => ({
 
 it('keeps all figures of the month consistent after an expense is corrected offline and deleted', async () => {
   const before = await figures()
-  const categories = await ask<BookkeepingCategory[]>('categories')
-  const [account] = await ask<BookkeepingAccount[]>('accounts')
-  await ask('transactions', {
+  const categories = await request<BookkeepingCategory[]>('categories')
+  const [account] = await request<BookkeepingAccount[]>('accounts')
+  await request('transactions', {
     type: 'expense',
     amount: 100,
     category_id: categories.find(({ name }) => name === '餐饮')!.id,
@@ -50,8 +50,8 @@ it('keeps all figures of the month consistent after an expense is corrected offl
   await row.click()
   await button(page, '编辑').click()
   const form = page.getByRole('dialog', { name: '编辑交易' })
-  for (const slip of ['', '0', '-3']) {
-    await form.getByLabel('金额').fill(slip)
+  for (const invalid of ['', '0', '-3']) {
+    await form.getByLabel('金额').fill(invalid)
     await form.getByRole('button', { name: '保存修改' }).click()
     await form.locator('[data-faulty="请输入有效金额"]').waitFor()
   }

@@ -35,9 +35,9 @@ it('creates and signs a contract on the phone, with a reduced photo', async () =
   await button(page, '保存合同').click()
   await waitForToast(page, '合同创建成功')
 
-  const made = page.getByRole('article').filter({ hasText: '承揽' })
+  const contract = page.getByRole('article').filter({ hasText: '承揽' })
   const photo = await page.screenshot({ type: 'png' })
-  await made.getByRole('button', { name: '签名' }).click()
+  await contract.getByRole('button', { name: '签名' }).click()
   await page.getByLabel('签名图片').setInputFiles({ name: '签名.png', mimeType: 'image/png', buffer: photo })
   await page.getByRole('dialog').locator('img').waitFor()
   await button(page, '确认上传').click()

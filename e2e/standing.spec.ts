@@ -3,7 +3,7 @@ import { button, loseResponse, people, waitForToast, useApp } from './support'
 
 const app = useApp()
 
-it('tells a dismissed worker, and opens his own records', async () => {
+it('informs a dismissed worker, and opens the personal home page', async () => {
   const page = await app.open('/factory/worker-home', { as: people.factoryWorker })
   await page.getByRole('region', { name: '我的工资' }).waitFor()
   const { user } = await app.signIn(people.factoryWorker)
@@ -71,23 +71,23 @@ it('leads a worker who joined another factory there, and accepts no entries for 
 it('stops accepting personal records when the user joins a factory on another phone', async () => {
   const count = await app.countEntries()
   const { code } = await app.request<{ code: string }>(people.boss, '/factory/invite', {})
-  const [old, other] = await Promise.all(
+  const [firstPhone, secondPhone] = await Promise.all(
     ['/home', '/mine'].map((path) => app.open(path, { as: people.worker })),
   )
-  await button(old!, '记 工').click()
-  await old!.getByRole('tab', { name: '切换到日工模式' }).click()
-  await old!.getByLabel('金额(元)').fill('230')
+  await button(firstPhone!, '记 工').click()
+  await firstPhone!.getByRole('tab', { name: '切换到日工模式' }).click()
+  await firstPhone!.getByLabel('金额(元)').fill('230')
 
-  await button(other!, /加入工厂/).click()
-  await other!.getByRole('textbox', { name: /邀请码/ }).fill(code)
-  await button(other!, '确认加入').click()
-  await button(other!, '知道了，继续').click()
-  await other!.waitForURL('**/factory/worker-home')
+  await button(secondPhone!, /加入工厂/).click()
+  await secondPhone!.getByRole('textbox', { name: /邀请码/ }).fill(code)
+  await button(secondPhone!, '确认加入').click()
+  await button(secondPhone!, '知道了，继续').click()
+  await secondPhone!.waitForURL('**/factory/worker-home')
 
-  await button(old!, '记工').click()
-  await waitForToast(old!, '这笔没有记入个人账本')
-  await old!.getByRole('dialog', { name: '您已加入工厂' }).getByText('「宏达五金厂」').waitFor()
-  await button(old!, '知道了').click()
-  await old!.waitForURL('**/factory/worker-home')
+  await button(firstPhone!, '记工').click()
+  await waitForToast(firstPhone!, '这笔没有记入个人账本')
+  await firstPhone!.getByRole('dialog', { name: '您已加入工厂' }).getByText('「宏达五金厂」').waitFor()
+  await button(firstPhone!, '知道了').click()
+  await firstPhone!.waitForURL('**/factory/worker-home')
   expect(await count()).toBe(0)
 })

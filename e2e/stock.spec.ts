@@ -36,10 +36,10 @@ it('shows the remaining stock when a colleague has taken goods out first, and co
   await button(page, '确认出库').click()
   await waitForToast(page, '出库成功')
 
-  const left = text(quantity - 600)
-  await row(page, name).filter({ hasText: left }).waitFor()
+  const remaining = text(quantity - 600)
+  await row(page, name).filter({ hasText: remaining }).waitFor()
   await page.getByRole('tab', { name: '库存查询' }).click()
-  await row(page, name).filter({ hasText: left }).click()
+  await row(page, name).filter({ hasText: remaining }).click()
   await page.getByRole('dialog').getByText('-500').waitFor()
   expect(await stockOf(name)).toMatchObject([{ quantity: quantity - 600 }])
   const { list } = await app.request<{ list: { quantity_after: number }[] }>(

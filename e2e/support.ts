@@ -69,20 +69,20 @@ export const backOnline = (page: Page) =>
 const toastTexts = new WeakMap<Page, string[]>()
 
 async function recordToasts(visitor: BrowserContext) {
-  await visitor.exposeBinding('hear', ({ page }, text: string) => {
+  await visitor.exposeBinding('recordToast', ({ page }, text: string) => {
     const texts = toastTexts.get(page)
     if (texts) texts.push(text)
     else toastTexts.set(page, [text])
   })
   await visitor.addInitScript(() => {
     const PASSING = '.toast, .sync-bar'
-    const { hear } = window as unknown as { hear: (text: string) => void }
+    const { recordToast } = window as unknown as { recordToast: (text: string) => void }
     new MutationObserver((changes) => {
       const places = changes.flatMap(({ target, addedNodes }) => [target, ...addedNodes])
       const touched = places.map((place) =>
         (place instanceof Element ? place : place.parentElement)?.closest(PASSING),
       )
-      for (const place of new Set(touched)) if (place?.isConnected) hear(place.textContent!.trim())
+      for (const place of new Set(touched)) if (place?.isConnected) recordToast(place.textContent!.trim())
     }).observe(document, { subtree: true, childList: true, characterData: true })
   })
 }
@@ -132,7 +132,10 @@ interface Visit {
   before?: (page: Page) => unknown
 }
 
-/** Starts the built application for a file of journeys. Each journey has its own windows and service. */
+/**
+ * Starts the application for the tests of a file, and stops it afterwards. Each test has its own windows and,
+ * except with `native`, its own service.
+ */
 export function useApp(setup: Setup = {}) {
   const { args } = setup
   let browser: Browser

@@ -4,14 +4,14 @@ import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToa
 const app = useApp()
 
 it('lends tools once when the response is lost, and books partial returns', async () => {
-  const held = async () =>
+  const stock = async () =>
     (
       await app.request<{ list: { item_name: string; quantity: number }[] }>(
         people.boss,
         '/factory/inventory',
       )
     ).list.find(({ item_name }) => item_name === '加厚角码 30×30')!.quantity
-  const before = await held()
+  const before = await stock()
   const page = await app.open('/factory/tool-lending', { as: people.warehouse })
   await page.getByText('暂无在借工具').waitFor()
   await button(page, '借出登记').click()
@@ -28,7 +28,7 @@ it('lends tools once when the response is lost, and books partial returns', asyn
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await backOnline(page)
   await page.getByText('借出：5（已还 0）').waitFor()
-  expect(await held()).toBe(before - 5)
+  expect(await stock()).toBe(before - 5)
 
   await button(page, '归还').click()
   await page.context().setOffline(true)
@@ -45,7 +45,7 @@ it('lends tools once when the response is lost, and books partial returns', asyn
   await page.getByText('借出：5（已还 2）').waitFor()
   await button(page, '确认归还').click()
   await page.getByText('借出：5（已还 4）').waitFor()
-  expect(await held()).toBe(before - 1)
+  expect(await stock()).toBe(before - 1)
 })
 
 it('subtracts tools lent offline from the shown stock, marked until booked', async () => {

@@ -94,26 +94,26 @@ it('keeps stock and debts exact after each purchase, sale, return and payment', 
   expect(await booked()).toEqual([235, 3003, 0, 2])
 
   // Two equal returns count twice, but a return sent again after a lost response counts once.
-  for (const [left, debt] of [
+  for (const [remaining, debt] of [
     [5, 168],
     [3, 101],
   ] as const) {
-    const row = page.locator('.row', { hasText: `${left + 2}个 ×` }).first()
+    const row = page.locator('.row', { hasText: `${remaining + 2}个 ×` }).first()
     await row.click()
     await button(page, '退货').click()
     await page.getByLabel('退货数量').fill('2')
     await page.getByLabel('退货原因').fill('客户拒收')
-    if (left === 3) {
+    if (remaining === 3) {
       await loseResponse(page, '**/api/factory/sales/*/return')
       await button(page, '确认退货').click()
       await page.getByText('没收到回音').waitFor()
     }
     await button(page, '确认退货').click()
     await waitForToast(page, '已退货，¥0.67抵欠款，不用退钱')
-    await page.getByText(`${left}个 × ¥0.335元`).waitFor()
-    expect(await stockOf(name)).toBe(goods - left)
+    await page.getByText(`${remaining}个 × ¥0.335元`).waitFor()
+    expect(await stockOf(name)).toBe(goods - remaining)
     expect(fen(await owed())).toBe(owedBefore + debt)
-    expect(await booked()).toEqual([debt, 3003, 0, left === 5 ? 3 : 4])
+    expect(await booked()).toEqual([debt, 3003, 0, remaining === 5 ? 3 : 4])
   }
 
   const customers = await app.open('/factory/customers?tab=debts', { as: people.boss })
@@ -189,9 +189,9 @@ it('records a usual sale with customer, product and quantity, and prints only it
   await page.locator('[data-printed]').waitFor()
   await page.emulateMedia({ media: 'print' })
   await page.getByText('合计：¥14.00元').waitFor()
-  const seen = await page.evaluate(() => document.body.innerText)
-  expect(seen).toContain('客户：东升家具厂 · 账期30天')
-  expect(seen).not.toContain('录入销售')
+  const pageText = await page.evaluate(() => document.body.innerText)
+  expect(pageText).toContain('客户：东升家具厂 · 账期30天')
+  expect(pageText).not.toContain('录入销售')
 })
 
 it('queues purchases and sales entered offline, and books them once', async () => {

@@ -4,14 +4,14 @@ import { button, people, waitForToast, useApp } from './support'
 const app = useApp()
 
 it('asks for the password after the device was signed out from another one', async () => {
-  const lost = await app.open('/home', { as: people.worker })
+  const signedOut = await app.open('/home', { as: people.worker })
   const page = await app.open('/devices', { as: people.worker })
   await button(page, '踢出').first().click()
   await button(page, '确定').click()
   await waitForToast(page, '设备已踢出')
   await page.getByText('已踢出设备 (1)').waitFor()
-  await lost.reload()
-  await lost.waitForURL('**/login')
+  await signedOut.reload()
+  await signedOut.waitForURL('**/login')
 })
 
 it('leads from a shared link to the registration, which remembers who shared it', async () => {

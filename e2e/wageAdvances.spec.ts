@@ -7,7 +7,7 @@ const app = useApp()
 it('deducts an approved advance from the wages once', async () => {
   const month = monthOf()
   const { user } = await app.signIn(people.factoryWorker)
-  const lent = async () =>
+  const deducted = async () =>
     (
       await app.request<{ borrow_deduct: number }>(
         people.factoryWorker,
@@ -16,9 +16,9 @@ it('deducts an approved advance from the wages once', async () => {
     ).borrow_deduct
   // At the start of a month, the wages are too low for a deduction.
   const [year, number] = month.split('-').map(Number)
-  const extra = { user_ids: [user.id], year, month: number, amount: 2000, description: '盘点' }
-  await app.request(people.boss, '/salary/other-income/batch', extra)
-  const before = await lent()
+  const otherIncome = { user_ids: [user.id], year, month: number, amount: 2000, description: '盘点' }
+  await app.request(people.boss, '/salary/other-income/batch', otherIncome)
+  const before = await deducted()
 
   const worker = await app.open('/factory/worker-borrowing', { as: people.factoryWorker })
   await button(worker, '申请借支').click()
@@ -34,19 +34,19 @@ it('deducts an approved advance from the wages once', async () => {
   await backOnline(worker)
   const own = worker.getByRole('article').filter({ hasText: '修三轮车' })
   await own.getByText('待审批').waitFor()
-  expect([await own.count(), await lent()]).toEqual([1, before])
+  expect([await own.count(), await deducted()]).toEqual([1, before])
 
   const boss = await app.open('/factory/borrowing', { as: people.boss })
-  const asked = boss.getByRole('article').filter({ hasText: '修三轮车' })
-  await asked.getByRole('button', { name: '通过' }).click()
+  const requestCard = boss.getByRole('article').filter({ hasText: '修三轮车' })
+  await requestCard.getByRole('button', { name: '通过' }).click()
   await boss.getByText('321.50元？').waitFor()
   await button(boss, '确定').click()
-  await asked.waitFor({ state: 'detached' })
-  expect(await lent()).toBe(before + 321.5)
+  await requestCard.waitFor({ state: 'detached' })
+  expect(await deducted()).toBe(before + 321.5)
 
   await app.request(people.boss, '/factory/salaries/generate', { month })
   await app.request(people.boss, '/factory/salaries/generate', { month })
-  expect(await lent()).toBe(before + 321.5)
+  expect(await deducted()).toBe(before + 321.5)
   const { list } = await app.request<{ list: { id: number }[] }>(
     people.boss,
     `/factory/salaries?month=${month}&user_id=${user.id}`,

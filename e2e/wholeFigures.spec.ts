@@ -6,7 +6,7 @@ import { button, people, useApp } from './support'
 const app = useApp({ args: ['--blink-settings=minimumFontSize=24'] })
 
 /** Figures that are broken over two lines, or covered at their end. */
-const torn = (page: Page) =>
+const unreadableFigures = (page: Page) =>
   page.evaluate(() => {
     const FIGURE = /^[-+]?¥?\d[\d,.:-]*\s?(元|万|个|天|件|千克)?$/
     const shown = [...document.querySelectorAll<HTMLElement>('main *')].filter(
@@ -33,8 +33,8 @@ const torn = (page: Page) =>
         return ends
           .filter((end) => !table || end < table.right)
           .some((end) => {
-            const seen = document.elementFromPoint(end, (top + bottom) / 2)
-            return !seen || !(seen.contains(element) || element.contains(seen))
+            const topElement = document.elementFromPoint(end, (top + bottom) / 2)
+            return !topElement || !(topElement.contains(element) || element.contains(topElement))
           })
       })
       .map((element) => element.textContent.trim())
@@ -49,7 +49,7 @@ it.each([
   const page = await app.open(path, { as, width })
   await page.getByText(last).first().waitFor()
   await page.waitForLoadState('networkidle')
-  expect(await torn(page)).toEqual([])
+  expect(await unreadableFigures(page)).toEqual([])
   expect(await page.evaluate(() => document.documentElement.scrollWidth <= innerWidth)).toBe(true)
 })
 

@@ -21,7 +21,7 @@ const orders = async (status = '') =>
     )
   ).list
 
-async function handOut() {
+async function enableOrders() {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
   await app.request(people.boss, '/factory/config', { updates }, 'PUT')
 }
@@ -45,7 +45,7 @@ async function stock() {
     .reduce((sum, { quantity }) => sum + quantity, 0)
 }
 
-async function issue(page: Page, quantity: string, worker?: string, said = '工单创建成功') {
+async function issue(page: Page, quantity: string, worker?: string, message = '工单创建成功') {
   await button(page, '新建工单').click()
   await button(page, /^产品/).click()
   await button(page, new RegExp(`^${PRODUCT}`)).click()
@@ -56,11 +56,11 @@ async function issue(page: Page, quantity: string, worker?: string, said = '工�
     await button(page, new RegExp(`^${worker}`)).click()
   }
   await button(page, '创建工单').click()
-  await page.getByText(said).last().waitFor()
+  await page.getByText(message).last().waitFor()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 const newest = (page: Page) => page.getByRole('article', { name: PRODUCT }).first()
-const makes = async (page: Page, quantity: string) => {
+const reportOutput = async (page: Page, quantity: string) => {
   await page.getByRole('tab', { name: '进行中' }).click()
   await newest(page).getByRole('textbox').fill(quantity)
   await newest(page).getByRole('button', { name: '报工' }).click()
@@ -69,7 +69,7 @@ const makes = async (page: Page, quantity: string) => {
 }
 
 it('updates wages and stock when two workers report on an order that is closed early', async () => {
-  await handOut()
+  await enableOrders()
   const other = await colleague()
   // At night, the day's first report also earns an allowance.
   const [product] = (
@@ -78,7 +78,7 @@ it('updates wages and stock when two workers report on an order that is closed e
   const workers = [people.factoryWorker, other.phone]
   for (const phone of workers)
     await app.request(phone, '/factory/records', { product_id: product!.id, quantity: 1 })
-  const [wages, stored] = [await Promise.all(workers.map(wageOf)), await stock()]
+  const [wages, stockBefore] = [await Promise.all(workers.map(wageOf)), await stock()]
 
   const boss = await app.open('/factory/dispatch', { as: people.boss, width: 1280 })
   await issue(boss, '100')
@@ -91,15 +91,15 @@ it('updates wages and stock when two workers report on an order that is closed e
   await newest(second).getByRole('button', { name: '接单' }).click()
   await second.getByText('工单已由其他人接单').first().waitFor()
   await second.getByText('已拒绝').waitFor({ state: 'detached' })
-  const [taken] = await orders('accepted')
-  await second.goto(`${app.url}/factory/worker-dispatch?order_id=${taken!.id}&status=accepted`)
+  const [acceptedOrder] = await orders('accepted')
+  await second.goto(`${app.url}/factory/worker-dispatch?order_id=${acceptedOrder!.id}&status=accepted`)
   await waitForToast(second, '这张工单不在你的工单里，请核对')
   await issue(boss, '50', other.nickname)
   await second.goto(`${app.url}/factory/worker-dispatch`)
   await newest(second).getByRole('button', { name: '接单' }).click()
   await waitForToast(second, '接单成功')
-  await makes(first, '60')
-  await makes(second, '20')
+  await reportOutput(first, '60')
+  await reportOutput(second, '20')
 
   await boss.reload()
   const card = boss.getByRole('article', { name: PRODUCT }).filter({ hasText: '100' }).first()
@@ -119,11 +119,11 @@ it('updates wages and stock when two workers report on an order that is closed e
     expect.closeTo(wages[0]! + 60 * PRICE, 2),
     expect.closeTo(wages[1]! + 20 * PRICE, 2),
   ])
-  expect(await stock()).toBe(stored + 80)
+  expect(await stock()).toBe(stockBefore + 80)
 })
 
 it('closes the month for all open orders after showing the boss their number', async () => {
-  await handOut()
+  await enableOrders()
   const [product] = (await app.request<{ list: { id: number }[] }>(people.boss, '/worker/products')).list
   for (let count = 0; count < 21; count++)
     await app.request(people.boss, '/factory/dispatch-orders', {
@@ -144,15 +144,17 @@ it('closes the month for all open orders after showing the boss their number', a
 })
 
 it('shows an order issued offline as waiting, and issues it once', async () => {
-  await handOut()
+  await enableOrders()
   const before = (await orders()).length
   const boss = await app.open('/factory/dispatch', { as: people.boss })
   await boss.getByRole('article').first().waitFor()
-  const isCut = (url: URL) => url.pathname.endsWith('/factory/dispatch-orders')
-  await boss.route(isCut, (route) => (route.request().method() === 'POST' ? route.abort() : route.continue()))
+  const isBlocked = (url: URL) => url.pathname.endsWith('/factory/dispatch-orders')
+  await boss.route(isBlocked, (route) =>
+    route.request().method() === 'POST' ? route.abort() : route.continue(),
+  )
   await issue(boss, '70', undefined, KEPT_OFFLINE_TEXT)
   await boss.getByRole('region', { name: '待上传' }).getByText('计划 70').waitFor()
-  await boss.unroute(isCut)
+  await boss.unroute(isBlocked)
   await backOnline(boss)
   await boss.getByRole('region', { name: '待上传' }).waitFor({ state: 'detached' })
   await newest(boss).getByText('70', { exact: true }).first().waitFor()
@@ -160,17 +162,17 @@ it('shows an order issued offline as waiting, and issues it once', async () => {
 })
 
 it('lists an order accepted and finished offline as finished and waiting', async () => {
-  await handOut()
+  await enableOrders()
   const [product] = (
     await app.request<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')
   ).list.filter(({ name }) => name === PRODUCT)
-  const fresh = { product_id: product!.id, target_quantity: 30, unit_price: PRICE }
-  const { id } = await app.request<Order>(people.boss, '/factory/dispatch-orders', fresh)
+  const newOrder = { product_id: product!.id, target_quantity: 30, unit_price: PRICE }
+  const { id } = await app.request<Order>(people.boss, '/factory/dispatch-orders', newOrder)
   const page = await app.open('/factory/worker-dispatch', { as: people.factoryWorker })
   await newest(page).waitFor()
   // The lists of the other tabs can't be loaded either.
-  const isCut = (url: URL) => url.pathname.includes('/factory/dispatch-orders/')
-  await page.route(isCut, (route) => route.abort())
+  const isBlocked = (url: URL) => url.pathname.includes('/factory/dispatch-orders/')
+  await page.route(isBlocked, (route) => route.abort())
   await newest(page).getByRole('button', { name: '接单' }).click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
   await page.getByRole('tab', { name: '进行中' }).click()
@@ -181,7 +183,7 @@ it('lists an order accepted and finished offline as finished and waiting', async
   await page.getByRole('tab', { name: '已完成' }).click()
   await newest(page).getByText('待上传').waitFor()
   await newest(page).getByText('已完成', { exact: true }).first().waitFor()
-  await page.unroute(isCut)
+  await page.unroute(isBlocked)
   await backOnline(page)
   await newest(page).getByText('待上传').waitFor({ state: 'detached' })
   expect((await orders('completed')).some((order) => order.id === id)).toBe(true)

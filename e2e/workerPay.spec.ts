@@ -12,7 +12,7 @@ const PRICE = 1.5
 const firstProduct = async () =>
   (await app.request<{ list: { id: number; name: string }[] }>(people.boss, '/worker/products')).list[0]!
 
-/** A factory that dispatches orders, and one that any worker can accept. */
+/** Enables work orders in the factory, and creates one that any worker can accept. */
 async function giveOrder(target_quantity: number) {
   const updates = { production_mode: 'dispatch', dispatch_enabled: '1' }
   await app.request(people.boss, '/factory/config', { updates }, 'PUT')
@@ -134,9 +134,9 @@ it.each([390, 1280])('shows the pay of an earlier month, at %i px', async (width
   await button(page, /选择月份$/).click()
   const picker = page.getByRole('dialog', { name: '选择月份' })
   await picker.getByText(`${year}年`, { exact: true }).click()
-  const asked = page.waitForRequest((request) => request.url().includes(`month=${before}`))
+  const monthRequested = page.waitForRequest((request) => request.url().includes(`month=${before}`))
   await picker.getByText('确认', { exact: true }).click()
-  await asked
+  await monthRequested
   await button(page, `${year}年${month}月，选择月份`).waitFor()
 })
 

@@ -13,7 +13,10 @@ process.env.SERVICE_DB = ':memory:'
 
 const browser = await chromium.launch(browserToLaunch(findWindowlessBrowser()))
 
-/** Runs one comparison in a page of the development server, which serves the application's own modules. */
+/**
+ * Runs one comparison in a page of the development server, which serves the application's own modules. Returns
+ * whether the result is within the limit.
+ */
 async function compare({ title, limit, native, run, phone }) {
   process.env.NATIVE_SHELL = native ? '1' : ''
   const server = await createServer({
@@ -31,28 +34,33 @@ async function compare({ title, limit, native, run, phone }) {
     [run, phone, PASSWORD],
   )
   await server.close()
-  return tell({ title, limit, ours, bare, ratio })
+  return checkRatio({ title, limit, ours, bare, ratio })
 }
 
-function tell({ title, limit, ours, bare, ratio }) {
+/** Prints a comparison, and returns whether its ratio is within the limit. */
+function checkRatio({ title, limit, ours, bare, ratio }) {
   const times = `${ours.toFixed(0)} ms against ${bare.toFixed(0)} ms`
   console.log(`${title}: ${ratio.toFixed(2)} (at most ${limit}; ${times})`)
   return ratio <= limit
 }
 
-function weigh({ title, kilobytes, most }) {
-  console.log(`  ${title}: ${kilobytes.toFixed(0)} kB (at most ${most})`)
-  return kilobytes <= most
+/** Prints a size, and returns whether it is within the limit. */
+function checkSize({ title, kilobytes, maxKilobytes }) {
+  console.log(`  ${title}: ${kilobytes.toFixed(0)} kB (at most ${maxKilobytes})`)
+  return kilobytes <= maxKilobytes
 }
 
 const YEARS = 730
-const held = []
+const results = []
 const { homesAgainstBytes } = await import('./bench/weakLine.mjs')
-for (const { who, kilobytes, most, ...times } of await homesAgainstBytes(browser, PASSWORD, YEARS)) {
+for (const { who, kilobytes, maxKilobytes, ...times } of await homesAgainstBytes(browser, PASSWORD, YEARS)) {
   const title = `Home of ${who} on a weak line / its bytes in one piece and then its own work`
-  held.push(tell({ title, limit: 1, ...times }), weigh({ title: 'Until then', kilobytes, most }))
+  results.push(
+    checkRatio({ title, limit: 1, ...times }),
+    checkSize({ title: 'Until then', kilobytes, maxKilobytes }),
+  )
 }
-held.push(
+results.push(
   await compare({
     title: 'Flushing 1,000 stored writes / 1,000 plain requests in a row',
     limit: 1.3,
@@ -81,8 +89,8 @@ const { times, lists } = await module.yearsAgainstMonths(YEARS)
 for (const { title, ours, bare } of times) {
   const ratio = ours / bare
   console.log(`  ${title}: ${ratio.toFixed(2)} (${ours.toFixed(1)} ms against ${bare.toFixed(1)} ms)`)
-  held.push(ratio <= HISTORY_LIMIT)
+  results.push(ratio <= HISTORY_LIMIT)
 }
 console.log('The longest lists that pages ask for, compressed')
-for (const list of lists) held.push(weigh({ ...list, most: LIST_LIMIT }))
-process.exit(held.every(Boolean) ? 0 : 1)
+for (const list of lists) results.push(checkSize({ ...list, maxKilobytes: LIST_LIMIT }))
+process.exit(results.every(Boolean) ? 0 : 1)

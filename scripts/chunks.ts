@@ -94,21 +94,21 @@ const groupOf = (name: string, priority: number) => ({
   priority,
 })
 
-let neededAtMachines: Set<string> | undefined
+let neededByWorkers: Set<string> | undefined
 
 /** Returns the file for a module that many screens share: one for workers, another for the office. */
 function sharedFile(id: string, modules: Modules): string | null {
   if (!/\/src\/(?:core\/(?:api|format)|platform|shell|ui)\/|lucide/.test(id)) return null
-  neededAtMachines ??= withNeeded(
+  neededByWorkers ??= withNeeded(
     WORKERS.flatMap(
-      (room) => modules.getModuleInfo(source(`${room}/screens.ts`))?.dynamicallyImportedIds ?? [],
+      (folder) => modules.getModuleInfo(source(`${folder}/screens.ts`))?.dynamicallyImportedIds ?? [],
     ),
     modules,
   )
-  return neededAtMachines.has(id) ? 'shared' : 'office'
+  return neededByWorkers.has(id) ? 'shared' : 'office'
 }
 
-const roomOf = (id: string) =>
+const screenFolderOf = (id: string) =>
   /\/src\/(account|help|console|(?:personal|factory)\/[\w-]+)\//.exec(id)?.[1]!.replace('/', '-') ?? null
 
 export const chunks = {
@@ -125,6 +125,6 @@ export const chunks = {
     { name: 'kit', test: /\/vant\/es\/pull-refresh\//, priority: 4 },
     { name: 'pickers', test: /\/@?vant\//, minShareCount: 2, priority: 3 },
     { debugName: 'shared', name: sharedFile, minShareCount: 6, priority: 2 },
-    { debugName: 'rooms', name: roomOf, minShareCount: 3 },
+    { debugName: 'rooms', name: screenFolderOf, minShareCount: 3 },
   ],
 }

@@ -21,7 +21,7 @@ const failedIn = ({ state }) =>
  * Options to run only the named tests. Without names the file itself failed to load, so all its tests are
  * run.
  */
-const only = (names) => {
+const optionsFor = (names) => {
   const exact = names.map((name) => name.replaceAll(' > ', ' ').replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
   return names.length ? { testNamePattern: `(${exact.join('|')})$` } : {}
 }
@@ -29,12 +29,13 @@ const only = (names) => {
 const first = await run(filter)
 const failed = failedIn(first)
 if (failed.length && failed.flatMap(({ names }) => names).length <= MAX_RERUNS) {
-  const late = []
+  const passedLater = []
   for (const { file, names } of failed) {
     process.exitCode = 0
-    await run([file], only(names))
-    if (!process.exitCode) late.push(`  ${file}: ${names.join('; ') || 'all of it'}`)
+    await run([file], optionsFor(names))
+    if (!process.exitCode) passedLater.push(`  ${file}: ${names.join('; ') || 'all of it'}`)
   }
-  if (late.length) console.log(`Failed at first, passed when run again alone:\n${late.join('\n')}\n`)
-  process.exitCode = late.length < failed.length || first.state.getUnhandledErrors().length ? 1 : 0
+  if (passedLater.length)
+    console.log(`Failed at first, passed when run again alone:\n${passedLater.join('\n')}\n`)
+  process.exitCode = passedLater.length < failed.length || first.state.getUnhandledErrors().length ? 1 : 0
 }

@@ -33,8 +33,8 @@ const isIn = (support, version) =>
   [support ?? []]
     .flat()
     .some(
-      ({ flags, version_added: since, version_removed: gone }) =>
-        !flags && !gone && parseFloat(String(since).replace('≤', '')) <= version,
+      ({ flags, version_added: since, version_removed: removed }) =>
+        !flags && !removed && parseFloat(String(since).replace('≤', '')) <= version,
     )
 const isKnown = ({ __compat: { support } }) =>
   isIn(support.chrome, OLDEST_BROWSERS.chrome) && isIn(support.safari_ios, OLDEST_BROWSERS.ios)
@@ -46,30 +46,33 @@ const isNewer = (feature) => Boolean(feature?.__compat) && !isKnown(feature)
  */
 function newCalls(owners) {
   const isNew = new Map()
-  const named = []
+  const staticFunctions = []
   for (const [owner, members] of owners)
     for (const [key, member] of Object.entries(members)) {
       const name = key.replace(/_static$/, '')
       if (!member.__compat || !/^[a-z]\w+$/i.test(name) || name === owner) continue
-      const ofThings =
+      const isMethod =
         key === name && (!NAMESPACES.test(owner) || name in (globalThis[owner]?.prototype ?? {}))
-      if (ofThings) isNew.set(name, isNew.get(name) !== false && !isKnown(member))
-      else if (!isKnown(member) && !POLYFILLED.test(name)) named.push(`${owner}.${name}`)
+      if (isMethod) isNew.set(name, isNew.get(name) !== false && !isKnown(member))
+      else if (!isKnown(member) && !POLYFILLED.test(name)) staticFunctions.push(`${owner}.${name}`)
     }
-  const ofThings = [...isNew.keys()].filter((name) => isNew.get(name))
-  return { named, ofThings: ofThings.filter((name) => !POLYFILLED.test(name) && !AMBIGUOUS.test(name)) }
+  const methods = [...isNew.keys()].filter((name) => isNew.get(name))
+  return {
+    staticFunctions,
+    methods: methods.filter((name) => !POLYFILLED.test(name) && !AMBIGUOUS.test(name)),
+  }
 }
 
 const { Intl, ...builtins } = javascript.builtins
 const all = Object.entries({ ...api, ...Intl, ...builtins }).filter(([name]) => /^[A-Z]/.test(name))
-const ofLanguage = (name) => name in builtins || name in Intl
-const { named, ofThings } = newCalls(
-  all.filter(([name, kind]) => !isNewer(kind) && (ofLanguage(name) || BROWSER_CLASSES.test(name))),
+const isOfLanguage = (name) => name in builtins || name in Intl
+const { staticFunctions, methods } = newCalls(
+  all.filter(([name, kind]) => !isNewer(kind) && (isOfLanguage(name) || BROWSER_CLASSES.test(name))),
 )
-const kinds = all.filter(([, kind]) => isNewer(kind)).map(([name]) => name)
+const newClasses = all.filter(([, kind]) => isNewer(kind)).map(([name]) => name)
 const oneOf = (names) => `(${names.join('|')})`
 const CALL = new RegExp(
-  `\\b${oneOf(named)}\\(|\\.${oneOf(ofThings)}\\(|\\bnew (?:Intl\\.)?${oneOf(kinds)}\\(|\\b(structuredClone)\\(`,
+  `\\b${oneOf(staticFunctions)}\\(|\\.${oneOf(methods)}\\(|\\bnew (?:Intl\\.)?${oneOf(newClasses)}\\(|\\b(structuredClone)\\(`,
   'g',
 )
 const WORDS = [
@@ -156,15 +159,15 @@ function faultsInStyle(text, isBuilt) {
   const faults = []
   root.walk((node) => {
     if (isOptional(node)) return
-    const say = (names) => names.forEach((name) => faults.push([node.source.start.line, name]))
+    const addFaults = (names) => names.forEach((name) => faults.push([node.source.start.line, name]))
     if (node.type === 'decl') {
       const former = node.parent.nodes.slice(0, node.parent.index(node))
       const isOlder = (other) => other.prop?.replace(/^-webkit-/, '') === node.prop && !newIn(other).length
-      if (!former.some(isOlder)) say(newIn(node))
+      if (!former.some(isOlder)) addFaults(newIn(node))
     }
-    if (node.type === 'rule' && !isIgnorable(node)) say(newInSelector(node.selector))
+    if (node.type === 'rule' && !isIgnorable(node)) addFaults(newInSelector(node.selector))
     if (node.type === 'atrule' && (/[<>]/.test(node.params) || isNewer(css['at-rules'][node.name])))
-      say([`@${node.name} ${node.params}`])
+      addFaults([`@${node.name} ${node.params}`])
   })
   return faults
 }

@@ -7,8 +7,8 @@ import { resolveConfig } from 'vite'
 import { run } from './ready.mjs'
 
 /** Returns a hash of the build's settings, which include the digest of its sources. */
-const originOf = ({ env }) => createHash('sha256').update(JSON.stringify(env)).digest('hex')
-const noteOf = ({ root, build }) => resolve(root, build.outDir, '.vite/origin')
+const hashOf = ({ env }) => createHash('sha256').update(JSON.stringify(env)).digest('hex')
+const hashFileOf = ({ root, build }) => resolve(root, build.outDir, '.vite/origin')
 
 /** Stores the hash of a build. It is written last, so that an interrupted build doesn't count. */
 export function rememberSources() {
@@ -17,14 +17,14 @@ export function rememberSources() {
     name: 'remember-sources',
     apply: 'build',
     configResolved: (resolved) => void (config = resolved),
-    writeBundle: () => writeFileSync(noteOf(config), originOf(config)),
+    writeBundle: () => writeFileSync(hashFileOf(config), hashOf(config)),
   }
 }
 
 export async function buildIfChanged() {
   const config = await resolveConfig({}, 'build', 'production', 'production')
-  const note = noteOf(config)
-  if (existsSync(note) && readFileSync(note, 'utf8') === originOf(config)) return
+  const hashFile = hashFileOf(config)
+  if (existsSync(hashFile) && readFileSync(hashFile, 'utf8') === hashOf(config)) return
   console.log('Building, since the sources or settings have changed')
   run('npx', ['vite', 'build', '--logLevel', 'warn'])
 }

@@ -60,59 +60,64 @@ const MARKS = ['svg:only-child', 'input:only-child']
 /** Margins that centre an element, and therefore don't push others away. */
 const CENTRED = /^\S+ auto( \S+)?$/
 
-const place = (rule) => (rule.parent?.type === 'atrule' ? `@${rule.parent.name} ${rule.parent.params}` : '')
+const atRuleOf = (rule) =>
+  rule.parent?.type === 'atrule' ? `@${rule.parent.name} ${rule.parent.params}` : ''
 
 /** Returns the rules that replace the gaps of a style sheet with margins. */
 export function gapsOf(css) {
   const root = postcss.parse(css)
   const everywhere = new Map()
   const found = []
-  const say = (where, selector, margins) => {
+  const addRule = (where, selector, margins) => {
     const text = Object.entries(margins).map(([side, value]) => `${side}:${value}`)
     const rule = `${selector}{${text.join(';')}}`
     found.push(where ? `${where}{${rule}}` : rule)
   }
-  const own = (rule) =>
+  const boxStylesOf = (rule) =>
     Object.fromEntries(
       rule.nodes
         .filter((node) => node.type === 'decl' && BOX.test(node.prop))
         .map(({ prop, value }) => [prop, value]),
     )
   root.walkRules((rule) => {
-    const change = own(rule)
+    const change = boxStylesOf(rule)
     if (!Object.keys(change).length) return
-    const where = place(rule)
+    const where = atRuleOf(rule)
     for (const selector of rule.selectors) {
       const before = everywhere.get(selector) ?? {}
       const box = { ...before, ...change }
       const [former, margins] = [marginsFor(before), marginsFor(box)]
       if (!where) everywhere.set(selector, box)
-      const gone = Object.keys(former ?? {}).filter((side) => !(side in (margins ?? {})))
+      const removedSides = Object.keys(former ?? {}).filter((side) => !(side in (margins ?? {})))
       const isWrapped = (sides) => (sides && 'margin-bottom' in sides ? EACH : SIDE_BY_SIDE)
-      if (gone.length)
-        say(where, selector + isWrapped(former), Object.fromEntries(gone.map((side) => [side, '0'])))
-      if (margins) say(where, selector + isWrapped(margins), margins)
+      if (removedSides.length)
+        addRule(
+          where,
+          selector + isWrapped(former),
+          Object.fromEntries(removedSides.map((side) => [side, '0'])),
+        )
+      if (margins) addRule(where, selector + isWrapped(margins), margins)
       const boxes = boxesFor(box)
       const button = boxes && ofTag(selector, 'button')
       if (button) {
-        say(where, button, boxes)
+        addRule(where, button, boxes)
         const between = marginsFor({ ...box, ...boxes, display: 'flex' })
-        if (between) say(where, button + SIDE_BY_SIDE, between)
+        if (between) addRule(where, button + SIDE_BY_SIDE, between)
       }
       // Plain text is no element, so the rules above don't separate it from an icon before it, or from an
       // element after it in a heading.
-      const apart = margins?.['margin-left']
-      if (!apart) continue
-      say(where, MARKS.map((mark) => `${selector} > ${mark}`).join(), { 'margin-right': apart })
+      const distance = margins?.['margin-left']
+      if (!distance) continue
+      addRule(where, MARKS.map((mark) => `${selector} > ${mark}`).join(), { 'margin-right': distance })
       const heading = ofTag(selector, 'h2')
-      if (heading) say(where, `${heading} > :not(svg):only-child`, { 'margin-left': apart })
+      if (heading) addRule(where, `${heading} > :not(svg):only-child`, { 'margin-left': distance })
     }
   })
   // An `auto` margin must override the margins that replace gaps.
   root.walkDecls(/^margin/, (declaration) => {
     const rule = declaration.parent
     if (rule.type === 'rule' && /\bauto\b/.test(declaration.value) && !CENTRED.test(declaration.value))
-      say(place(rule), rule.selector, { [declaration.prop]: `${declaration.value}!important` })
+      addRule(atRuleOf(rule), rule.selector, { [declaration.prop]: `${declaration.value}!important` })
   })
   return found.join('')
 }

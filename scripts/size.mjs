@@ -43,7 +43,8 @@ const firstFiles = (name) => {
 }
 
 let isOver = false
-function tell(label, files, limit) {
+/** Prints the size of files, and sets `isOver` if it exceeds the limit. */
+function checkSize(label, files, limit) {
   const size = kilobytes(files)
   const count = limit.files ? `, ${files.size} files (at most ${limit.files})` : ''
   console.log(`${label}: ${size.toFixed(1)} kB compressed (at most ${limit.kilobytes})${count}`)
@@ -51,20 +52,20 @@ function tell(label, files, limit) {
 }
 
 const home = firstFiles('home')
-tell('First page', firstFiles('sign-in'), LIMITS.first)
-tell('Home', home, LIMITS.home)
-tell("A factory's home", firstFiles('factory'), LIMITS.factory)
+checkSize('First page', firstFiles('sign-in'), LIMITS.first)
+checkSize('Home', home, LIMITS.home)
+checkSize("A factory's home", firstFiles('factory'), LIMITS.factory)
 
 const screens = keys.filter((key) => manifest[key].isDynamicEntry && key.endsWith('.vue'))
-function tellLargest(label, files, limit) {
+function checkLargest(label, files, limit) {
   const [largest] = screens.sort((a, b) => kilobytes(files(b)) - kilobytes(files(a)))
-  tell(`${label}, ${largest}`, files(largest), limit)
+  checkSize(`${label}, ${largest}`, files(largest), limit)
 }
 const beyondHome = (key) => new Set([...filesOf(key)].filter((file) => !home.has(file)))
-tellLargest(
+checkLargest(
   'Largest screen by itself',
   (key) => new Set([manifest[key].file, ...(manifest[key].css ?? [])]),
   LIMITS.screen,
 )
-tellLargest('Largest with shared pieces', beyondHome, LIMITS.shared)
+checkLargest('Largest with shared pieces', beyondHome, LIMITS.shared)
 if (isOver) process.exit(1)

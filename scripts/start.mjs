@@ -9,15 +9,15 @@ const { buildIfChanged } = await import('./lastBuild.mjs')
 // Temporary files are deleted on "exit", which Ctrl-C alone would skip.
 process.once('SIGINT', () => process.exit())
 
-const [way] = process.argv.slice(2)
+const [mode] = process.argv.slice(2)
 try {
-  if (!way) await buildIfChanged()
-  const server = way === 'dev' ? await (await createServer()).listen() : await preview()
+  if (!mode) await buildIfChanged()
+  const server = mode === 'dev' ? await (await createServer()).listen() : await preview()
   server.printUrls()
 } catch (failure) {
   const port = /^Port (\d+) is already in use/.exec(failure.message)?.[1]
   if (!port) throw failure
-  const command = way ? `npm run ${way}` : 'npm start'
+  const command = mode ? `npm run ${mode}` : 'npm start'
   console.error(`${failure.message}. Another port can be named: PORT=${Number(port) + 1} ${command}`)
   process.exit(1)
 }

@@ -131,11 +131,13 @@ export function changeAccount(db: Database, id: number, fields: Partial<AccountF
   const before = db.get('account', id)!
   const after = db.change('account', id, fields)
   changePayTerms(db, { user_id: id, factory_id: null }, ownPayTerms(before), ownPayTerms(after))
-  const [former, present] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
-  if (former!.factory_id && before.factory_id !== after.factory_id) ensurePayTerms(db, former!, before)
+  const [formerOwner, presentOwner] = [before, after].map(({ factory_id }) => ({ user_id: id, factory_id }))
+  if (formerOwner!.factory_id && before.factory_id !== after.factory_id)
+    ensurePayTerms(db, formerOwner!, before)
   if (after.factory_id) {
-    const held = before.factory_id === after.factory_id ? before : payTermsOf(db, present!, after)(today())
-    changePayTerms(db, present!, held, after, after.joined_at?.slice(0, 10))
+    const termsBefore =
+      before.factory_id === after.factory_id ? before : payTermsOf(db, presentOwner!, after)(today())
+    changePayTerms(db, presentOwner!, termsBefore, after, after.joined_at?.slice(0, 10))
   }
   return after
 }
@@ -173,8 +175,9 @@ export const NEW_ACCOUNT: AccountFields = {
 }
 
 /**
- * Whether the account belongs to the platform's operator, which only the configured phone number decides.
- * Accounts created by a factory never do, because the factory can change their phone number.
+ * Whether the account belongs to the platform's operator, who is identified by the configured phone number.
+ * An account created by a factory doesn't as long as its worker is there, because the factory can change the
+ * phone number.
  */
 export const isOperator = ({ phone, opened_by }: AccountFields) => phone === operatorPhone() && !opened_by
 
@@ -189,8 +192,8 @@ const digestOf = (token: string) => createHash('sha256').update(token).digest('h
 /** Creates a session and returns its token. The user's earlier session on the same device is deleted. */
 export function openSession(db: Database, userId: number, device: Partial<SessionFields> = {}) {
   const token = randomBytes(32).toString('base64url')
-  const former = { user_id: userId, device_id: device.device_id, revoked_at: null }
-  if (device.device_id) for (const { id } of db.find('session', former)) db.remove('session', id)
+  const sameDevice = { user_id: userId, device_id: device.device_id, revoked_at: null }
+  if (device.device_id) for (const { id } of db.find('session', sameDevice)) db.remove('session', id)
   db.insert('session', {
     user_id: userId,
     token_hash: digestOf(token),

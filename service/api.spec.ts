@@ -19,10 +19,10 @@ const daily = (fields = {}) => ({
   amount_cents: 30000,
   ...fields,
 })
-const todaysCount = async (ask: TestRequest) =>
-  (await ask('GET', '/independent/stats')).data.today_count as number
+const todaysCount = async (request: TestRequest) =>
+  (await request('GET', '/independent/stats')).data.today_count as number
 
-describe('a write under an idempotency key', () => {
+describe('a write with an idempotency key', () => {
   const key = { 'idempotency-key': 'k1' }
 
   it('is stored once if it is sent twice at once, later again, or with the key in its body', async () => {
@@ -82,8 +82,8 @@ it('refuses an edit of an outdated row, and accepts it for the current one', asy
     code: 'CONFLICT',
     data: { server: { content: '买两副手套' }, client: { content: '买手套' } },
   })
-  const informed = { ...edit, expected_snapshot: { content: '买两副手套', is_done: '0' } }
-  const accepted = await worker('PUT', `/memos/${memo.id}`, informed, { 'idempotency-key': 'edit' })
+  const upToDate = { ...edit, expected_snapshot: { content: '买两副手套', is_done: '0' } }
+  const accepted = await worker('PUT', `/memos/${memo.id}`, upToDate, { 'idempotency-key': 'edit' })
   expect(accepted.data).toMatchObject({ content: '不买了', is_done: 0 })
 })
 
@@ -165,8 +165,8 @@ it("refuses access to another user's rows", async () => {
 
 it('handles malformed queries and bodies without failing', async () => {
   const boss = await service.as('13800000002')
-  for (const asked of ['page=1e99', 'offset=1e99', 'page=2&pageSize=1e99'])
-    expect((await boss('GET', `/factory/sales?${asked}`)).status).toBe(400)
+  for (const query of ['page=1e99', 'offset=1e99', 'page=2&pageSize=1e99'])
+    expect((await boss('GET', `/factory/sales?${query}`)).status).toBe(400)
   const member = await service.as('13800000003')
   const deep = JSON.parse('{"a":'.repeat(1500) + '1' + '}'.repeat(1500)) as object
   expect((await member('POST', '/attendance/overtime', { deep })).status).toBe(400)

@@ -66,11 +66,11 @@ export class ApiRequest {
     return timestamp(new Date(this.enteredMs))
   }
   get enteredMs() {
-    return this.waitedSince ?? Date.now()
+    return this.queuedAt ?? Date.now()
   }
-  /** Whether the entry was queued on the device; false if that was for too long (`isTooLate`). */
+  /** Whether the entry was queued on the device, but not for too long (`isTooLate`). */
   get wasQueued() {
-    return this.waitedSince !== undefined
+    return this.queuedAt !== undefined
   }
 
   /** Whether the entry was queued for more than `DAYS_LATE` days, and therefore counts as entered now. */
@@ -80,7 +80,7 @@ export class ApiRequest {
   }
 
   /** When a queued entry was made, in milliseconds; undefined if it wasn't queued, or for too long. */
-  private get waitedSince() {
+  private get queuedAt() {
     const moment = Number(this.query.entered_at)
     return moment > 0 && moment <= Date.now() && !this.isTooLate ? moment : undefined
   }
@@ -104,17 +104,19 @@ export class ApiRequest {
    * if its kind is among `KINDS_USED_AFTER_DELETION`.
    */
   rowAtEntry<K extends Kind>(kind: K, id: number): Row<Kinds[K]> | undefined {
-    return this.waitedSince ? this.db.asOf(kind, id, this.waitedSince) : this.db.get(kind, id)
+    return this.queuedAt ? this.db.asOf(kind, id, this.queuedAt) : this.db.get(kind, id)
   }
   /** Like `rowAtEntry`, for a loaded row, which is returned unchanged if no other state is found. */
   asEntered<K extends Kind>(kind: K, row: Row<Kinds[K]>): Row<Kinds[K]> {
     return this.rowAtEntry(kind, row.id) ?? row
   }
 
-  /** Whether an entry made after this one changed one of the row's fields. The latest change wins. */
+  /**
+   * Whether an entry made after this queued one has changed one of the row's fields. The latest change wins.
+   */
   isOverruled({ id }: { id: number }, ...fields: string[]) {
-    if (!this.waitedSince) return false
-    const later = this.db.fieldsChangedAfter(id, this.waitedSince)
+    if (!this.queuedAt) return false
+    const later = this.db.fieldsChangedAfter(id, this.queuedAt)
     return fields.some((field) => later.includes(field))
   }
 
@@ -126,36 +128,39 @@ export class ApiRequest {
     const id = Number(/\/(\d+)(\/[a-z-]+)?$/.exec(this.address)?.[1])
     const isOverruled = (name: string) =>
       Boolean(id) && !isReason(name) && this.isOverruled({ id }, name, STORED_NAMES[name] ?? name)
-    const standing = (fields: unknown) =>
+    const withoutOverruled = (fields: unknown) =>
       Object.fromEntries(Object.entries(Object(fields) as Fields).filter(([name]) => !isOverruled(name)))
-    const { expected_snapshot: seen } = this.body
+    const { expected_snapshot: snapshot } = this.body
     const body = {
-      ...standing(changesOfEdit(this.body)),
-      ...(seen ? { expected_snapshot: standing(seen) } : {}),
+      ...withoutOverruled(changesOfEdit(this.body)),
+      ...(snapshot ? { expected_snapshot: withoutOverruled(snapshot) } : {}),
     }
     return Object.create(this, { body: { value: body } }) as ApiRequest
   }
 
   /**
-   * Refuses an edit if the row has changed since the user loaded it. Without `expected_snapshot`, it isn't
-   * checked.
+   * Refuses an edit if fields in its `expected_snapshot` have changed since the user loaded the row. Changes of
+   * other fields don't matter.
    */
   needUnchanged(shown: object) {
     checkSnapshot(shown, this.body.expected_snapshot, this.body)
   }
 
-  /** Refuses a deletion if the row has changed since the user loaded it, or since the deletion was queued. */
+  /**
+   * Refuses a deletion if fields in its `expected_snapshot` have changed, or any field since the deletion was
+   * queued.
+   */
   needUnchangedForDeletion(row: { id: number }, shown: object = row) {
     checkSnapshot(shown, this.body.expected_snapshot)
-    if (this.waitedSince && this.db.fieldsChangedAfter(row.id, this.waitedSince).length) conflict(shown, {})
+    if (this.queuedAt && this.db.fieldsChangedAfter(row.id, this.queuedAt).length) conflict(shown, {})
   }
 
   /** The user's factory. Refuses users without one, and entries that were made for another factory. */
   get factoryId(): number {
     const { factory_id } = this.user
     // A queued entry contains the factory for which it was made.
-    const meant = this.query.entered_for
-    if (meant && Number(meant) !== factory_id) refuse('您已不在这家工厂，这笔没有入账', 403)
+    const enteredFor = this.query.entered_for
+    if (enteredFor && Number(enteredFor) !== factory_id) refuse('您已不在这家工厂，这笔没有入账', 403)
     return factory_id ?? refuse('非工厂用户', 403)
   }
 
@@ -250,7 +255,7 @@ const OPERATOR_PATHS = /^\/(admin|logs|support-tickets)(\/|$)/
 export class Api {
   private readonly router = new Hono()
   /** All endpoints, with the rights of which the user needs one. */
-  readonly addresses: { method: string; path: string; rights: Right[] }[] = []
+  readonly endpoints: { method: string; path: string; rights: Right[] }[] = []
   readonly get = this.declare('GET')
   readonly post = this.declare('POST')
   readonly put = this.declare('PUT')
@@ -288,7 +293,7 @@ export class Api {
     if (!factoryId || this.begun.get(factoryId) === today()) return false
     this.begun.set(factoryId, today())
     const { db } = this
-    db.atomically(() => this.eachDay.forEach((see) => see({ db, factoryId })))
+    db.atomically(() => this.eachDay.forEach((task) => task({ db, factoryId })))
     return true
   }
 
@@ -296,8 +301,8 @@ export class Api {
     return (path: string, handler: Handler, { open = false } = {}) => {
       const rights = open ? [] : rightsTo(method, path)
       // For work entries, the rights at the time of the entry count.
-      const isJudgedThen = rights.some(isAboutOneself)
-      this.addresses.push({ method, path, rights })
+      const usesRightsAtEntry = rights.some(isAboutOneself)
+      this.endpoints.push({ method, path, rights })
       this.router.on(method, `/api${path.replace(/:id\b/g, ':id{[0-9]+}')}`, async (context) => {
         const body =
           method === 'GET'
@@ -305,7 +310,7 @@ export class Api {
             : await readBody(context.req.raw, open ? MAX_BODY_BYTES.open : MAX_BODY_BYTES.signedIn)
         let request = new ApiRequest(this.db, context, body)
         if (this.beginDay(request.account?.factory_id)) request = new ApiRequest(this.db, context, body)
-        // By this, a device notices that the user has joined or left a factory on another one.
+        // Shows a device that the user has joined or left a factory on another device.
         if (request.account) context.header('x-factory-id', String(request.account.factory_id ?? 0))
         if (!request.account && !open) refuse('登录已过期，请重新登录', 401)
         if (
@@ -315,7 +320,7 @@ export class Api {
         )
           refuse('请先修改默认密码', 403)
         if (!open && OPERATOR_PATHS.test(path) && !isOperator(request.user)) refuse('仅限管理员访问', 403)
-        if (rights.length) (isJudgedThen ? request.asOfEntry : request).demand(...rights)
+        if (rights.length) (usesRightsAtEntry ? request.asOfEntry : request).demand(...rights)
         const result =
           method === 'GET'
             ? await handler(request)

@@ -63,6 +63,6 @@ export function createService({ file }: { file: string | Buffer }) {
   addFactoryRoutes(api, checker)
   addTutorialRoutes(api)
   addSyncRoutes(api)
-  return { fetch: api.fetch, addresses: api.addresses, copy: db.copy, close: db.close }
+  return { fetch: api.fetch, endpoints: api.endpoints, copy: db.copy, close: db.close }
 }
 export type Service = ReturnType<typeof createService>

@@ -6,8 +6,8 @@ import { type TestRequest, serveTests } from './testService'
 const { as } = serveTests(beforeAll)
 const worker = as('13800000001')
 
-const categories = async (ask: TestRequest) =>
-  (await ask('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
+const categories = async (request: TestRequest) =>
+  (await request('GET', '/bookkeeping/categories')).data as { id: number; name: string }[]
 const thisMonth = async () =>
   (await worker('GET', `/bookkeeping/list?month=${today().slice(0, 7)}&scope=personal`)).data
 const balance = async () => (await worker('GET', '/bookkeeping/balance')).data.current_balance as number
@@ -60,7 +60,7 @@ it('settles loans by money lent to the same person, the oldest first', async () 
   const own = as('13800000009')
   const note = async (type: string, counterparty: string, amount: number, due_date = today()) =>
     (await own('POST', '/borrowing', { type, counterparty, amount, due_date })).data.id as number
-  const standing = async () => {
+  const statuses = async () => {
     const { list } = (await own('GET', '/borrowing')).data as { list: BorrowingEntry[] }
     return Object.fromEntries(list.map(({ id, status, open_amount }) => [id, `${status} ${open_amount}`]))
   }
@@ -70,7 +70,7 @@ it('settles loans by money lent to the same person, the oldest first', async () 
     await note('借入', '小李', 80),
   ]
   const back = await note('借出', '老王', 600)
-  expect(await standing()).toEqual({
+  expect(await statuses()).toEqual({
     [first]: '已结清 0',
     [second]: '已到期 100',
     [other]: '已到期 80',
@@ -79,5 +79,5 @@ it('settles loans by money lent to the same person, the oldest first', async () 
   expect((await own('GET', '/borrowing/overdue')).data.total).toBe(2)
   // The amount beyond the loans counts as lent.
   await own('PUT', `/borrowing/${back}`, { amount: 750.5 })
-  expect(await standing()).toMatchObject({ [second]: '已结清 0', [back]: '已到期 50.5' })
+  expect(await statuses()).toMatchObject({ [second]: '已结清 0', [back]: '已到期 50.5' })
 })

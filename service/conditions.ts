@@ -20,8 +20,8 @@ export const between = (least: string | number, most: string | number) =>
 /** All dates and times within a year ("2027") or a month ("2027-01"). */
 export const within = (period: string) => between(period, `${period}-99`)
 
-export const below = (most: number) => compared('< ?', most)
-export const above = (least: number) => compared('> ?', least)
+export const below = (limit: number) => compared('< ?', limit)
+export const above = (limit: number) => compared('> ?', limit)
 /** Any other value, or none. `not(null)` selects rows that have a value. */
 export const not = (value: string | number | null) => compared('IS NOT ?', value)
 /** Equals one of the values. Without values, no row matches. */

@@ -43,10 +43,10 @@ it.each<[string, Fields, (row: Fields) => boolean]>([
 ])('finds the same rows by an index as by reading all rows: %s', (_, where, isMeant) => {
   const wanted = ofFactory.filter(isMeant)
   expect(wanted.length).toBeGreaterThan(0)
-  const asked = { factory_id: 1, ...where }
-  expect(db.find(anyKind('output'), asked)).toEqual(wanted)
+  const conditions = { factory_id: 1, ...where }
+  expect(db.find(anyKind('output'), conditions)).toEqual(wanted)
   const newest = wanted.toSorted((a, b) => b.created_at.localeCompare(a.created_at) || b.id - a.id)
-  const page = db.page(anyKind('output'), asked, { newest: 'created_at', start: 5, size: 10 })
+  const page = db.page(anyKind('output'), conditions, { newest: 'created_at', start: 5, size: 10 })
   expect(page).toEqual({ list: newest.slice(5, 15), total: wanted.length })
 })
 

@@ -49,6 +49,7 @@ export type QueryArguments<K extends Kind, W = Where<K>> = K extends keyof Histo
 export interface PageQuery<Field = string> {
   /** The field by which the rows are sorted, in descending order. */
   newest?: Field
+  /** Number of rows to skip. */
   start?: number
   /** Number of rows; if missing, all that follow. */
   size?: number
@@ -266,11 +267,11 @@ export function openDatabase(file: string | Buffer) {
           enteredMs,
         )
   }
-  function count<K extends Kind>(kind: K, where: Where<K>, asked?: PageQuery<FieldOf<K>>) {
+  function count<K extends Kind>(kind: K, where: Where<K>, query?: PageQuery<FieldOf<K>>) {
     const { factory_id, status, ...others } = where as Fields
     const isKnown =
-      factory_id && !Object.keys(others).length && !asked?.word && !(status instanceof Condition)
-    const { rows, values } = rowsWhere(kind, where, asked)
+      factory_id && !Object.keys(others).length && !query?.word && !(status instanceof Condition)
+    const { rows, values } = rowsWhere(kind, where, query)
     const result = isKnown
       ? sql(
           'SELECT total(count) AS count FROM counts WHERE factory_id = ? AND kind = ? AND status = ifnull(?, status)',
@@ -308,13 +309,13 @@ export function openDatabase(file: string | Buffer) {
     },
 
     /** A page of the rows that match, newest first, and the total number of rows. */
-    page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, asked: PageQuery<FieldOf<K>> = {}) {
-      const { newest = 'id', start = 0, size = -1 } = asked
-      const { rows, values } = rowsWhere(kind, where, asked)
+    page<K extends Kind, W = Where<K>>(kind: K, where: Filter<K, W>, query: PageQuery<FieldOf<K>> = {}) {
+      const { newest = 'id', start = 0, size = -1 } = query
+      const { rows, values } = rowsWhere(kind, where, query)
       const list = sql(`SELECT id, data ${rows} ORDER BY ${column(newest)} DESC, id DESC LIMIT ? OFFSET ?`)
         .all(...values, size, start)
         .map((row) => read<Kinds[K]>(row))
-      return { list, total: count(kind, where, asked) }
+      return { list, total: count(kind, where, query) }
     },
 
     /**
@@ -382,6 +383,7 @@ export function openDatabase(file: string | Buffer) {
       ).run(`$.${field}`, id, kind, since)
     },
 
+    /** Deletes a row, and returns whether it existed. */
     remove(kind: Kind, id: number) {
       sql('DELETE FROM said WHERE row_id = ?').run(id)
       if (KINDS_USED_AFTER_DELETION.includes(kind)) storeFormerValues(kind, id, get(kind, id))
@@ -427,9 +429,9 @@ export function openDatabase(file: string | Buffer) {
       )
     },
 
-    /** Runs `work` in a transaction. `entered` is the time at which the user made the entry. */
-    atomically<T>(work: () => T, entered?: number): T {
-      enteredMs = entered
+    /** Runs `work` in a transaction. `entryMs` is the time at which the user made the entry. */
+    atomically<T>(work: () => T, entryMs?: number): T {
+      enteredMs = entryMs
       try {
         return transact(work, 'keep')
       } finally {

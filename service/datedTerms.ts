@@ -29,7 +29,7 @@ const inOrder = <T extends Dated<object>>(dated: T[]) =>
   [...dated].sort((one, other) => one.from.localeCompare(other.from))
 
 /** The stored terms, earliest first. */
-export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner) =>
+export const storedTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner) =>
   inOrder(db.find(anyKind(kind), { ...owner }) as unknown as (Row<Kinds[K]> & Dated<object>)[])
 
 /**
@@ -37,7 +37,7 @@ export const writtenTerms = <K extends TermsKind>(db: Database, kind: K, owner: 
  * applied.
  */
 export const ensureTerms = <K extends TermsKind>(db: Database, kind: K, owner: TermsOwner, terms: object) =>
-  writtenTerms(db, kind, owner).at(-1) ??
+  storedTerms(db, kind, owner).at(-1) ??
   (db.insert(anyKind(kind), { ...owner, ...terms, from: '', agreed_on: '' }) as unknown as Row<Kinds[K]> &
     Dated<object>)
 
@@ -63,9 +63,9 @@ export function changeTerms<T extends object>(
   else db.insert(anyKind(kind), { ...owner, ...terms, from: day })
 }
 
-/** Returns a function that gives the terms for a day, or `ofToday` if none are stored for it. */
-export function termsByDay<T extends object>(written: Dated<T>[], ofToday: T) {
-  const dated = inOrder(written)
+/** Returns a function that gives the terms for a day; `ofToday` if no stored terms apply to it. */
+export function termsByDay<T extends object>(stored: Dated<T>[], ofToday: T) {
+  const dated = inOrder(stored)
   return (day: string): T => dated.findLast(({ from }) => from <= day) ?? ofToday
 }
 
@@ -73,8 +73,8 @@ export function termsByDay<T extends object>(written: Dated<T>[], ofToday: T) {
  * The terms, earliest first, with their end: `until` is the first day of the next ones, or '9999' for the
  * latest.
  */
-export const withEndDates = <T extends Dated<object>>(written: T[]) =>
-  inOrder(written).map((terms, place, all) => ({ ...terms, until: all[place + 1]?.from ?? '9999' }))
+export const withEndDates = <T extends Dated<object>>(stored: T[]) =>
+  inOrder(stored).map((terms, place, all) => ({ ...terms, until: all[place + 1]?.from ?? '9999' }))
 
 /** Former terms, with the current ones in `now`. */
 export interface Former<T> {
@@ -87,11 +87,11 @@ export interface Former<T> {
 
 /** Former terms that apply to days since the given one and differ from the current ones, latest first. */
 export function formerTerms<T extends Dated<object>>(
-  written: T[],
+  stored: T[],
   since: string,
   isAlike: (one: T, other: T) => boolean,
 ): Former<T>[] {
-  const dated = withEndDates(written)
+  const dated = withEndDates(stored)
   const now = dated.at(-1)
   return dated
     .slice(0, -1)
@@ -110,9 +110,10 @@ export function formerTerms<T extends Dated<object>>(
  * apply instead. Earlier days keep the former ones.
  */
 export function replaceFormer(db: Database, kind: TermsKind, owner: TermsOwner, { from }: Former<object>) {
-  const dated = writtenTerms(db, kind, owner)
-  const slip = dated.findLast((terms) => terms.from <= from)!
-  const present = without(dated.at(-1)!, 'id', 'created_at', 'updated_at')
-  if (slip.from === from) db.change(anyKind(kind), slip.id, { ...present, from, agreed_on: slip.agreed_on })
-  else db.insert(anyKind(kind), { ...present, from, agreed_on: today() })
+  const dated = storedTerms(db, kind, owner)
+  const mistaken = dated.findLast((terms) => terms.from <= from)!
+  const current = without(dated.at(-1)!, 'id', 'created_at', 'updated_at')
+  if (mistaken.from === from)
+    db.change(anyKind(kind), mistaken.id, { ...current, from, agreed_on: mistaken.agreed_on })
+  else db.insert(anyKind(kind), { ...current, from, agreed_on: today() })
 }

@@ -151,14 +151,14 @@ function bonusDay({ year, month, created_at: noted }: Row<BonusFields>) {
  */
 export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
   const own = { user_id: user.id }
-  const written = recordsOf(db, user.id, month)
-  const records = written.filter(earnedFen)
+  const allRecords = recordsOf(db, user.id, month)
+  const records = allRecords.filter(earnedFen)
   const marks = db.find('work_day', own).filter(({ work_date }) => work_date.startsWith(month))
   const markedMonths = new Set(marks.map(({ work_date }) => work_date.slice(0, 7)))
   const agreements = db.find('work_month', own)
   /** Whether the worker entered the salary for this month, even as 0. Marked days then earn nothing more. */
   const reported = (marked: string) =>
-    written.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
+    allRecords.some((record) => record.settlement_mode === 'monthly' && record.work_date.startsWith(marked))
   return [
     ...records.map((record) => ({
       kind: record.record_type === 'overtime' ? ('overtime' as const) : KIND_BY_MODE[record.settlement_mode],

@@ -116,12 +116,12 @@ type PastEmployment = AllFields<FactoryHistoryEntry> & { days: number; orders: n
 /** A person's work and wages in factories that he has left, the latest first. */
 export function pastEmployments(db: Database, userId: number): PastEmployment[] {
   const employments = db.find('exit', { user_id: userId }).map((exit) => {
-    const there = { user_id: userId, factory_id: exit.factory_id }
+    const inFactory = { user_id: userId, factory_id: exit.factory_id }
     const [start, end] = [text(exit.joined_at).slice(0, 10) || exit.date, exit.date]
     const within = (day: string) => day >= start && day <= end
-    const output = db.find('output', there).filter(({ work_date }) => within(work_date))
+    const output = db.find('output', inFactory).filter(({ work_date }) => within(work_date))
     const present = db
-      .find('attendance', there)
+      .find('attendance', inFactory)
       .filter(({ punch_date, status }) => within(punch_date) && status !== 'absent')
     // As in salary statements: days on which he clocked in or reported output.
     const worked = new Set([
@@ -129,12 +129,12 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
       ...output.map(({ work_date }) => work_date),
     ]).size
     const salaries = db
-      .find('salary', there)
+      .find('salary', inFactory)
       .filter(({ salary_month: month }) => month >= start.slice(0, 7) && month <= end.slice(0, 7))
       .map(({ total_amount }) => fenOf(total_amount))
-    const rewards = db.find('reward', there).filter(({ date }) => within(date))
+    const rewards = db.find('reward', inFactory).filter(({ date }) => within(date))
     const total = sum(salaries, (fen) => fen)
-    const [most] = outputBy(output, () => '')
+    const [largest] = outputBy(output, () => '')
     return {
       exit_id: exit.id,
       factory_name: plainText(db.get('factory', exit.factory_id)?.name),
@@ -143,8 +143,8 @@ export function pastEmployments(db: Database, userId: number): PastEmployment[] 
       position: exit.position ?? null,
       days: worked,
       orders: ordersDone(db, userId, exit.factory_id).length,
-      total_output: most?.quantity ?? 0,
-      output_unit: most?.unit ?? '件',
+      total_output: largest?.quantity ?? 0,
+      output_unit: largest?.unit ?? '件',
       attendance_rate: Math.min(100, Math.round((worked / (workingDays(start, end) || 1)) * 100)),
       monthly_avg_salary: salaries.length ? Math.round(total / salaries.length) / 100 : 0,
       products: outputBy(output, ({ product_name }) => product_name),

@@ -33,26 +33,26 @@ const anything = Object.assign([7], {
 
 let service: Service
 let token = ''
-const answered: { question: string; status: number; message: string }[] = []
+const responses: { request: string; status: number; message: string }[] = []
 
-async function ask(url: string, { method, headers, body }: RequestInit) {
+async function sendRequest(url: string, { method, headers, body }: RequestInit) {
   const answer = await service.fetch(new Request(`http://localhost${url}`, { method, headers, body }))
   const { message } = (await answer.clone().json()) as { message: string }
-  answered.push({ question: `${method} ${url.split('?')[0]}`, status: answer.status, message })
+  responses.push({ request: `${method} ${url.split('?')[0]}`, status: answer.status, message })
   return answer
 }
 
 async function signIn() {
   token = ''
   const body = JSON.stringify({ username: '周建国', password: demoPassword() })
-  const answer = await ask('/api/independent/login', { method: 'POST', body })
+  const answer = await sendRequest('/api/independent/login', { method: 'POST', body })
   token = (await answer.json()).data.token
 }
 
 beforeAll(async () => {
   service = createService({ file: ':memory:' })
   forgetStores()
-  vi.stubGlobal('fetch', ask)
+  vi.stubGlobal('fetch', sendRequest)
   connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
   await signIn()
 })
@@ -71,11 +71,13 @@ it('has an endpoint for every function of the API modules', async () => {
   expect(operations.length).toBeGreaterThan(350)
   const unanswered: unknown[] = []
   for (const [name, operation] of operations) {
-    answered.length = 0
+    responses.length = 0
     await operation(anything, anything, anything).catch(() => undefined)
-    if (!answered.length) unanswered.push(`${name} asked nothing`)
-    unanswered.push(...answered.filter(({ status, message }) => status === 500 || message === '没有这个接口'))
-    if (answered.some(({ status }) => status === 401)) await signIn()
+    if (!responses.length) unanswered.push(`${name} sent no request`)
+    unanswered.push(
+      ...responses.filter(({ status, message }) => status === 500 || message === '没有这个接口'),
+    )
+    if (responses.some(({ status }) => status === 401)) await signIn()
   }
   expect(unanswered).toEqual([])
 

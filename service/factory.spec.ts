@@ -36,10 +36,10 @@ beforeAll(async () => {
 afterAll(() => service.close())
 
 /** Sends a request such as "PUT /factory/staff/COLLEAGUE", with ids in place of the names. */
-function asking(who: Who, question: string, body?: Fields) {
+function requestAs(who: Who, endpoint: string, body?: Fields) {
   const numbers: Record<string, number> = { COLLEAGUE: colleague.id, PRODUCT: product.id, BOSS: ids.boss }
   const filled = (text: string) => text.replace(/COLLEAGUE|PRODUCT|BOSS/g, (name) => String(numbers[name]))
-  const [method, path] = filled(question).split(' ') as [string, string]
+  const [method, path] = filled(endpoint).split(' ') as [string, string]
   return as[who](method, path, body && (JSON.parse(filled(JSON.stringify(body))) as Fields))
 }
 
@@ -59,7 +59,7 @@ function recordsIn(answer: unknown): Fields[] {
 describe('wages and phone numbers of others', () => {
   const PRIVATE = /salary|wage|rate$|tier|price|amount|phone/
 
-  async function seenBy(who: Who) {
+  async function privateFieldsSentTo(who: Who) {
     const group = colleague.group_id
     const lists = `staff staff/managers staff/workers staff/employees groups/tree groups/${group}/members
       groups/${group}/children group-roster/${group} records salaries dispatch-orders/my search?q=a`.split(
@@ -81,10 +81,10 @@ describe('wages and phone numbers of others', () => {
 
   it('are sent only to users who may see them', async () => {
     await as.boss('PUT', `/factory/wages/${colleague.id}`, { salary_type: 'daily', daily_salary: 260 })
-    const seen = await seenBy('finance')
+    const seen = await privateFieldsSentTo('finance')
     expect(seen).toEqual(expect.arrayContaining(['daily_salary', 'tier_name', 'amount', 'net_amount']))
     for (const who of ['worker', 'inspector', 'warehouse'] as const)
-      expect([who, await seenBy(who)]).toEqual([who, []])
+      expect([who, await privateFieldsSentTo(who)]).toEqual([who, []])
   })
 })
 
@@ -113,8 +113,8 @@ describe('permissions', () => {
     ['finance', 'POST /factory/salaries/generate', { month: '2027-01' }],
     ['finance', 'POST /factory/permissions/COLLEAGUE', { permissions: ['payroll.pay'] }],
     ['director', 'GET /factory/contracts'],
-  ])('refuse %s: %s %j', async (who, question, body) => {
-    expect((await asking(who, question, body)).status).toBe(403)
+  ])('refuse %s: %s %j', async (who, endpoint, body) => {
+    expect((await requestAs(who, endpoint, body)).status).toBe(403)
   })
 
   it('let a user who may disable a product enable it again, but change nothing else', async () => {
@@ -137,13 +137,13 @@ describe('permissions', () => {
   })
 
   it('are returned as they are now, not as they were at the sign-in', async () => {
-    const told = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
-    expect(await told()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })
+    const effectiveRights = async () => (await as.inspector('GET', '/factory/permissions/effective')).data
+    expect(await effectiveRights()).toMatchObject({ capability_snapshot: { role: 'inspector', records: [] } })
     await as.boss('PUT', `/factory/staff/${ids.inspector}`, { role: 'finance' })
     const { id } = (await as.boss('GET', '/factory/warehouses')).data.list[0]
     const grant = { key: 'warehouse.read', scopeType: 'warehouse', scopeId: id }
     await as.boss('POST', `/factory/permissions/${ids.inspector}`, { permissions: [grant] })
-    const { permissions, capability_snapshot: snapshot } = await told()
+    const { permissions, capability_snapshot: snapshot } = await effectiveRights()
     expect(permissions).toEqual(expect.arrayContaining(['payroll.pay', 'warehouse.read']))
     expect(snapshot.role).toBe('finance')
     expect(snapshot.records).toEqual([{ key: 'warehouse.read', scope_type: 'warehouse', scope_id: id }])
@@ -184,7 +184,7 @@ describe('permissions', () => {
   })
 
   it("for one warehouse don't allow stock changes in another", async () => {
-    const [row, elsewhere] = (await as.boss('GET', '/factory/inventory')).data.list.filter(
+    const [row, otherRow] = (await as.boss('GET', '/factory/inventory')).data.list.filter(
       ({ warehouse_id: id }: Fields, index: number, rows: Fields[]) =>
         rows.findIndex(({ warehouse_id }) => warehouse_id === id) === index,
     )
@@ -192,7 +192,7 @@ describe('permissions', () => {
     await as.boss('POST', `/factory/permissions/${ids.director}`, { permissions: [grant] })
     const add = ({ warehouse_id, material_id }: Fields) =>
       as.director('POST', '/factory/inventory/adjust', { warehouse_id, material_id, quantity: 1 })
-    expect([(await add(row)).status, (await add(elsewhere)).status]).toEqual([200, 403])
+    expect([(await add(row)).status, (await add(otherRow)).status]).toEqual([200, 403])
     await as.boss('POST', `/factory/permissions/${ids.director}`, { permissions: [] })
   })
 
@@ -253,17 +253,17 @@ it('lists a person only once after they left and rejoined', async () => {
   const { id } = (await as.boss('POST', '/factory/staff', { name: '小钱', phone, password: demoPassword() }))
     .data
   const person = await service.as(phone)
-  const standing = async () =>
+  const statuses = async () =>
     (await as.boss('GET', '/factory/staff?status=all')).data.list
       .filter((row: Fields) => row.id === id)
       .map(({ status }: Fields) => status)
   await person('POST', '/factory/leave')
-  expect(await standing()).toEqual(['resigned'])
+  expect(await statuses()).toEqual(['resigned'])
   const { factory_history: past } = (await person('GET', '/independent/profile')).data
   expect(past).toMatchObject([{ factory_name: '宏达五金厂', start_date: today(), end_date: today() }])
   const { code } = (await as.boss('POST', '/factory/invite')).data
   await person('POST', '/factory/invite-codes/redeem', { code })
-  expect(await standing()).toEqual(['active'])
+  expect(await statuses()).toEqual(['active'])
   await as.boss('DELETE', `/factory/staff/${id}`)
 })
 
@@ -360,13 +360,13 @@ describe('a device that syncs', () => {
     expect(await changes()).toMatchObject([{ pk: String(product.id), payload: { tier_price_min: 0.01 } }])
     const count = async () => (await snapshot('work_groups', 50)).find((row) => row.id === colleague.group_id)
     const before = (await count())!.member_count
-    const gone = (await as.boss('POST', '/factory/staff', { name: '临时工' })).data.id
-    await as.boss('POST', `/factory/staff/${gone}/transfer`, { toGroupId: colleague.group_id })
-    await as.boss('DELETE', `/factory/staff/${gone}`, {})
+    const temporary = (await as.boss('POST', '/factory/staff', { name: '临时工' })).data.id
+    await as.boss('POST', `/factory/staff/${temporary}/transfer`, { toGroupId: colleague.group_id })
+    await as.boss('DELETE', `/factory/staff/${temporary}`, {})
     const rows = await changes()
     expect(rows.filter(({ op }) => op === 'delete').map(({ table, pk }) => [table, pk])).toEqual([
-      ['factory_users', String(gone)],
-      ['group_members', String(gone)],
+      ['factory_users', String(temporary)],
+      ['group_members', String(temporary)],
     ])
     const team = rows.find(({ table, pk }) => table === 'work_groups' && pk === String(colleague.group_id))
     expect(team!.payload!.member_count).toBe(before)
@@ -452,8 +452,8 @@ describe('output', () => {
     await as.finance('PUT', `/factory/salaries/${list[0].id}/lock`)
     const late = (await report({ work_date: lastMonth })).data
     expect(late).toMatchObject({ work_date: lastMonth, salary_month: today().slice(0, 7) })
-    const gone = await as.worker('DELETE', `/factory/records/${early.id}`, { reason: '记错了' })
-    expect(gone.message).toContain('不能再改动产量')
+    const deletion = await as.worker('DELETE', `/factory/records/${early.id}`, { reason: '记错了' })
+    expect(deletion.message).toContain('不能再改动产量')
   })
 })
 
@@ -476,6 +476,6 @@ it.each<[Who, string, Fields]>([
   ['boss', 'PUT /factory/config', { updates: { production_mode: 'chaos' } }],
   ['boss', 'POST /factory/equipment', { name: '冲床', purchase_price: -5 }],
   ['worker', 'POST /independent/supplier/deliveries', { contact_name: '老李', items: [null] }],
-])('refuses invalid values: %s %s %j', async (who, question, body) => {
-  expect((await asking(who, question, body)).status).toBe(400)
+])('refuses invalid values: %s %s %j', async (who, endpoint, body) => {
+  expect((await requestAs(who, endpoint, body)).status).toBe(400)
 })

@@ -39,7 +39,7 @@ export function number(value: unknown) {
   return Number.isFinite(read) ? read : Number.NaN
 }
 
-/** A flag as clients send it: true, 1 or "1". */
+/** Whether a flag sent by a client is set: true, 1 or "1". */
 export const flag = (value: unknown) => value === true || value === 1 || value === '1'
 
 export const isMonth = (value: string) => /^\d{4}-(0[1-9]|1[0-2])$/.test(value)
@@ -52,8 +52,8 @@ export const isDay = (value: string) => /^\d{4}-\d{2}-\d{2}$/.test(value) && add
  * Refuses invalid ones.
  */
 export function requestedMonth({ year, month = '' }: Record<string, string>) {
-  const asked = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
-  return isMonth(asked) ? asked : refuse('月份不正确')
+  const requested = year ? `${year}-${month.padStart(2, '0')}` : month || today().slice(0, 7)
+  return isMonth(requested) ? requested : refuse('月份不正确')
 }
 
 /** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. Refuses invalid dates. */

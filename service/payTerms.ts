@@ -9,7 +9,7 @@ import {
   ensureTerms,
   replaceFormer,
   termsByDay,
-  writtenTerms,
+  storedTerms,
 } from './datedTerms'
 import { text, typedFen } from './fields'
 import { refuse } from './refusal'
@@ -82,7 +82,7 @@ function hasEarned(db: Database, { user_id, factory_id }: Parties, from: string)
 
 /** Whether no wage was agreed and nothing was earned since the person joined. */
 function isNew(db: Database, parties: Parties, joined: string) {
-  const written = writtenTerms(db, 'pay_terms', parties)
+  const written = storedTerms(db, 'pay_terms', parties)
   const first = Math.max(
     0,
     written.findLastIndex(({ from }) => from <= joined),
@@ -119,7 +119,7 @@ const WAGE_FIELDS = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_ra
 
 /** Former wages that apply to days since the given one and differ from the current wage, the latest first. */
 export const formerWages = (db: Database, parties: Parties, since: string) =>
-  formerTerms(writtenTerms(db, 'pay_terms', parties), since, (one, other) =>
+  formerTerms(storedTerms(db, 'pay_terms', parties), since, (one, other) =>
     WAGE_FIELDS.every((field) => one[field] === other[field]),
   )
 export type FormerWage = ReturnType<typeof formerWages>[number]

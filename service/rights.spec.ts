@@ -29,7 +29,7 @@ it('all pages and URLs that a right names exist', () => {
       const isIt = (path: string) => (base === word ? path === word : `${path}/`.startsWith(`${base}/`))
       return (
         word.startsWith('/') &&
-        !service.addresses.some(({ path, rights }) => isIt(path) && rights.includes(right as Right))
+        !service.endpoints.some(({ path, rights }) => isIt(path) && rights.includes(right as Right))
       )
     }),
   ])
@@ -80,7 +80,7 @@ it.each([
     return (page: string) => mayOpenPage(pages.get(page)!, member)
   }
 
-  const endpoints = service.addresses.filter(({ rights }) =>
+  const endpoints = service.endpoints.filter(({ rights }) =>
     rights.some((right) => grantableRights.includes(right)),
   )
   const open: string[] = []
@@ -129,7 +129,7 @@ it('a right permits no writes other than those that it names', async () => {
 
   const isFor = (path: string) => (word: string) =>
     word.endsWith('/*') ? `${path}/`.startsWith(word.slice(0, -1)) : path === word
-  const writes = service.addresses.filter(
+  const writes = service.endpoints.filter(
     ({ method, path }) => method !== 'GET' && !OPEN_TO_MEMBERS.some(isFor(path)),
   )
   expect(writes.length).toBeGreaterThan(150)

@@ -88,7 +88,7 @@ export function createTestService(file: string | Buffer = copyDemonstration()) {
   return {
     request,
     fetch: service.fetch,
-    addresses: service.addresses,
+    endpoints: service.endpoints,
     as,
     smsCode,
     copy: service.copy,

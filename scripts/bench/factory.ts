@@ -26,7 +26,7 @@ export function factoryAfter(days: number): Database {
 
 function grow(db: Database, days: number) {
   const { id: factory_id } = db.first('factory')!
-  const keep = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
+  const insert = (kind: string, fields: Fields) => db.insert(anyKind(kind), { factory_id, ...fields })
   const sample = (kind: string) => db.first(anyKind(kind), { factory_id })!
   /** Copies a row with some changes. */
   const copy = (row: Row<Fields>, changes: Fields) => ({ ...without(row, 'id'), ...changes })
@@ -42,8 +42,11 @@ function grow(db: Database, days: number) {
   ) => {
     const samples = db.find(anyKind(kind), { factory_id, ...where })
     const more = Array.from({ length: count - samples.length }, (_, index) => {
-      const like = samples[index % samples.length]!
-      return keep(kind, copy(like, named(String(like.name ?? like.nickname), samples.length + index)))
+      const template = samples[index % samples.length]!
+      return insert(
+        kind,
+        copy(template, named(String(template.name ?? template.nickname), samples.length + index)),
+      )
     })
     return [...samples, ...more]
   }
@@ -65,7 +68,7 @@ function grow(db: Database, days: number) {
   const stored = sample('inventory')
   for (const { id: material_id } of [...products, ...materials])
     if (!db.first('inventory', { factory_id, material_id }))
-      keep(
+      insert(
         'inventory',
         copy(stored, { material_id, quantity: chance(0, 9000), unit_cost: chance(2, 600) / 100 }),
       )
@@ -77,11 +80,11 @@ function grow(db: Database, days: number) {
     for (const { id: user_id } of workers) {
       const inMonth = JSON.parse(JSON.stringify(lines).replaceAll(paidMonth, salary_month)) as Row<Fields>
       const day = `${salary_month}-28 17:00:00`
-      keep(
+      insert(
         'salary',
         copy(statement, { user_id, salary_month, status: 'paid', paid_at: day, created_at: day }),
       )
-      keep('paid_lines', copy(inMonth, { user_id, salary_month }))
+      insert('paid_lines', copy(inMonth, { user_id, salary_month }))
     }
   /** A record of an independent worker. */
   const ownWork = db.first('work_record')!
@@ -102,10 +105,10 @@ function grow(db: Database, days: number) {
         work_date: day,
         salary_month: day.slice(0, 7),
       }
-      keep('output', copy(output, { ...made, work_time: `${day}T17:00`, created_at }))
+      insert('output', copy(output, { ...made, work_time: `${day}T17:00`, created_at }))
     }
     for (let index = 0; index < DAILY.moves; index++)
-      keep(
+      insert(
         'inventory_log',
         copy(move, {
           material_id: products[index % products.length]!.id,
@@ -115,7 +118,7 @@ function grow(db: Database, days: number) {
       )
     for (let index = 0; index < DAILY.orders; index++) {
       const assignee_id = workers[(index + ago) % PEOPLE]!.id
-      keep('dispatch_order', copy(order, { assignee_id, status: 'completed', created_at }))
+      insert('dispatch_order', copy(order, { assignee_id, status: 'completed', created_at }))
     }
     for (let index = 0; index < DAILY.sales; index++) {
       const isPaid = ago > DAYS_OWED
@@ -125,11 +128,11 @@ function grow(db: Database, days: number) {
         due_date: addDays(day, DAYS_OWED),
         settled_at: isPaid ? created_at : null,
       }
-      const { id: trade_id, total: amount } = keep(
+      const { id: trade_id, total: amount } = insert(
         'sale',
         copy(sale, { ...terms, sale_date: day, created_at }),
       )
-      if (isPaid) keep('receipt', { trade_id, amount, receipt_date: day, created_at })
+      if (isPaid) insert('receipt', { trade_id, amount, receipt_date: day, created_at })
     }
   }
 }

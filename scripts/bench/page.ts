@@ -17,8 +17,8 @@ async function ratio(ours: () => Promise<number>, bare: () => Promise<number>) {
   const rounds: [number, number][] = []
   for (let round = 0; round <= ROUNDS; round++) rounds.push([await ours(), await bare()])
   const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!
-  const [taken, bareTaken] = [0, 1].map((each) => median(rounds.slice(1).map((round) => round[each]!)))
-  return { ours: taken!, bare: bareTaken!, ratio: taken! / bareTaken! }
+  const [ourTime, bareTime] = [0, 1].map((each) => median(rounds.slice(1).map((round) => round[each]!)))
+  return { ours: ourTime!, bare: bareTime!, ratio: ourTime! / bareTime! }
 }
 
 async function timed(work: () => Promise<unknown>) {
@@ -58,16 +58,16 @@ async function waitingWrite() {
 /** Compares flushing the outbox with sending the same requests one after another. */
 export async function flushAgainstRequests(id: string, password: string) {
   await signIn(id, password)
-  const one = await waitingWrite()
-  const stored = `tlx-outbox-v1:${one.scope.copy}:${OUTBOX_TABLE}`
+  const template = await waitingWrite()
+  const storageKey = `tlx-outbox-v1:${template.scope.copy}:${OUTBOX_TABLE}`
 
   async function flush() {
     const waiting = Array.from({ length: WRITES }, (_, number) => {
       const idempotencyKey = newOutboxKey()
-      const payload = { ...one.payload, data: memo(number) }
-      return [idempotencyKey, { ...one, idempotencyKey, payload, _pk: idempotencyKey }]
+      const payload = { ...template.payload, data: memo(number) }
+      return [idempotencyKey, { ...template, idempotencyKey, payload, _pk: idempotencyKey }]
     })
-    localStorage.setItem(stored, JSON.stringify(Object.fromEntries(waiting)))
+    localStorage.setItem(storageKey, JSON.stringify(Object.fromEntries(waiting)))
     // The page checks at intervals for writes that another window has stored.
     await new Promise((resolve) => setTimeout(resolve, 100))
     return timed(async () => {

@@ -42,28 +42,29 @@ async function factoryOf(days: number) {
   const db = factoryAfter(days)
   const service = createService({ file: db.copy() })
   db.close()
-  const ask = async (path: string, token = '', body?: Fields, more = {}) => {
+  const request = async (path: string, token = '', body?: Fields, more = {}) => {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}`, ...more }
-    const asked = { method: body ? 'POST' : 'GET', headers, body: body && JSON.stringify(body) }
-    const answer = await service.fetch(new Request(`http://localhost/api${path}`, asked))
+    const options = { method: body ? 'POST' : 'GET', headers, body: body && JSON.stringify(body) }
+    const answer = await service.fetch(new Request(`http://localhost/api${path}`, options))
     if (!answer.ok) throw new Error(`${path}: ${await answer.text()}`)
     return answer
   }
   const signIn = async (wanted: string) => {
     const { phone } = DEMO_ACCOUNTS.find((person) => 'role' in person && person.role === wanted)!
-    return (await (await ask('/independent/login-by-id', '', { id: phone, password: demoPassword() })).json())
-      .data.token
+    return (
+      await (await request('/independent/login-by-id', '', { id: phone, password: demoPassword() })).json()
+    ).data.token
   }
   const tokens = { boss: await signIn('boss'), worker: await signIn('worker') }
   return {
     async time(who: 'boss' | 'worker', path: string) {
       const start = performance.now()
-      await (await ask(path, tokens[who])).json()
+      await (await request(path, tokens[who])).json()
       return performance.now() - start
     },
     /** The compressed size of a response. */
     async kilobytes(path: string) {
-      const answer = await ask(path, tokens.boss, undefined, { 'accept-encoding': 'gzip' })
+      const answer = await request(path, tokens.boss, undefined, { 'accept-encoding': 'gzip' })
       return (await answer.arrayBuffer()).byteLength / 1000
     },
   }

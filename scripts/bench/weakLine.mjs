@@ -29,8 +29,8 @@ const serveBytes = {
 
 /** The home pages, with the most kB that may be loaded until the first amount is shown. */
 const HOMES = [
-  { who: 'a worker', phone: '13800000001', path: 'home', most: 155 },
-  { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', most: 210 },
+  { who: 'a worker', phone: '13800000001', path: 'home', maxKilobytes: 155 },
+  { who: 'a boss after two years', phone: '13800000002', path: 'factory/dashboard', maxKilobytes: 210 },
 ]
 const AMOUNT = '.money, .figure'
 
@@ -95,7 +95,7 @@ export async function homesAgainstBytes(browser, password, days) {
   }
 
   const results = []
-  for (const { who, phone, path, most } of HOMES) {
+  for (const { who, phone, path, maxKilobytes } of HOMES) {
     const session = await signIn(phone)
     const [homes, works, lines, bytes] = [[], [], [], []]
     for (let round = 0; round < 5; round++) {
@@ -106,7 +106,7 @@ export async function homesAgainstBytes(browser, password, days) {
       lines.push((await open(session, `plain#?bytes=${home.bytes}`, 'hr', WEAK_LINE)).time)
     }
     const [ours, bare] = [median(homes), median(works) + median(lines)]
-    results.push({ who, ours, bare, ratio: ours / bare, kilobytes: median(bytes) / 1000, most })
+    results.push({ who, ours, bare, ratio: ours / bare, kilobytes: median(bytes) / 1000, maxKilobytes })
   }
   await server.close()
   for (const end of ['', '-wal', '-shm']) rmSync(file + end, { force: true })

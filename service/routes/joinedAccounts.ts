@@ -1,7 +1,7 @@
 import { type Account, changeAccount, ownPayTerms } from '../accounts'
 import { today } from '../clock'
 import { anyKind, type Database, type Kind } from '../database'
-import { writtenTerms } from '../datedTerms'
+import { storedTerms } from '../datedTerms'
 import { isNothingAgreed, ensurePayTerms, payTermsIn, payTermsOf } from '../payTerms'
 import { refuse } from '../refusal'
 import { forgetPerson } from './personalData'
@@ -64,7 +64,7 @@ function moveOwnPay(db: Database, from: Account, to: Account) {
   const [movedTerms, existingTerms] = [from, to].map((account) => {
     const owner = { user_id: account.id, factory_id: null }
     ensurePayTerms(db, owner, ownPayTerms(account))
-    return writtenTerms(db, 'pay_terms', owner)
+    return storedTerms(db, 'pay_terms', owner)
   })
   if (movedTerms!.every(isNothingAgreed)) return
   const isFirst = existingTerms!.every(isNothingAgreed)
