@@ -10,14 +10,15 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
 
 /**
- * Loads the payments of one sale or purchase, and adds those still queued on this device, so that nobody pays
- * twice. Sales and purchases have separate ids, so the kind is needed as well.
+ * Loads the payments of one sale or purchase (`booked`). Those still queued on this device are in `waiting`,
+ * so that nobody pays twice.
  */
 export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
   const queuedByKind = new Map(
     [CUSTOMERS, SUPPLIERS].map(({ paysAs }) => [paysAs, useWaitingWrites<{ amount: number }>(paysAs)]),
   )
   const booked = useLatest(
+    // Sales and purchases have separate ids, so the id alone doesn't identify the debt.
     () => {
       const { of, id } = debt() ?? {}
       return of && { verb: of.verb, id }

@@ -15,7 +15,7 @@ export const RESULTS: StatusTable = {
   pass: ['合格', 'good'],
   fail: ['不合格', 'bad'],
 }
-/** Result of an inspection. Any other state counts as pending. */
+/** Code of an inspection's result for `RESULTS`: "pending" unless it passed or failed. */
 export const resultOf = (result?: string | null) =>
   result === 'pass' || result === 'fail' ? result : 'pending'
 
@@ -25,7 +25,7 @@ export function rateText(rate: unknown) {
   const percent = readRate(rate)
   return Number.isFinite(percent) ? `${percent.toFixed(1)}%` : '—'
 }
-/** Colour for a pass rate; rates below 95% and below 80% have warning colours. */
+/** Colour for a pass rate in percent: a warning below 95, and red below 80 or if it is missing. */
 export function rateColour(rate: unknown) {
   const percent = readRate(rate)
   if (percent >= 95) return 'var(--primary)'

@@ -2,8 +2,8 @@ type Ticket = { ticket_id?: unknown }
 type Reply = (Ticket & { data?: Ticket & { data?: Ticket } }) | null | undefined
 
 /**
- * Returns the number of a new ticket, or an empty string. Some versions of the service nest it once or twice
- * more.
+ * Number of a new ticket, or an empty string. Some versions of the service return it inside one or two `data`
+ * objects.
  */
 export const ticketNumber = (response: unknown) => {
   const { data, ticket_id } = (response as Reply) ?? {}

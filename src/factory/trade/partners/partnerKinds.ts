@@ -40,7 +40,7 @@ export interface PartnerKind {
     pay: typeof customerApi.receive
     takeBack: typeof customerApi.takeBackReceipt
   }
-  /** Name of payments in the outbox. */
+  /** Outbox domain of the payments. */
   paysAs: string
   bodyOfPayment: (amount: number, day: string, method?: string | null) => NewDebtPayment
 }

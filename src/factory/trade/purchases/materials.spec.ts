@@ -15,6 +15,6 @@ it.each([
   ['钢板', 99, 2],
   ['', 3, 3],
   ['', 99, undefined],
-])('finds "%s" with the id %s as material %s', (word, id, found) => {
-  expect(findMaterial(MATERIALS, word, id)?.id).toBe(found)
+])('finds "%s" with the id %s as material %s', (searchText, id, found) => {
+  expect(findMaterial(MATERIALS, searchText, id)?.id).toBe(found)
 })

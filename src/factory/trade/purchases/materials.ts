@@ -25,9 +25,9 @@ export function materialDetail(material: Material): string {
  * Finds a material by its id, or else the first one whose name contains the text; undefined if there is none.
  * Groups are ignored.
  */
-export function findMaterial(materials: Material[], word: string, id?: number) {
+export function findMaterial(materials: Material[], searchText: string, id?: number) {
   const bought = materials.filter(({ is_group }) => !Number(is_group))
-  const wanted = word.trim().toLowerCase()
+  const wanted = searchText.trim().toLowerCase()
   return (
     bought.find((material) => material.id === id) ??
     (wanted ? bought.find(({ name }) => name.toLowerCase().includes(wanted)) : undefined)

@@ -8,14 +8,14 @@ const PAGE_SIZE = 20
 export async function lastSaleOf({ product, customer }: { product: string; customer: string }) {
   const newest = async (query: { customer?: string }) => {
     // The service also returns sales whose names only contain the text, such as 螺丝刀 for 螺丝.
-    const isWanted = (sale: SalesOrder) =>
+    const isMatch = (sale: SalesOrder) =>
       sale.product_name === product && (!query.customer || sale.customer === query.customer)
     const sales = await readAllPages(
       (page) => factoryApi.sales({ ...query, search: product, ...page }),
       PAGE_SIZE,
-      isWanted,
+      isMatch,
     )
-    return sales.find(isWanted)
+    return sales.find(isMatch)
   }
   return (customer && (await newest({ customer }))) || newest({})
 }

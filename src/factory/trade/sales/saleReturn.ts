@@ -2,7 +2,7 @@ import { readDecimal } from '@/core/format/typedNumber'
 import type { SalesOrder } from '@/core/model/trade/trade'
 import { roundToFen } from '../deals/deal'
 
-/** Refund for returned goods. The refunds of all returns add up exactly to the price of the sale. */
+/** Refund in yuan for returned goods. The refunds of all returns add up exactly to the price of the sale. */
 export function refundOf(
   { unit_price, returned_quantity: before = 0 }: Pick<SalesOrder, 'unit_price' | 'returned_quantity'>,
   quantity: number,

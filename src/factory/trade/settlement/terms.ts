@@ -69,7 +69,7 @@ export function periodText({ period, days }: TermsChoice): string {
   return typed && `${typed}天`
 }
 
-/** Payment terms as text, such as "赊账 30天". */
+/** Payment terms as text, such as "现款" or "赊账 30天". Expects terms with a mode. */
 export const termsText = (terms: SettlementTerms) =>
   terms.payment_mode === 'cash' ? '现款' : `赊账 ${periodText(choiceOf(terms))}`
 

@@ -1,4 +1,4 @@
-const NAMES: Record<string, string> = {
+const FACT_LABELS: Record<string, string> = {
   workers: '员工',
   bindings: '绑定',
   groups: '班组',
@@ -22,7 +22,7 @@ const NAMES: Record<string, string> = {
 }
 
 /** Labels of codes; other values are shown as they are. */
-const WORDS: Record<string, Record<string, string>> = {
+const CODE_LABELS: Record<string, Record<string, string>> = {
   product_type: {
     finished: '成品',
     product: '成品',
@@ -33,12 +33,12 @@ const WORDS: Record<string, Record<string, string>> = {
   mode: { assembly: '组装型', split: '拆分型' },
 }
 
-const MOST = 4
+const MAX_FACTS = 4
 
 /** Up to four facts as text, such as "员工 3 · 类型 半成品". Empty values and objects are left out. */
 export const factsLine = (facts: Record<string, unknown> = {}) =>
   Object.entries(facts)
     .filter(([, value]) => value != null && typeof value !== 'object')
-    .slice(0, MOST)
-    .map(([key, value]) => `${NAMES[key] ?? key} ${WORDS[key]?.[String(value)] ?? String(value)}`)
+    .slice(0, MAX_FACTS)
+    .map(([key, value]) => `${FACT_LABELS[key] ?? key} ${CODE_LABELS[key]?.[String(value)] ?? String(value)}`)
     .join(' · ')

@@ -10,7 +10,7 @@ import { useLatest } from '@/ui/lists/useLatest'
  * Loads the checks of a product's production chain. The product is the one in the address, or else the first
  * one that isn't blocked, or else the first one.
  */
-export function useChain(wanted: () => unknown) {
+export function useChain(idInAddress: () => unknown) {
   const products = ref<FactoryProduct[]>([])
   const productId = ref<number>()
   /** Whether the search for the first product is still running. */
@@ -28,11 +28,12 @@ export function useChain(wanted: () => unknown) {
     ['product', 'staff', 'inventory', 'purchase', 'sales', 'record', 'salary'],
   )
 
-  const productInAddress = () => products.value.find(({ id }) => id === Number.parseInt(String(wanted())))?.id
+  const productInAddress = () =>
+    products.value.find(({ id }) => id === Number.parseInt(String(idInAddress())))?.id
   // A link in one product's chain can lead to another product.
-  watch(wanted, () => (productId.value = productInAddress() ?? productId.value))
+  watch(idInAddress, () => (productId.value = productInAddress() ?? productId.value))
 
-  async function findFirst() {
+  async function findUnblocked() {
     for (const { id } of products.value) {
       // The user has chosen a product in the meantime.
       if (productId.value) return undefined
@@ -44,7 +45,7 @@ export function useChain(wanted: () => unknown) {
   async function begin() {
     const response = await factoryApi.products().catch(() => [])
     products.value = readList<FactoryProduct>(response).filter(({ status }) => status === 'active')
-    const first = productInAddress() ? undefined : await findFirst()
+    const first = productInAddress() ? undefined : await findUnblocked()
     isSearching.value = false
     if (productId.value) return
     preloaded = first

@@ -50,10 +50,10 @@ export interface Counts {
 /** Error messages for the counts: passed and defective pieces have to add up to the total. */
 export function wrongInCounts({ pass_qty, defect_qty }: Counts, total: number) {
   const isCounted = [pass_qty, defect_qty].every((typed) => readDecimal(typed) !== undefined)
-  const isWhole = isCounted && readWhole(pass_qty) + readWhole(defect_qty) === total
+  const addsUp = isCounted && readWhole(pass_qty) + readWhole(defect_qty) === total
   return {
     pass_qty: !pass_qty.trim() && '请输入合格数',
-    defect_qty: !defect_qty.trim() ? '请输入不良数' : !isWhole && `合格数+不良数必须等于${total}`,
+    defect_qty: !defect_qty.trim() ? '请输入不良数' : !addsUp && `合格数+不良数必须等于${total}`,
   }
 }
 

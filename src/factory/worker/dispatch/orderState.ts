@@ -38,7 +38,7 @@ export const ORDER_TABS: TabFacts[] = [
 /** The entry of `ORDER_TABS` for a tab. */
 export const tabFacts = (tab: OrderTab) => ORDER_TABS.find(({ value }) => value === tab)!
 
-/** Labels of order states. */
+/** Labels and colours for the states of orders. */
 export const ORDER_STATES: StatusTable = {
   pending: ['待接单', 'quiet'],
   accepted: ['已接单', 'info'],

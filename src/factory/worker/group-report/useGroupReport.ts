@@ -38,16 +38,16 @@ const wrongInGroupReport = (entry: GroupEntry) => ({
 /** Describes the complete entry, in case it is refused later and has to be entered again. */
 function entryText(entry: GroupEntry, roster: { name: string }[]) {
   const { product, quantity, gross, tare } = entry
-  const made = isWeighed(product)
+  const output = isWeighed(product)
     ? `毛重${gross}皮重${tare}千克`
     : `${quantity.trim()}${product?.unit || '个'}`
-  return [product?.name, made, `${roster.length}人（${roster.map(({ name }) => name).join('、')}）`].join(
+  return [product?.name, output, `${roster.length}人（${roster.map(({ name }) => name).join('、')}）`].join(
     ' · ',
   )
 }
 
-async function readTeam(named: unknown) {
-  const id = Number(named) || (await factoryApi.leaderCheck()).group_id
+async function readTeam(groupId: unknown) {
+  const id = Number(groupId) || (await factoryApi.leaderCheck()).group_id
   if (!id) return null
   const [{ roster }, products] = await Promise.all([
     factoryApi.groupRoster(id),
@@ -124,8 +124,8 @@ export function useGroupReport() {
   async function confirmNew() {
     const { count, last } = await reportsOfOthers(entry, team.data!)
     knownReports = count
-    const who = team.data!.roster.find(({ id }) => id === last?.reported_by)
-    return !last || isAnotherBatch(groupReportText(who?.name, last))
+    const reporter = team.data!.roster.find(({ id }) => id === last?.reported_by)
+    return !last || isAnotherBatch(groupReportText(reporter?.name, last))
   }
 
   /**

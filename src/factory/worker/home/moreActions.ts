@@ -5,7 +5,7 @@ interface Situation {
   isDispatch: boolean
   hasAttendance: boolean
   groupId?: number
-  /** The pages that the user may open. */
+  /** The pages in the user's menu. */
   pages: FactoryMenuItem[]
 }
 
@@ -15,7 +15,7 @@ interface MoreAction {
   to: RouteLocationRaw
 }
 
-const SIGNS: Record<string, string | undefined> = {
+const EMOJIS: Record<string, string | undefined> = {
   '/factory/leave': '📝',
   // Here workers can say that a figure is wrong.
   '/factory/work-reports': '✍️',
@@ -26,8 +26,8 @@ const SIGNS: Record<string, string | undefined> = {
  * other pages of the menu.
  */
 export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situation) {
-  const action = (isThere: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
-    isThere ? [{ key, label, to }] : []
+  const action = (isAvailable: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>
+    isAvailable ? [{ key, label, to }] : []
   const usual = [
     ...action(hasAttendance, 'attendance', '⏰ 考勤', '/factory/worker-attendance'),
     ...action(true, 'salary', '💰 工资明细', '/factory/worker-salary'),
@@ -45,7 +45,7 @@ export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situa
     ...usual,
     ...pages
       .filter(isNew)
-      .map(({ path, label }) => ({ key: path, label: `${SIGNS[path] ?? '📂'} ${label}`, to: path })),
+      .map(({ path, label }) => ({ key: path, label: `${EMOJIS[path] ?? '📂'} ${label}`, to: path })),
   ]
 }
 

@@ -7,8 +7,8 @@ import { toast } from '@/ui/overlays/toast'
 type OpenReport = (start: { product: FactoryProduct; quantity?: string }) => void
 
 /**
- * Opens the report form or the work order for a scanned label, or for a link with a product. Factories that
- * use work orders have no report form: a message says so.
+ * Opens the report form for a scanned product or a link with a product, and the list of work orders for a
+ * scanned order. Factories that use work orders have no report form: a message says so.
  */
 export function useScanReport(openReport: OpenReport) {
   const route = useRoute()

@@ -7,9 +7,9 @@ import { latePayText } from '../salary/payTexts'
 /**
  * Quantities by unit, such as "120件 · 35千克", because different units can't be added up; "--" while unknown.
  */
-export function quantityText(made?: Omit<OutputToday, 'total_amount'>): string {
-  if (!made) return '--'
-  const { total_quantity, unit = '个', quantities } = made
+export function quantityText(output?: Omit<OutputToday, 'total_amount'>): string {
+  if (!output) return '--'
+  const { total_quantity, unit = '个', quantities } = output
   const parts = quantities?.length ? quantities : [{ quantity: total_quantity ?? 0, unit }]
   return parts.map((part) => `${formatQuantity(part.quantity)}${part.unit}`).join(' · ')
 }
@@ -35,7 +35,7 @@ export function monthFigures(preview?: SalaryPreview) {
     days,
     /** Without punches, there is no number of days for a monthly salary. */
     daysText: salaryType === 'monthly' ? workedDaysText(days) : `${days} 天`,
-    later: preview?.told_later && latePayText(preview.told_later),
+    latePayNote: preview?.told_later && latePayText(preview.told_later),
     averageLabel: isByTime ? '单价' : '日均',
     average: average > 0 ? `¥${formatQuantity(average)}${isByTime ? '元/工' : '元'}` : '--',
   }

@@ -11,11 +11,11 @@ export const PAID_LABELS: StatusTable = { true: ['已结清', 'good'], false: ['
 export function usePayslip() {
   const user = useUserStore()
   const isSaving = ref(false)
-  async function save(month: string, leftFactory?: number) {
+  async function save(month: string, leftFactoryId?: number) {
     const id = idOf(user.userInfo)
     if (!id) return toast.info('请先登录')
     isSaving.value = true
-    if (await downloadPayslipPdf(id, month, leftFactory))
+    if (await downloadPayslipPdf(id, month, leftFactoryId))
       toast.success('工资条已保存，可在「下载」或「文件管理」里找到')
     isSaving.value = false
   }

@@ -21,16 +21,16 @@ export function timeText({ work_time, work_date }: ProductionRecord): string {
 }
 
 /** Names of the quality grades that pay less or nothing. */
-const FAULTS: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
+const LOWER_GRADES: Record<string, string | undefined> = { defective: '次品', returned: '退回品' }
 
 /**
- * Whether the quality was inspected. Only the boss may delete such a record: reported again, all of it would
- * count as good.
+ * Whether the quality was inspected. Only the boss may delete such a record, because a worker could report
+ * the same output again as good.
  */
 export const isJudged = ({ judged_by }: ProductionRecord) => Boolean(judged_by)
 
 const SETTLED = ['approved', 'partially_paid', 'paid']
-/** Whether the wages for the record are approved or paid: then it can't be deleted. */
+/** Whether the wages for the record are locked, approved or paid: then it can't be deleted. */
 export const isSettledBy = (statements: SalaryStatement[], record: ProductionRecord) =>
   statements.some(
     ({ user_id, salary_month, status = '', locked }) =>
@@ -48,7 +48,7 @@ export const priceText = ({ unit_price, unit, rate_unit = unit }: ProductionReco
 
 /** Quantity or weights, price, and "次品" or "退回品" in one line. With an empty `price` the price is left out. */
 export function outputText(record: ProductionRecord, price = priceText(record)): string {
-  return [quantityText(record), price && `单价 ${price}`, FAULTS[record.quality ?? '']]
+  return [quantityText(record), price && `单价 ${price}`, LOWER_GRADES[record.quality ?? '']]
     .filter(Boolean)
     .join(' · ')
 }
@@ -56,8 +56,8 @@ export function outputText(record: ProductionRecord, price = priceText(record)):
 /** Product, quantity, wage and date of a record in one line; for the boss, with the worker's name. */
 export function recordLine(record: ProductionRecord, isBoss: boolean): string {
   const { user_name, product_name, quantity, unit = '', amount, work_date } = record
-  const made = `${product_name || '产品'} ×${formatQuantity(quantity)}${unit}`
-  return [isBoss && user_name, made, `${formatMoney(amount)}元`, formatDateTimeShort(work_date)]
+  const output = `${product_name || '产品'} ×${formatQuantity(quantity)}${unit}`
+  return [isBoss && user_name, output, `${formatMoney(amount)}元`, formatDateTimeShort(work_date)]
     .filter(Boolean)
     .join(' · ')
 }

@@ -15,8 +15,8 @@ export const rememberReported = (id: number) =>
   localStore.setJson(RECENT, [...new Set([String(id), ...recentIds()])].slice(0, MAX_RECENT))
 
 /**
- * Up to five products that the worker reported last, in the order of the list, so that each keeps its place.
- * On a new phone they are taken from the worker's records.
+ * Up to five products that the worker reported recently, in the order of `products`, so that each keeps its
+ * place. On a new phone they are taken from `records`.
  */
 export function recentlyReported(products: FactoryProduct[], records: ProductionRecord[] = []) {
   const known = recentIds()

@@ -26,18 +26,18 @@ function read(snapshot: unknown): RateSnapshot {
 }
 
 /**
- * Tier and rate as a short tag, such as "A档 ¥200.00元/天". Empty if the stored terms (`held`) are missing or
- * unreadable.
+ * Tier and rate as a short tag, such as "A档 ¥200.00元/天"; only the tier for hourly wages. Empty if the stored
+ * terms are missing or unreadable.
  */
-export function rateTag(held: unknown): string {
-  const snapshot = read(held)
+export function rateTag(storedTerms: unknown): string {
+  const snapshot = read(storedTerms)
   const rate = rateOf(snapshot)
   return [snapshot.tier_name, rate?.per && rate.money + rate.per].filter(Boolean).join(' ')
 }
 
 /** Tier and rate for the month's details, such as "A档 · 日薪 ¥200.00元". Can be empty, like `rateTag`. */
-export function rateLine(held: unknown): string {
-  const snapshot = read(held)
+export function rateLine(storedTerms: unknown): string {
+  const snapshot = read(storedTerms)
   const rate = rateOf(snapshot)
   const per = rate?.name === '计件' ? rate.per : '元'
   return [snapshot.tier_name, rate && `${rate.name} ${rate.money}${per}`].filter(Boolean).join(' · ')
