@@ -154,7 +154,7 @@ it('adds no member without their consent, and passes the group on when its owner
 it('counts a month with two factories only after both have settled it', async () => {
   const db = openDatabase(service.copy())
   const { id: user_id } = db.first('account', { phone: '13800000003' })!
-  const there = { user_id, factory_id: db.insert('factory', { name: '永发五金' }).id }
+  const otherFactory = { user_id, factory_id: db.insert('factory', { name: '永发五金' }).id }
   const work_date = `${lastMonth}-02`
   const work = {
     product_name: '垫片',
@@ -164,9 +164,14 @@ it('counts a month with two factories only after both have settled it', async ()
     amount: 50,
     quality: 'good',
   }
-  db.insert(anyKind('output'), { ...there, ...work, work_date, salary_month: lastMonth })
-  db.insert(anyKind('exit'), { ...there, joined_at: work_date, date: work_date, status: 'left' })
-  db.insert(anyKind('salary'), { ...there, salary_month: lastMonth, status: 'calculated', total_amount: 50 })
+  db.insert(anyKind('output'), { ...otherFactory, ...work, work_date, salary_month: lastMonth })
+  db.insert(anyKind('exit'), { ...otherFactory, joined_at: work_date, date: work_date, status: 'left' })
+  db.insert(anyKind('salary'), {
+    ...otherFactory,
+    salary_month: lastMonth,
+    status: 'calculated',
+    total_amount: 50,
+  })
   const statusIn = async (copy: Buffer) => {
     const later = createTestService(copy)
     const rows = await monthOfGroup(await later.as('13800000001'))

@@ -190,10 +190,10 @@ function recipeOf(request: ApiRequest) {
 }
 
 function tierPricesOf(request: ApiRequest) {
-  const wanted = idsOf((request.query.tier_ids ?? '').split(',').filter(Boolean))
+  const tierIds = idsOf((request.query.tier_ids ?? '').split(',').filter(Boolean))
   const rows = ownRows(request, 'tier_price', {
     product_id: ownRow(request, 'product', request.id).id,
-  }).filter(({ tier_id }) => !wanted.length || wanted.includes(tier_id))
+  }).filter(({ tier_id }) => !tierIds.length || tierIds.includes(tier_id))
   const keyed = <T>(value: (row: TierPrice) => T) =>
     Object.fromEntries(
       rows.map((row) => [`${row.product_id}_${row.tier_id}_${row.process_step_id ?? 0}`, value(row)]),

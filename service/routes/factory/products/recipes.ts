@@ -216,11 +216,11 @@ const directionOf = ({ change_type }: { change_type: string }): Direction =>
 
 function moveFlow(
   request: ApiRequest,
-  way: Direction,
+  direction: Direction,
   ref_id: number,
   { item, quantity, place, only, unit_cost }: Flow,
 ) {
-  if (way === 'used') takeFromStock(request, item, quantity, { ref_id }, { only, first: place })
+  if (direction === 'used') takeFromStock(request, item, quantity, { ref_id }, { only, first: place })
   else if (quantity)
     moveStock(request, {
       warehouse_id: place ?? outputWarehouseOf(request, item as Row<Product>),
@@ -235,7 +235,7 @@ function moveFlow(
 /** Puts used material back into the warehouse `place`, or takes made goods out again, from there first. */
 function reverseFlow(
   request: ApiRequest,
-  way: Direction,
+  direction: Direction,
   ref_id: number,
   { item, quantity, place: warehouse_id }: Flow,
 ) {
@@ -247,7 +247,7 @@ function reverseFlow(
     change_type: 'production_consume',
   }
   // Counts as negative consumption, because the material was never used.
-  if (way === 'used') moveStock(request, { ...move, ...note })
+  if (direction === 'used') moveStock(request, { ...move, ...note })
   else
     takeFromStock(
       request,
@@ -263,9 +263,15 @@ function reverseFlow(
  * stock, takes what there is, because a shortage must not delay wages; the next stocktaking corrects the
  * rest.
  */
-function applyDifference(request: ApiRequest, way: Direction, refId: number, before: Flow[], after: Flow[]) {
+function applyDifference(
+  request: ApiRequest,
+  direction: Direction,
+  refId: number,
+  before: Flow[],
+  after: Flow[],
+) {
   const moved = groupBy(
-    movedBy(request, refId, (line) => directionOf(line) === way),
+    movedBy(request, refId, (line) => directionOf(line) === direction),
     ({ material_id }) => material_id,
   )
   const ofItem = (flows: Flow[], id: number) => flows.filter(({ item }) => item.id === id)
@@ -280,11 +286,12 @@ function applyDifference(request: ApiRequest, way: Direction, refId: number, bef
     const more = Math.min(now - then, now - done)
     for (const flow of more > 0 ? flows : []) {
       const quantity = roundStock(new Decimal(flow.quantity).times(more).div(now))
-      moveFlow(request, way, refId, { ...flow, quantity })
+      moveFlow(request, direction, refId, { ...flow, quantity })
     }
     // If the report was deleted, everything is reversed, even if the recipe has changed.
     const back = roundStock(after.length ? Math.min(then - now, done) : done)
-    if (back > 0) reverseFlow(request, way, refId, { item, quantity: back, place: places[0]!.warehouse_id })
+    if (back > 0)
+      reverseFlow(request, direction, refId, { item, quantity: back, place: places[0]!.warehouse_id })
   }
 }
 

@@ -218,11 +218,11 @@ it('shows reports only to managers, wages to those who may see them, and exports
   expect([await status(worker, salary), await status(admin, file), await status(finance, file)]).toEqual([
     403, 403, 200,
   ])
-  const seen = async (request: TestRequest | undefined) => (await request!('GET', salary)).data
-  expect((await seen(finance)).detail_list.length).toBeGreaterThan(20)
-  const { detail_list, total_salary } = await seen(admin)
+  const salaryReport = async (request: TestRequest | undefined) => (await request!('GET', salary)).data
+  expect((await salaryReport(finance)).detail_list.length).toBeGreaterThan(20)
+  const { detail_list, total_salary } = await salaryReport(admin)
   expect(detail_list.every(({ name }: Fields) => name === '罗建平')).toBe(true)
-  expect(total_salary).toBe((await seen(finance)).total_salary)
+  expect(total_salary).toBe((await salaryReport(finance)).total_salary)
   const behind = (await admin!('GET', `/reports/result-sources?type=labor&month=${lastMonth}`)).data.sources
   expect(behind.map(({ label }: Fields) => label)).toEqual([
     '罗建平',

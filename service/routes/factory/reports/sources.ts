@@ -16,13 +16,13 @@ const STOCK_FLOW_PAGE = '/factory/warehouse?tab=5'
 
 /** Wages by person. Those that the user may not see are added up in one row. */
 function wages(request: ApiRequest, month: string): Source[] {
-  const known = peopleWithVisibleWages(request)
+  const visiblePeople = peopleWithVisibleWages(request)
   const page = pageOf('wages', 0, month)
   const people = wagesByPerson(request, month)
-  const hidden = people.filter(({ id }) => !known.has(id))
+  const hidden = people.filter(({ id }) => !visiblePeople.has(id))
   const [date] = [monthSpan(month).end, today()].sort()
   const shown = people
-    .filter(({ id }) => known.has(id))
+    .filter(({ id }) => visiblePeople.has(id))
     .flatMap(({ id, name, fen, status, other_income, borrow_deduct, hasStatement }) => {
       const extraIncome = hasStatement ? 0 : fenOf(other_income)
       // Advances have already been paid out.

@@ -50,10 +50,10 @@ export function takenByBatch(
 ) {
   const batches = batchesOf(request, material_id).filter((batch) => batch.warehouse_id === warehouse_id)
   const held = ownRows(request, 'inventory', { warehouse_id, material_id })[0]?.quantity ?? 0
-  const loose = roundStock(held - sum(batches, (batch) => batch.quantity))
+  const withoutBatch = roundStock(held - sum(batches, (batch) => batch.quantity))
   let left = quantity
-  return [{ quantity: loose }, ...batches.reverse()].flatMap(({ quantity: there, ...batch }) => {
-    const taken = Math.min(left, there)
+  return [{ quantity: withoutBatch }, ...batches.reverse()].flatMap(({ quantity: available, ...batch }) => {
+    const taken = Math.min(left, available)
     left = roundStock(left - taken)
     return taken > 0 ? { ...batch, quantity: taken } : []
   })

@@ -203,8 +203,8 @@ function refuseMissing(
       const place = ownRow(request, 'warehouse', warehouse_id)
       return `${place.name}还有 ${quantity}${item.unit}`
     })
-  const there = `${name}的${item.name}库存不足，现存 ${held}${item.unit}`
-  return refuse([there, ...others].join('；'))
+  const shortage = `${name}的${item.name}库存不足，现存 ${held}${item.unit}`
+  return refuse([shortage, ...others].join('；'))
 }
 
 /**

@@ -114,7 +114,7 @@ function transfer(request: ApiRequest) {
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
   needWholePieces(itemOf(request, material_id), quantity, heldAt(request, from.id, material_id))
   const parts = takenByBatch(request, from.id, material_id, quantity)
-  const taken = moveStock(request, {
+  const sourceRow = moveStock(request, {
     warehouse_id: from.id,
     material_id,
     quantity: -quantity,
@@ -132,12 +132,12 @@ function transfer(request: ApiRequest) {
       remark: remark || `来自${from.name}`,
       byHand: true,
       ref_id: from.id,
-      unit_cost: taken.unit_cost,
+      unit_cost: sourceRow.unit_cost,
       batch_no,
       production_date,
       expiry_date,
     })
-  return taken
+  return sourceRow
 }
 
 function listTransfers(request: ApiRequest) {

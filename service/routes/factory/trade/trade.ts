@@ -101,10 +101,11 @@ function itemNamed(request: ApiRequest, name: string, warehouse_id?: number) {
     ownRows(request, 'inventory', { material_id: id, ...definedOnly({ warehouse_id }) }).some(
       ({ quantity }) => quantity > 0,
     )
-  const named = [...ownRows(request, 'product', { name }), ...ownRows(request, 'material', { name })].sort(
-    (one, other) => Number(other.status === 'active') - Number(one.status === 'active'),
-  )
-  return named.find(isHeld) ?? named[0]
+  const candidates = [
+    ...ownRows(request, 'product', { name }),
+    ...ownRows(request, 'material', { name }),
+  ].sort((one, other) => Number(other.status === 'active') - Number(one.status === 'active'))
+  return candidates.find(isHeld) ?? candidates[0]
 }
 
 /**
@@ -113,19 +114,19 @@ function itemNamed(request: ApiRequest, name: string, warehouse_id?: number) {
  */
 function sell(request: ApiRequest): AllFields<SalesOrder> {
   const name = text(request.body.product_name)
-  const wanted = Number(request.body.warehouse_id) || undefined
+  const requestedWarehouse = Number(request.body.warehouse_id) || undefined
   // Clients that know the exact item send its id.
   const item = request.body.material_id
     ? itemOf(request, request.body.material_id)
-    : itemNamed(request, name, wanted)
+    : itemNamed(request, name, requestedWarehouse)
   const { deal, day, name: customer, partnerId } = requestedDeal(request, 'sale', item)
   const row = request.db.insert('sale', { ...deal, customer, customer_id: partnerId, sale_date: day })
   bookDocument(request, 'sale', row)
   if (!item) return showTrade(row)
   const held = ownRows(request, 'inventory', { material_id: item.id })
-    .filter(({ warehouse_id }) => !wanted || warehouse_id === wanted)
+    .filter(({ warehouse_id }) => !requestedWarehouse || warehouse_id === requestedWarehouse)
     .sort((a, b) => b.quantity - a.quantity)[0]
-  const warehouse_id = wanted ?? held?.warehouse_id ?? refuse(`${name}库存不足`)
+  const warehouse_id = requestedWarehouse ?? held?.warehouse_id ?? refuse(`${name}库存不足`)
   moveStock(request, {
     warehouse_id,
     material_id: item.id,
@@ -236,7 +237,7 @@ function takeReturn(request: ApiRequest): SaleReturned {
   const refund = fenOf(valueOf(row, returned_quantity)) - fenOf(valueOf(row, row.returned_quantity))
   const refund_amount = yuanOf(refund)
   const paid_back = yuanOf(Math.max(0, refund - unpaidFen(request, 'sale', row)))
-  const goods = request.db.insert('sale_return', {
+  const saleReturn = request.db.insert('sale_return', {
     factory_id: request.factoryId,
     trade_id: row.id,
     product_name: row.product_name,
@@ -247,7 +248,7 @@ function takeReturn(request: ApiRequest): SaleReturned {
     reason: text(request.body.reason),
     status: 'active',
   })
-  bookDocument(request, 'sale_return', goods)
+  bookDocument(request, 'sale_return', saleReturn)
   request.db.change('sale', row.id, { returned_quantity, refunded: valueOf(row, returned_quantity) })
   updateSettledAt(request, 'sale', row.id)
   const settled = yuanOf(refund - fenOf(paid_back))
@@ -285,7 +286,7 @@ export function addTradeRoutes(api: Api) {
   addAccountPeriodRoutes(api)
   addSupplierInviteRoutes(api)
 
-  const party = (kind: 'customer' | 'supplier', side: Side) => {
+  const addPartnerRoutes = (kind: 'customer' | 'supplier', side: Side) => {
     const label = kind === 'customer' ? '客户' : '供应商'
     resource(api, `/factory/${kind}s`, kind, {
       check(fields, request, before) {
@@ -306,6 +307,6 @@ export function addTradeRoutes(api: Api) {
       },
     })
   }
-  party('customer', 'sale')
-  party('supplier', 'purchase')
+  addPartnerRoutes('customer', 'sale')
+  addPartnerRoutes('supplier', 'purchase')
 }
