@@ -49,7 +49,7 @@ function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord>
   const years = Number.isNaN(bought) ? 0 : Math.max(0, (Date.parse(today()) - bought) / 31_557_600_000)
   const depreciation = ((price - salvageValue) * years) / (row.depreciation_years || 5)
   return {
-    // Lists don't show photos, which are larger than all other fields together.
+    // No response contains the photo, which is larger than all other fields together.
     ...without(row, 'photo'),
     current_value: Math.round(Math.max(salvageValue, price - depreciation) * 100) / 100,
     maintain_overdue:
