@@ -12,8 +12,8 @@ it('counts people separately from sub-nodes, even if their ids coincide', () => 
 it.each([
   [{ child_count: 2, member_count: 5 }, '（下级组织约 2 个，直属约 5 人。）'],
   [{ member_count: 0 }, '（直属约 0 人。）'],
-])('warns what is deleted with a team: %j', (counts, told) => {
+])('warns what is deleted with a team: %j', (counts, countText) => {
   expect(deletionWarning({ id: 1, name: '一组', ...counts }).split('\n')[0]).toBe(
-    `将删除「一组」及其所有下级组织${told}。`,
+    `将删除「一组」及其所有下级组织${countText}。`,
   )
 })

@@ -1,6 +1,6 @@
 import type { OrgNode, StaffMember } from '@/core/model/people/staff'
 import type { TreeNode } from '@/ui/lists/TreeView.vue'
-import { signOf } from './nodeLooks'
+import { iconOf } from './nodeLooks'
 
 /** Actions on a workshop or team. */
 export type NodeAct = 'branch' | 'rename' | 'products' | 'settings' | 'delete' | 'add' | 'lend'
@@ -26,7 +26,7 @@ export const treeOf = (nodes: OrgNode[]): TreeNode[] =>
     return {
       id: node.id,
       name: node.name,
-      icon: signOf(node),
+      icon: iconOf(node),
       note: below.length ? `${below.length} 组` : `${workers(node).length} 人`,
       children: treeOf(below),
     }

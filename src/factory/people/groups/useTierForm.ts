@@ -5,8 +5,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
 /**
- * Form that sets the wage tier of a person who has just joined a team, and the products that the person
- * makes.
+ * Form that sets the wage tier of a person who has just joined a team. `TierWizard` fills in the team's
+ * products.
  */
 export const useTierForm = () =>
   useFormSheet({

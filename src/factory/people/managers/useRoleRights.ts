@@ -31,6 +31,7 @@ export function useRoleRights() {
     failed: '保存失败',
   })
   return Object.assign(form, {
+    /** Opens the form for all roles. The person's name only appears in the title. */
     async show(person: StaffMember) {
       try {
         form.open({ person, matrix: await readMatrix() })

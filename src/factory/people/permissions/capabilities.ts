@@ -72,7 +72,7 @@ const KNOWN_AREAS =
   /^(warehouse|attendance|leave|sales|purchase|quality|salary|payroll|permission|staff|product|setting|price|report|production)\./i
 
 /**
- * The error message with readable names in place of the keys of rights; `fallback` if there is no message.
+ * The error message with Chinese words in place of the keys of rights; `fallback` if there is no message.
  */
 export const humanizePermissionError = (error: unknown, fallback: string) =>
   errorText(error, fallback)
@@ -80,8 +80,8 @@ export const humanizePermissionError = (error: unknown, fallback: string) =>
     .replace(DOTTED, (key) => (KNOWN_AREAS.test(key) ? '该功能' : key))
 
 /**
- * Returns the result of `work`. If it fails, throws a plain error whose message names rights instead of their
- * keys.
+ * Returns the result of `work`. If it fails, throws a plain `Error` with the message from
+ * `humanizePermissionError`.
  */
 export const withReadableErrors = <T>(work: Promise<T>, fallback: string): Promise<T> =>
   work.catch((failure: unknown) => {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { CatalogueEntry } from '@/core/model/people/rights'
 import {
   grantRight,
-  givenKeys,
+  grantedKeys,
   replaceRights,
   type GrantRecord,
   grantsToSend,
@@ -42,7 +42,7 @@ it('sends unchanged rights back as they were: with all their scopes, and hidden 
   grantRight(grants, catalogue.get('product.read')!)
   // Revoked and granted again, a right has its former scopes.
   revokeRight(grants, 'warehouse.read')
-  expect(givenKeys(grants)).not.toContain('warehouse.read')
+  expect(grantedKeys(grants)).not.toContain('warehouse.read')
   grantRight(grants, catalogue.get('warehouse.read')!)
   expect(scopesOf(grants, 'warehouse.read')).toEqual([3, 4])
   expect(sent(grants)).toEqual([
@@ -58,9 +58,9 @@ it('sends unchanged rights back as they were: with all their scopes, and hidden 
 it('grants the rights that a right needs directly, and keeps them when it is revoked', () => {
   const grants = begin()
   grantRight(grants, catalogue.get('bom.manage')!)
-  expect(givenKeys(grants)).toEqual(['bom.manage', 'bom.read', 'product.read'])
+  expect(grantedKeys(grants)).toEqual(['bom.manage', 'bom.read', 'product.read'])
   revokeRight(grants, 'bom.manage')
-  expect(givenKeys(grants)).toEqual(['bom.read', 'product.read'])
+  expect(grantedKeys(grants)).toEqual(['bom.read', 'product.read'])
 })
 
 it('requires a warehouse for a new right, but not for a stored one without', () => {
@@ -76,7 +76,7 @@ it('requires a warehouse for a new right, but not for a stored one without', () 
 it('replaces all rights by those of a template, hidden ones too', () => {
   const grants = begin('bookkeeping.view', at('warehouse.read', 'warehouse', 3))
   replaceRights(grants, ['bom.read', 'warehouse.read'])
-  expect([givenKeys(grants), scopesOf(grants, 'warehouse.read')]).toEqual([
+  expect([grantedKeys(grants), scopesOf(grants, 'warehouse.read')]).toEqual([
     ['warehouse.read', 'bom.read'],
     [],
   ])

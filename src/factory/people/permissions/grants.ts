@@ -30,12 +30,14 @@ export const isScoped = (entry?: CatalogueEntry) =>
   Boolean(entry) && !['factory', 'self'].includes(entry!.default_scope)
 
 /** Whether the person has the right after the changes. */
-export const isGiven = ({ records, choices }: Grants, key: string) =>
+export const isGranted = ({ records, choices }: Grants, key: string) =>
   choices.has(key) ? Boolean(choices.get(key)) : records.some((record) => keyOf(record) === key)
 
 /** Keys of all rights that the person has after the changes. */
-export const givenKeys = (grants: Grants) =>
-  [...new Set([...grants.records.map(keyOf), ...grants.choices.keys()])].filter((key) => isGiven(grants, key))
+export const grantedKeys = (grants: Grants) =>
+  [...new Set([...grants.records.map(keyOf), ...grants.choices.keys()])].filter((key) =>
+    isGranted(grants, key),
+  )
 
 /** Ids of the warehouses or teams to which a granted right is limited; empty without a limit. */
 export function scopesOf({ records, choices }: Grants, key: string): number[] {
@@ -50,7 +52,7 @@ export function scopesOf({ records, choices }: Grants, key: string): number[] {
 
 /** Grants a right and the rights that it needs. A right revoked before gets its former scopes back. */
 export function grantRight(grants: Grants, { key, implies = [] }: CatalogueEntry) {
-  for (const each of [key, ...implies.filter((implied) => !isGiven(grants, implied))])
+  for (const each of [key, ...implies.filter((implied) => !isGranted(grants, implied))])
     if (grants.records.some((record) => keyOf(record) === each)) grants.choices.delete(each)
     else grants.choices.set(each, {})
 }
@@ -63,7 +65,7 @@ export function revokeRight({ records, choices }: Grants, key: string) {
 
 /** Replaces all rights by the given ones, without their former scopes. An empty list revokes everything. */
 export function replaceRights(grants: Grants, keys: string[]) {
-  for (const key of givenKeys(grants)) revokeRight(grants, key)
+  for (const key of grantedKeys(grants)) revokeRight(grants, key)
   for (const key of keys) grants.choices.set(key, {})
 }
 

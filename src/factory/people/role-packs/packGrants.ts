@@ -29,8 +29,8 @@ export const itemsOf = (text: string) =>
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 
-/** Applies the changes made `here` since the list was `read` to the list as it is `now`. */
-export const mergeChanges = (read: string[], here: string[], now: string[]) => [
-  ...now.filter((item) => here.includes(item) || !read.includes(item)),
-  ...here.filter((item) => !read.includes(item) && !now.includes(item)),
+/** Returns the `current` list with the changes that the user made between `loaded` and `edited`. */
+export const mergeChanges = (loaded: string[], edited: string[], current: string[]) => [
+  ...current.filter((item) => edited.includes(item) || !loaded.includes(item)),
+  ...edited.filter((item) => !loaded.includes(item) && !current.includes(item)),
 ]

@@ -13,7 +13,7 @@ it.each<[WorkReportStatus, string]>([
   expect(stepsFrom(status, (step) => step === 'close')).toEqual(status === 'closed' ? [] : ['close'])
 })
 
-it('offers only the day if the factory has disabled every period', () => {
+it('preselects the first enabled period, and offers only the day if all are disabled', () => {
   const period = (period_type: string, enabled: boolean) => ({ period_type, enabled })
   expect(periodsOffered([period('day', false), period('week', true)])).toEqual({
     usual: 'week',

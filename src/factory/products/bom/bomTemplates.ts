@@ -7,7 +7,10 @@ export interface BomLine {
   product_id: number | null
   product_name: string
   output_quantity: string
-  /** Output per piece of the material, in a recipe that splits a material. */
+  /**
+   * Output per piece of the material, in a recipe that splits a material. Only saved if `output_quantity` is
+   * empty, in its place.
+   */
   quantity: string
   split_ratio: string
   unit: string
@@ -56,10 +59,10 @@ export const formOfTemplate = (template?: BomTemplate): BomForm => ({
 })
 
 /** Sum of the shares of all lines, in percent. */
-export const sharesOf = ({ items }: BomForm) =>
+export const sumOfShares = ({ items }: BomForm) =>
   Number(items.reduce((sum, { split_ratio }) => sum + figure(split_ratio), 0).toFixed(4))
 /** Whether the shares add up to 100%, give or take 1%. */
-export const sharesFit = (form: BomForm) => Math.abs(sharesOf(form) - 100) <= 1
+export const sharesFit = (form: BomForm) => Math.abs(sumOfShares(form) - 100) <= 1
 
 const outputOf = ({ output_quantity, quantity }: BomLine) => figure(output_quantity) || figure(quantity)
 const isCompleteLine = (line: BomLine) => Boolean(line.product_id) && outputOf(line) > 0
@@ -79,8 +82,8 @@ export function wrongInTemplate(form: BomForm) {
     })),
   }
   if (faultIn(wrong)) return wrong
-  if (form.bom_mode === 'split' && sharesOf(form) > 0 && !sharesFit(form))
-    return `比例之和必须等于100%，当前${sharesOf(form)}%`
+  if (form.bom_mode === 'split' && sumOfShares(form) > 0 && !sharesFit(form))
+    return `比例之和必须等于100%，当前${sumOfShares(form)}%`
   if (form.items.some(isCompleteLine)) return undefined
   if (!form.items.length) return '请至少添加一项产出明细并填写产品与数量'
   return {

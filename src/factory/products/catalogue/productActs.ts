@@ -2,7 +2,10 @@ import type { FactoryProduct } from '@/core/model/products/products'
 import { useUserStore } from '@/core/stores/user'
 import { isActive } from './productFacts'
 
-/** An action for a product in the catalogue. */
+/**
+ * An action for a product in the catalogue. `label` selects or deselects it for printing labels; `restart`
+ * activates a deleted product again.
+ */
 export type ProductAct = 'edit' | 'delete' | 'recipe' | 'label' | 'pricing' | 'restart'
 
 const EDITS = { key: 'edit', label: '编辑', type: 'primary' as const }
@@ -10,20 +13,20 @@ const DELETES = { key: 'delete', label: '删除', type: 'danger' as const }
 const RESTARTS = { key: 'restart', label: '重新启用', type: 'primary' as const }
 
 /**
- * `actsOn` returns the actions that the user may perform on a product, including the given ones. A deleted
- * product stays in the list as inactive, and can be activated again.
+ * `actsOn` returns the actions that the user may perform on a product; the given ones are inserted editing
+ * and deleting. A deleted product stays in the list as inactive, and can be activated again.
  */
 export function useProductActs() {
   const { hasPermission } = useUserStore()
   const mayEdit = hasPermission('product.manage')
-  const mayEnd = mayEdit || hasPermission('product.delete')
+  const mayDelete = mayEdit || hasPermission('product.delete')
   return {
     /** Whether the user may delete products and activate them again. */
-    mayEnd,
+    mayDelete,
     actsOn: (product: FactoryProduct, ...between: { key: ProductAct; label: string }[]) => [
       ...(mayEdit ? [EDITS] : []),
       ...between,
-      ...(mayEnd ? [isActive(product) ? DELETES : RESTARTS] : []),
+      ...(mayDelete ? [isActive(product) ? DELETES : RESTARTS] : []),
     ],
   }
 }

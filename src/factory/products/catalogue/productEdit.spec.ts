@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { faultIn } from '@/ui/forms/faults'
-import { bodyOfEdit, editOf, type ProductEdit, wrongInEdit } from './productEdit'
+import { bodyOfEdit, formOfProduct, type ProductEdit, wrongInEdit } from './productEdit'
 
 const table: FactoryProduct = { id: 5, name: '圆桌', unit: '个', unit_price: 2, category: '家具' }
 
@@ -14,11 +14,11 @@ it.each<[string, Partial<ProductEdit>, string | undefined]>([
   ['an invalid price', { unit_price: '2o' }, '请填写有效单价'],
   ['empty shares', { defective_settle_pct: '', scrap_settle_pct: ' ' }, undefined],
 ])('validates an edit with %s', (_, typed, wrong) => {
-  expect(faultIn(wrongInEdit({ ...editOf(table), ...typed }))?.text).toBe(wrong)
+  expect(faultIn(wrongInEdit({ ...formOfProduct(table), ...typed }))?.text).toBe(wrong)
 })
 
 it('converts the input to trimmed text and rounded numbers', () => {
-  const edit = { ...editOf(table), name: ' 方桌 ', unit_price: '', defective_settle_pct: '99.996' }
+  const edit = { ...formOfProduct(table), name: ' 方桌 ', unit_price: '', defective_settle_pct: '99.996' }
   expect(bodyOfEdit(edit)).toMatchObject({
     name: '方桌',
     unit_price: 0,

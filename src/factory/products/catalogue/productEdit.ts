@@ -19,7 +19,7 @@ export interface ProductEdit {
 const typed = (value: unknown) => String(value ?? '')
 
 /** Initial form values for a product. */
-export const editOf = (product: FactoryProduct): ProductEdit => ({
+export const formOfProduct = (product: FactoryProduct): ProductEdit => ({
   name: product.name,
   category: typed(product.category),
   specification: typed(product.specification),
@@ -67,4 +67,4 @@ export const bodyOfEdit = (edit: ProductEdit): ProductFields => ({
 
 /** Request that changes single fields outside the form; the other fields stay as they are. */
 export const productWith = (product: FactoryProduct, changes: Pick<ProductFields, 'status' | 'unit_price'>) =>
-  withChanges(bodyOfEdit(editOf(product)), changes, product)
+  withChanges(bodyOfEdit(formOfProduct(product)), changes, product)

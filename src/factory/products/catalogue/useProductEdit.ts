@@ -1,7 +1,7 @@
 import { factoryApi } from '@/core/api/factory'
 import type { FactoryProduct } from '@/core/model/products/products'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
+import { bodyOfEdit, formOfProduct, wrongInEdit } from './productEdit'
 
 /**
  * Form for editing a product within the catalogue. `saved` receives the product as it was before the
@@ -10,7 +10,7 @@ import { bodyOfEdit, editOf, wrongInEdit } from './productEdit'
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
     name: 'product',
-    fields: editOf,
+    fields: formOfProduct,
     wrong: wrongInEdit,
     body: bodyOfEdit,
     change: (edit, options, { id }: FactoryProduct) => factoryApi.updateProduct(id, edit, options),

@@ -29,7 +29,7 @@ export function useProductsPage() {
 
   const keyword = ref('')
   useOneTimeQuery(['q'], ({ q }) => (keyword.value = q))
-  const chosen = ref<number | 'all'>('all')
+  const chosenCategory = ref<number | 'all'>('all')
   const productList = computed(() => catalogue.data?.products ?? [])
 
   const categoriesView = computed(() => {
@@ -48,7 +48,7 @@ export function useProductsPage() {
       label: `${displayName} (${product_count})`,
     })),
   ])
-  const current = computed(() => categoriesView.value.find(({ id }) => id === chosen.value))
+  const current = computed(() => categoriesView.value.find(({ id }) => id === chosenCategory.value))
 
   const filteredList = computed(() => {
     const word = keyword.value.toLowerCase()
@@ -65,8 +65,8 @@ export function useProductsPage() {
     keyword,
     categoriesView,
     chips,
-    /** Shows all products if the chosen category has been deleted. */
-    currentCat: computed({ get: () => current.value?.id ?? 'all', set: (id) => (chosen.value = id) }),
+    /** Id of the chosen category; 'all' if none is chosen or it has been deleted. */
+    currentCat: computed({ get: () => current.value?.id ?? 'all', set: (id) => (chosenCategory.value = id) }),
     filteredList,
   }
 }

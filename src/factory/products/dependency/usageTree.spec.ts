@@ -41,7 +41,7 @@ it.each([
   expect(usageRows(node(0, [input('木板', { stock_quantity })]))[0]).toMatchObject({ stock, isShort })
 })
 
-it('names the first five products that use it', () => {
+it('names the first five products that use a recipe', () => {
   const products = Array.from({ length: 7 }, (_, id) => ({ id, name: id === 1 ? '' : `桌${id}` }))
   expect(referencesText({ count: 7, products })).toBe(
     '有 7 个产品在用它：桌0、产品#1、桌2、桌3、桌4…，改/删前请确认影响',

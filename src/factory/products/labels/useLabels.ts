@@ -14,8 +14,8 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
   let timer: ReturnType<typeof setTimeout> | undefined
   const count = ref(0)
 
-  function drawBatch(most = AT_ONCE) {
-    const next = items().slice(labels.length, labels.length + most)
+  function drawBatch(limit = AT_ONCE) {
+    const next = items().slice(labels.length, labels.length + limit)
     labels.push(...next.map(draw))
     count.value = labels.length
   }
@@ -38,8 +38,8 @@ export function useLabels(items: () => readonly QrLabelItem[]) {
   return {
     isComplete: computed(() => count.value === items().length),
     /** The first labels, as far as they have been drawn. */
-    first(most: number) {
-      const drawn = computed(() => Math.min(count.value, most))
+    first(limit: number) {
+      const drawn = computed(() => Math.min(count.value, limit))
       return computed(() => labels.slice(0, drawn.value))
     },
     /** All labels, for printing; draws the missing ones immediately. */

@@ -21,7 +21,7 @@ export function useProductWizard(close: () => void) {
   const form = reactive(newProduct())
   const lists = useWizardLists()
   const currentStep = ref(0)
-  const asksUnit = ref(false)
+  const isUnitPickerOpen = ref(false)
   const isWeighed = computed(() => form.price_mode === 'per_weight')
   const { busy, noResponse, faults, refuse, submit } = useSubmit<typeof form>()
   const key = useWriteKey()
@@ -36,7 +36,7 @@ export function useProductWizard(close: () => void) {
       isWeighed.value ? '请选择计价单位（公斤/吨/克等，或自定义）' : '请选择计量单位（个/件等，或自定义）',
     )
     currentStep.value = 0
-    asksUnit.value = true
+    isUnitPickerOpen.value = true
     return false
   }
 
@@ -47,7 +47,7 @@ export function useProductWizard(close: () => void) {
     form.price_mode = mode
     if (mode === 'per_weight') {
       if ([...countUnits, '米'].includes(form.unit)) form.unit = ''
-      asksUnit.value = true
+      isUnitPickerOpen.value = true
     } else if (!form.unit || isWeightUnit(form.unit)) form.unit = defaultUnitForPriceMode(mode)
   }
 
@@ -73,13 +73,14 @@ export function useProductWizard(close: () => void) {
     form,
     lists,
     currentStep,
-    asksUnit,
+    isUnitPickerOpen,
     isWeighed,
     busy,
     noResponse,
     faults,
     setPriceMode,
     prevStep: () => currentStep.value--,
+    /** Opens the next step, or saves the product on the last one. */
     goOn: () => (currentStep.value < 2 ? nextStep() : submitWizard()),
   })
 }

@@ -18,8 +18,8 @@ export interface RecipeItem {
 
 /** The largest page that the service allows, for as few requests as possible. */
 const PAGE_SIZE = 500
-const TAKEN = ['semi_finished', 'material', 'raw_material', 'waste']
-const YIELDED = ['semi_finished', 'finished', 'waste']
+const INPUT_TYPES = ['semi_finished', 'material', 'raw_material', 'waste']
+const BYPRODUCT_TYPES = ['semi_finished', 'finished', 'waste']
 
 async function loadItems() {
   const [materials, products] = await Promise.all([
@@ -31,27 +31,27 @@ async function loadItems() {
       .filter(({ status, product_type = '' }) => status !== 'inactive' && types.includes(product_type))
       .map(({ id, name, unit }): RecipeItem => ({ id, name, unit, kind: 'product' }))
   const raw = materials.map(({ id, name, unit }): RecipeItem => ({ id, name, unit, kind: 'material' }))
-  return { taken: [...raw, ...ofType(TAKEN)], yielded: ofType(YIELDED) }
+  return { inputs: [...raw, ...ofType(INPUT_TYPES)], byproducts: ofType(BYPRODUCT_TYPES) }
 }
 
-interface Place {
+interface Warehouse {
   id: number
   name: string
 }
 
 /** The warehouses that have the item in stock, without duplicates. */
-async function loadPlaces({ id, name }: RecipeItem) {
+async function loadWarehouses({ id, name }: RecipeItem) {
   const stock = readList<InventoryRow>(await factoryApi.inventory({ keyword: name }))
-  const places = new Map<number, Place>()
+  const warehouses = new Map<number, Warehouse>()
   for (const { material_id, warehouse_id, warehouse_name } of stock)
     if (material_id === id && warehouse_id)
-      places.set(warehouse_id, { id: warehouse_id, name: warehouse_name ?? '' })
-  return [...places.values()]
+      warehouses.set(warehouse_id, { id: warehouse_id, name: warehouse_name ?? '' })
+  return [...warehouses.values()]
 }
 
 /**
- * Loads the items and wage tiers that the wizard offers. `findPlaces` loads the warehouses that have a chosen
- * item in stock. Tiers and warehouses are only requested if the user may see them.
+ * Loads the items and wage tiers that the wizard offers. `findWarehouses` loads the warehouses that have a
+ * chosen item in stock. Tiers and warehouses are only requested if the user may see them.
  */
 export function useWizardLists() {
   const user = useUserStore()
@@ -59,10 +59,10 @@ export function useWizardLists() {
   const seesWages = user.hasPermission('price.read') || user.hasPermission('payroll.review')
   const items = useLatest(loadItems, ['product'])
   /** Warehouses by material id, for materials in the recipe; no entry until they are loaded. */
-  const places = reactive(new Map<number, Place[]>())
-  async function findPlaces(item: RecipeItem) {
-    if (seesStock && !places.has(item.id)) places.set(item.id, await loadPlaces(item))
-    return places.get(item.id)
+  const warehouses = reactive(new Map<number, Warehouse[]>())
+  async function findWarehouses(item: RecipeItem) {
+    if (seesStock && !warehouses.has(item.id)) warehouses.set(item.id, await loadWarehouses(item))
+    return warehouses.get(item.id)
   }
   const tiers = useLatest(async () => {
     if (!seesWages) return []
@@ -72,8 +72,8 @@ export function useWizardLists() {
 
   return reactive({
     items,
-    places,
-    findPlaces,
+    warehouses,
+    findWarehouses,
     tiers,
     seesWages,
   })

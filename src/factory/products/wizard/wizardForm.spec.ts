@@ -46,7 +46,7 @@ it.each<[unit: string, picked: string, id: number | null]>([
   ['套', '', null],
   ['套', 'count', 8],
   ['平方', '', null],
-])('sends a price for a product in %s, with "%s" picked, for unit %s', (unit, picked, id) => {
+])('for a product in %s with the price unit "%s", sends the unit id %s', (unit, picked, id) => {
   const { pricing } = wizardRequest(form({ unit, prices: { 1: price('2.5', picked) } }), tiers)
   expect(pricing).toEqual([{ _stepIndex: -1, tier_id: 1, unit_price: 2.5, rate_unit_id: id }])
 })

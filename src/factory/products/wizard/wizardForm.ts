@@ -52,28 +52,32 @@ const isBlank = (...texts: string[]) => texts.every((text) => !text.trim())
 
 /** Errors by row and field. Empty rows are only allowed for losses. */
 export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardForm) {
-  const lacks = (text: string) => (isMissing: boolean) => isMissing && text
+  const errorWith = (text: string) => (isMissing: boolean) => isMissing && text
   return {
     flatBomItems: flatBomItems.map(({ material_id, quantity, unit }, place) => {
-      const when = lacks(`请完善平产品第${place + 1}条用料的物料、数量和单位`)
+      const errorIf = errorWith(`请完善平产品第${place + 1}条用料的物料、数量和单位`)
       return {
-        material_id: when(!material_id),
-        quantity: when(!isAmount(quantity)),
-        unit: when(isBlank(unit)),
+        material_id: errorIf(!material_id),
+        quantity: errorIf(!isAmount(quantity)),
+        unit: errorIf(isBlank(unit)),
       }
     }),
     flatOutputs: flatOutputs.map(({ product_id, quantity, warehouse_id }, place) => {
-      const when = lacks(`请完善平产品第${place + 1}条副产出的产品、数量和入库仓库`)
+      const errorIf = errorWith(`请完善平产品第${place + 1}条副产出的产品、数量和入库仓库`)
       return {
-        product_id: when(!product_id),
-        quantity: when(!isAmount(quantity)),
-        warehouse_id: when(!warehouse_id),
+        product_id: errorIf(!product_id),
+        quantity: errorIf(!isAmount(quantity)),
+        warehouse_id: errorIf(!warehouse_id),
       }
     }),
     flatLosses: flatLosses.map(({ name, quantity, unit }, place) => {
       if (isBlank(name, quantity, unit)) return {}
-      const when = lacks(`请完善第${place + 1}条损耗的名称、数量和单位`)
-      return { name: when(isBlank(name)), quantity: when(!isAmount(quantity)), unit: when(isBlank(unit)) }
+      const errorIf = errorWith(`请完善第${place + 1}条损耗的名称、数量和单位`)
+      return {
+        name: errorIf(isBlank(name)),
+        quantity: errorIf(!isAmount(quantity)),
+        unit: errorIf(isBlank(unit)),
+      }
     }),
   }
 }
@@ -81,12 +85,14 @@ export function wrongInRecipe({ flatBomItems, flatOutputs, flatLosses }: WizardF
 /** Errors by field. Prices may be empty; of several invalid tier prices, only the first is reported. */
 export function wrongInPrices(form: WizardForm, tiers: SalaryTier[]) {
   // Without this check, an invalid number would leave the tier without a price.
-  const slip = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
+  const invalidTier = tiers.find(({ id }) => Number.isNaN(readTyped(form.prices[id]?.unit_price ?? '')))
   return {
     defective_settle_pct: !isPercent(form.defective_settle_pct) && '次品结算比例须为 0～100 的数字',
     scrap_settle_pct: !isPercent(form.scrap_settle_pct) && '废品结算比例须为 0～100 的数字',
     unit_price: Number.isNaN(readTyped(form.unit_price)) && '基准单价须为数字',
-    prices: slip && { [slip.id]: { unit_price: `「${slip.tier_name}」的计件单价须为数字` } },
+    prices: invalidTier && {
+      [invalidTier.id]: { unit_price: `「${invalidTier.tier_name}」的计件单价须为数字` },
+    },
   }
 }
 

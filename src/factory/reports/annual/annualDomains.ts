@@ -38,6 +38,7 @@ export interface AnnualDomainDescriptor {
   label: string
   icon: LucideIcon
   metrics?: Metric[]
+  /** The field that holds the rows of the table by month. */
   monthly?: { source: AnnualName }
   lists?: List[]
   /** The section is empty if these are all zero or missing and its tables have no rows. */
@@ -207,7 +208,7 @@ const TEXTS: Record<AnnualKind, (value: unknown) => string> = {
   days: (value) => `${formatQuantity(value)} 天`,
   text: String,
 }
-/** Text for a value, with its unit if it has one; "—" if the value is missing. */
+/** Text for a value (money in yuan), with its unit if it has one; "—" if the value is missing. */
 export const formatAnnualValue = (value: unknown, kind: AnnualKind) =>
   isBlank(value) ? '—' : TEXTS[kind](value)
 
@@ -245,7 +246,7 @@ function tableOf(title: string, headers: string[], rows: { key: string; cells: s
   }
 }
 
-/** Table by month, with a column for each field that the service sends; undefined if there is none. */
+/** Table by month, with a column for each field that the service sends; undefined without monthly data. */
 export function buildMonthlyTable({ monthly }: AnnualDomainDescriptor, data: unknown) {
   const months = monthly ? rowsOf(valueAt(data, monthly.source)) : []
   const columns = [...new Set(months.flatMap(Object.keys))].filter((key) => key !== 'month')
@@ -276,7 +277,7 @@ export const buildDomainLists = ({ lists = [] }: AnnualDomainDescriptor, data: u
 /** Formats the data of a section: key figures, tables, and whether it is empty. */
 export function buildDomainView(domain: AnnualDomainDescriptor, data: unknown) {
   const { metrics = [], emptyKeys = [], unit } = domain
-  const counted = unit ? valueAt(data, unit) : undefined
+  const unitName = unit ? valueAt(data, unit) : undefined
   const monthly = buildMonthlyTable(domain, data)
   const lists = buildDomainLists(domain, data)
   return {
@@ -287,7 +288,7 @@ export function buildDomainView(domain: AnnualDomainDescriptor, data: unknown) {
         const text = formatAnnualValue(value, kind)
         return {
           label,
-          text: isBlank(value) ? (emptyText ?? text) : counted ? `${text} ${String(counted)}` : text,
+          text: isBlank(value) ? (emptyText ?? text) : unitName ? `${text} ${String(unitName)}` : text,
           negative: Boolean(signed) && !isZero(value) && Number(value) < 0,
         }
       }),

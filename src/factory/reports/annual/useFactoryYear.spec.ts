@@ -9,7 +9,7 @@ vi.mock('vue-router', () => ({
 }))
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
-const ask = vi.spyOn(factoryYearApi, 'getAnnualReport')
+const getReport = vi.spyOn(factoryYearApi, 'getAnnualReport')
 const whole = {
   business: { profit: 5 },
   salary: { total: 5 },
@@ -20,7 +20,7 @@ const whole = {
 let scope: EffectScope
 beforeEach(() => {
   scope = effectScope()
-  ask.mockReset()
+  getReport.mockReset()
 })
 afterEach(() => scope.stop())
 
@@ -32,7 +32,7 @@ async function openYear() {
 }
 
 it('names a missing section, and retries it alone with one request at a time', async () => {
-  ask.mockResolvedValueOnce({
+  getReport.mockResolvedValueOnce({
     domains: { ...whole, salary: { error: '工资没有算出来' }, inventory: whole.inventory },
     meta: { degraded: ['inventory', 'weather', 'salary'] },
   })
@@ -40,14 +40,14 @@ it('names a missing section, and retries it alone with one request at a time', a
   expect([part('salary').error, part('trade').error]).toEqual(['工资没有算出来', '未返回该分区数据，请重试'])
   expect(missing.value).toEqual(['weather', 'salary', 'trade'])
 
-  ask.mockRejectedValueOnce(new Error('网络错误'))
+  getReport.mockRejectedValueOnce(new Error('网络错误'))
   part('trade').retry()
   part('trade').retry()
   await settled()
-  expect(ask.mock.calls.slice(1)).toEqual([[new Date().getFullYear(), 'trade']])
+  expect(getReport.mock.calls.slice(1)).toEqual([[new Date().getFullYear(), 'trade']])
   expect(part('trade').error).toBe('网络错误')
 
-  ask.mockResolvedValueOnce({ domains: { trade: { overdue: 3 } } })
+  getReport.mockResolvedValueOnce({ domains: { trade: { overdue: 3 } } })
   part('trade').retry()
   await settled()
   expect(part('trade')).toMatchObject({ error: undefined, view: { isEmpty: false } })
@@ -55,13 +55,13 @@ it('names a missing section, and retries it alone with one request at a time', a
 })
 
 it('names all sections when a year fails, and ignores a late response after the year changes', async () => {
-  ask.mockRejectedValueOnce(new Error('网络错误'))
+  getReport.mockRejectedValueOnce(new Error('网络错误'))
   const { part, missing, year } = await openYear()
   expect(missing.value).toEqual(['business', 'salary', 'attendance', 'inventory', 'trade', 'staff'])
   let respond: (reply: { domains: Record<string, unknown> }) => void = () => {}
-  ask.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
+  getReport.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)))
   part('trade').retry()
-  ask.mockResolvedValueOnce({ domains: { ...whole, trade: { overdue: 0 } } })
+  getReport.mockResolvedValueOnce({ domains: { ...whole, trade: { overdue: 0 } } })
   year.value--
   await settled()
   respond({ domains: { trade: { overdue: 3 } } })

@@ -54,9 +54,9 @@ export function useFactoryYear() {
   const missing = computed(() => {
     const named = (report.data?.meta?.degraded ?? []).filter(Boolean)
     const failed: string[] = parts.value.filter(({ error }) => error).map(({ key }) => key)
-    const isThere = (key: string) =>
+    const hasData = (key: string) =>
       ANNUAL_DOMAINS.some((domain) => domain.key === key) && !failed.includes(key)
-    return [...new Set([...named.filter((key) => !isThere(key)), ...failed])]
+    return [...new Set([...named.filter((key) => !hasData(key)), ...failed])]
   })
   return { year, report, parts, missing }
 }
