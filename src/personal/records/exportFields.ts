@@ -31,7 +31,7 @@ export const cellNumber2 = (value: unknown) => cellNumber(value, 2)
 /** A price with up to four decimals for a cell; empty if the value isn't a number. */
 export const cellPrice = (value: unknown) => cellNumber(value, 4)
 
-/** An amount rounded to the fen; 0 if it isn't a number. */
+/** An amount in yuan, rounded to the fen; 0 if it isn't a number. */
 export const roundMoney2 = (value: unknown) => sumYuan([value])
 
 /** A file name with the document's title, the user and the period. */

@@ -61,7 +61,7 @@ export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) |
 export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(records.map(recordWage))
 
 /** Whether the record is paid individually, unlike penalties, leave, bonuses and attendance wages. */
-export const isCollected = (record: Work) =>
+export const isPaidIndividually = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
 
 /** The net weight in the record's unit; 0 if there is none. */
@@ -133,7 +133,7 @@ export const settledViewLabel = (view: string | null | undefined) => LEDGER_SETT
 /** The payment state, as exports name it; a dash if the record isn't paid individually. */
 export function recordSettlementLabel(record: Work): string {
   if (Number(record?.paid_on_workday) === 1) return '当天已结'
-  if (!isCollected(record)) return '-'
+  if (!isPaidIndividually(record)) return '-'
   return EXPORT_SETTLED[record?.settled_view ?? 'unsettled'] ?? EXPORT_SETTLED.unsettled
 }
 

@@ -24,7 +24,10 @@ export function rememberRecordMode(mode: unknown) {
   if (isRecordMode(mode)) localStore.set(MODE_KEY, mode)
 }
 
-/** The kind of pay selected at first: the last used one, or the one that fits the worker's pay. */
+/**
+ * The tab selected at first: the last used one, or the one that fits the worker's pay. For workers paid by the
+ * day, that is `monthly`, not `daily`.
+ */
 export function preferredRecordMode(salaryType?: string | null): RecordMode {
   const remembered = readLastRecordMode()
   if (remembered) return remembered

@@ -3,7 +3,7 @@ import { shiftEmoji, shiftLabel } from './shiftLabels'
 import { formatShiftRange, loadShiftDefinitions, resolveShiftByTime, saveShiftDefinitions } from './shifts'
 
 const KEY = 'tlx_shift_config_v1'
-const usual = [
+const defaultShifts = [
   { code: 'day', name: '白班', start: '07:00', end: '19:00' },
   { code: 'night', name: '夜班', start: '19:00', end: '07:00' },
 ]
@@ -19,7 +19,7 @@ describe('the list of shifts', () => {
     ['only nameless shifts', '[{"name":"  ","code":"x"},null]'],
   ])('has the default shifts when storage holds %s', (_, stored) => {
     if (stored) localStorage.setItem(KEY, stored)
-    expect(loadShiftDefinitions()).toEqual(usual)
+    expect(loadShiftDefinitions()).toEqual(defaultShifts)
     expect(localStorage.getItem(KEY)).toBe(stored)
   })
 
@@ -29,14 +29,14 @@ describe('the list of shifts', () => {
   })
 
   it('stores at most three shifts', () => {
-    const kept = saveShiftDefinitions(['a', 'b', 'c', 'd'].map((name) => ({ name })))
-    expect(kept.map(({ name }) => name)).toEqual(['a', 'b', 'c'])
-    expect(loadShiftDefinitions()).toEqual(kept)
+    const savedShifts = saveShiftDefinitions(['a', 'b', 'c', 'd'].map((name) => ({ name })))
+    expect(savedShifts.map(({ name }) => name)).toEqual(['a', 'b', 'c'])
+    expect(loadShiftDefinitions()).toEqual(savedShifts)
   })
 
   it('returns copies of the default shifts', () => {
     loadShiftDefinitions()[0]!.name = '改'
-    expect(loadShiftDefinitions()).toEqual(usual)
+    expect(loadShiftDefinitions()).toEqual(defaultShifts)
   })
 })
 

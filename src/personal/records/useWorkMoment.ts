@@ -58,7 +58,7 @@ export function useWorkMoment() {
       definitions.value = loadShiftDefinitions()
       setMoment(nowLocalInputValue())
     },
-    /** Returns false for a time in the future. */
+    /** Sets the time of the work. For a time in the future, shows an error and returns false. */
     confirmWorkDateTime(moment: string): boolean {
       if ((readDate(moment)?.getTime() ?? Infinity) > serviceNow()) {
         toast.fail('不能选择未来时间')
@@ -67,8 +67,8 @@ export function useWorkMoment() {
       setMoment(moment)
       return true
     },
-    /** The fields that a record contains. */
-    sent: () => ({ work_date: work_date.value, shift: shift.value, work_time: work_time.value }),
+    /** Date, time and shift, as fields of a record. */
+    recordFields: () => ({ work_date: work_date.value, shift: shift.value, work_time: work_time.value }),
     selectShift(code: string) {
       shift.value = code
       isShiftChosen = true

@@ -32,16 +32,17 @@ export function normalizeFamilyMember(row: FamilyMemberRow) {
   }
 }
 
-/** Updates members and what they share. Rows without totals keep those already loaded. */
-export const updateMembers = (held: FamilyMember[], rows: FamilyMemberRow[]): FamilyMember[] =>
+/** Members from reloaded rows. If the rows have no totals, those already loaded are kept. */
+export const updateMembers = (loadedMembers: FamilyMember[], rows: FamilyMemberRow[]): FamilyMember[] =>
   rows.map((row) => {
     const member = normalizeFamilyMember(row)
-    const known = row.status === undefined && held.find(({ id }) => id === member.id)
+    const known = row.status === undefined && loadedMembers.find(({ id }) => id === member.id)
     if (!known) return member
     const { income, expense, balance, status, multiFactoryConflict } = known
     return { ...member, income, expense, balance, status, multiFactoryConflict }
   })
 
+/** In yuan. */
 export interface Sums {
   income: number
   expense: number
@@ -68,11 +69,11 @@ export interface FamilyYearMonth {
   month: number
   income: number
   expense: number
-  /** Not settled for every member, so the totals leave the month out. */
+  /** Not settled for every member, so the year's totals leave the month out. */
   pending: boolean
 }
 
-/** The totals of all members for each month of the year. */
+/** Totals for each month of the year, without members whose month isn't settled. */
 export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
   Array.from({ length: 12 }, (_, index) => {
     const month = index + 1
@@ -98,7 +99,7 @@ export interface FamilyDayRow {
   ownerName: string
   kind: 'wage' | 'income' | 'expense'
   title: string
-  /** Negative for expenses. */
+  /** In yuan, negative for expenses. */
   amount: number
 }
 

@@ -76,12 +76,12 @@ it('adds up what members share, without a balance if a member hides a part', asy
   answerOverview({ members })
   await ledger.loadOverview('year')
   const shown = { income: 441, expense: 765.15, balance: undefined }
-  expect(ledger.openTotals(ledger.yearTotals)).toEqual(shown)
-  expect(ledger.openTotals(ledger.yearMonths[0]!)).toEqual(shown)
+  expect(ledger.visibleTotals(ledger.yearTotals)).toEqual(shown)
+  expect(ledger.visibleTotals(ledger.yearMonths[0]!)).toEqual(shown)
   answerOverview({ members })
   await ledger.loadOverview()
-  expect(ledger.openTotals(ledger.monthTotals)).toEqual(shown)
-  const texts = ledger.memberRows.map(({ open }) => Object.values(sumTexts(open, String)))
+  expect(ledger.visibleTotals(ledger.monthTotals)).toEqual(shown)
+  const texts = ledger.memberRows.map(({ visible }) => Object.values(sumTexts(visible, String)))
   expect(texts).toEqual([
     ['赚441', '花300', '剩141'],
     ['工资已隐藏', '花465.15', ''],
@@ -89,7 +89,7 @@ it('adds up what members share, without a balance if a member hides a part', asy
   // All members hide their wages: the sum is unknown, not 0.
   answerOverview({ members: members.slice(1) })
   await ledger.loadOverview()
-  expect(ledger.openTotals(ledger.monthTotals)).toEqual({ ...shown, income: undefined, expense: 465.15 })
+  expect(ledger.visibleTotals(ledger.monthTotals)).toEqual({ ...shown, income: undefined, expense: 465.15 })
   // Travel groups have no wages, so none are hidden.
   answerOverview({ group: { ...group, type: 'event' }, members })
   await ledger.loadOverview()
@@ -142,10 +142,10 @@ it("never shows one member's days under another member's name", async () => {
   await new Promise((resolve) => setTimeout(resolve))
   expect(ledger.dailyDates).toEqual([])
 
-  const asked = answers.length
+  const earlierRequests = answers.length
   void ledger.loadDays()
-  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(asked))
-  answers[asked]!({
+  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(earlierRequests))
+  answers[earlierRequests]!({
     wageRows: [{ id: 1, note: '', quantity: 20, amount: '50.5' }],
     bookRows: [{ id: 2, type: 'expense', note: '买菜', amount: 20 }],
   })
@@ -166,21 +166,21 @@ it('keeps the loaded days, and requests only the missing ones again', async () =
   ledger.selectedYear = 2026
   ledger.drillMonth(2)
   ledger.drillMember(7)
-  const ask = vi.spyOn(familyApi, 'getMemberDaily').mockImplementation(async (_, { date }) => {
+  const getDaily = vi.spyOn(familyApi, 'getMemberDaily').mockImplementation(async (_, { date }) => {
     if (date === '2026-02-10') throw new Error('网络错误')
     return { wageRows: [{ id: 1, note: '轴套', amount: 88 }] }
   })
   await ledger.loadDays()
   expect(ledger.dailyDates).toHaveLength(27)
   expect(ledger.missingDays).toEqual(['2026-02-10'])
-  ask.mockClear().mockResolvedValue({ wageRows: [{ id: 2, note: '垫片', amount: 5 }] })
+  getDaily.mockClear().mockResolvedValue({ wageRows: [{ id: 2, note: '垫片', amount: 5 }] })
   await ledger.loadMissingDays()
-  expect(ask).toHaveBeenCalledTimes(1)
+  expect(getDaily).toHaveBeenCalledTimes(1)
   expect([ledger.dailyDates.length, ledger.missingDays.length]).toEqual([28, 0])
 
   // Without a connection, it doesn't try all days.
   ledger.drillMember(7)
-  ask.mockClear().mockRejectedValue(new Error('网络错误'))
+  getDaily.mockClear().mockRejectedValue(new Error('网络错误'))
   await expect(ledger.loadDays()).rejects.toThrow('网络错误')
-  expect(ask.mock.calls.length).toBeLessThan(10)
+  expect(getDaily.mock.calls.length).toBeLessThan(10)
 })

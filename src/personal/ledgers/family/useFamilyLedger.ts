@@ -25,7 +25,7 @@ const PARALLEL_DAYS = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
 
-/** Why a member's days can't be opened; empty if they can, or without a member. */
+/** The explanation for a member whose days the user may not see; empty without a member. */
 export function lockedReason(member?: FamilyMember): string {
   if (member?.multiFactoryConflict) return '该成员本月多厂待确认，暂不计入'
   return !member || member.detailVisible ? '' : '该成员仅开放汇总，明细未放开'
@@ -63,7 +63,7 @@ export const useFamilyLedger = defineStore(() => {
     members.value.map((member) => ({
       ...member,
       balance: sumOf([member]).balance,
-      open: visibleSums(member, isEventGroup.value),
+      visible: visibleSums(member, isEventGroup.value),
       locked: !canViewDetail(member),
       excluded: member.multiFactoryConflict,
     })),
@@ -74,14 +74,16 @@ export const useFamilyLedger = defineStore(() => {
     skipped: memberRows.value.length - counted.value.length,
   }))
   /** Number of members who hide their wages or expenses. */
-  const hiddenMembers = computed(() => counted.value.filter(({ open }) => open.balance === undefined).length)
-  /** Leaves out unknown sums: the balance if any member hides a part, a part if all members hide it. */
-  function openTotals({ income, expense }: Sums): VisibleSums {
-    const isOpen = (part: keyof Sums) =>
-      !counted.value.length || counted.value.some(({ open }) => open[part] !== undefined)
+  const hiddenMembers = computed(
+    () => counted.value.filter(({ visible }) => visible.balance === undefined).length,
+  )
+  /** The sums without unknown ones: the balance if any member hides a part, a part if all members hide it. */
+  function visibleTotals({ income, expense }: Sums): VisibleSums {
+    const isShared = (part: keyof Sums) =>
+      !counted.value.length || counted.value.some(({ visible }) => visible[part] !== undefined)
     return {
-      income: isOpen('income') ? income : undefined,
-      expense: isOpen('expense') ? expense : undefined,
+      income: isShared('income') ? income : undefined,
+      expense: isShared('expense') ? expense : undefined,
       balance: hiddenMembers.value ? undefined : sumOf([{ income, expense }]).balance,
     }
   }
@@ -123,9 +125,9 @@ export const useFamilyLedger = defineStore(() => {
 
   let newest = 0
   /** Returns undefined if a newer request was made meanwhile, so that a late response replaces nothing. */
-  async function latest<T extends object>(asked: Promise<T>): Promise<Partial<T> | undefined> {
+  async function latest<T extends object>(request: Promise<T>): Promise<Partial<T> | undefined> {
     const mine = ++newest
-    const response = unwrapFamilyResponse(await asked)
+    const response = unwrapFamilyResponse(await request)
     return mine === newest ? response : undefined
   }
 
@@ -160,21 +162,21 @@ export const useFamilyLedger = defineStore(() => {
 
   async function loadOverview(scope: 'year' | 'month' = 'month') {
     const isYear = scope === 'year'
-    const asked = familyApi.getOverview({
+    const request = familyApi.getOverview({
       groupId: group.value.id!,
       year: selectedYear.value,
       month: isYear ? undefined : selectedMonth.value,
     })
-    const response = await latest(asked)
+    const response = await latest(request)
     if (response) takeOverview(response, isYear)
     return response
   }
 
   /** Reloads the members and what they share. */
   async function loadMembers() {
-    const asked = group.value.id
-    const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(asked!))
-    if (asked === group.value.id && Array.isArray(rows)) members.value = updateMembers(members.value, rows)
+    const groupId = group.value.id
+    const { members: rows } = unwrapFamilyResponse(await familyApi.getMembers(groupId!))
+    if (groupId === group.value.id && Array.isArray(rows)) members.value = updateMembers(members.value, rows)
     return members.value
   }
 
@@ -193,16 +195,16 @@ export const useFamilyLedger = defineStore(() => {
     const missing: string[] = []
     let failure: unknown
     for (let from = 0; from < days.length && isWanted(); from += PARALLEL_DAYS) {
-      const asked = days.slice(from, from + PARALLEL_DAYS)
+      const batch = days.slice(from, from + PARALLEL_DAYS)
       const failed: string[] = []
       const fail = (day: string) => (reason: unknown) => {
         failure = reason
         failed.push(day)
       }
-      await Promise.all(asked.map((day) => loadDaily(memberId, day).catch(fail(day))))
+      await Promise.all(batch.map((day) => loadDaily(memberId, day).catch(fail(day))))
       // If a whole batch fails, there is no connection, and the rest isn't tried.
-      missing.push(...(failed.length === asked.length ? days.slice(from) : failed))
-      if (failed.length === asked.length) break
+      missing.push(...(failed.length === batch.length ? days.slice(from) : failed))
+      if (failed.length === batch.length) break
     }
     if (!isWanted()) return false
     missingDays.value = missing
@@ -252,7 +254,7 @@ export const useFamilyLedger = defineStore(() => {
     yearTotals,
     memberRows,
     hiddenMembers,
-    openTotals,
+    visibleTotals,
     monthTotals,
     eventSplit,
     selectedMember,

@@ -149,8 +149,8 @@ it("lists each record in the ledger's workbook according to its own kind of pay"
     entry({ work_date: '2026-03-03', settlement_mode: 'hourly', work_hours: 3, amount: '66.60' }),
     entry({ work_date: '2026-03-04', settlement_mode: 'daily', amount: '260.00' }),
   ]
-  const asked = { records, year: 2026, month: 3, userInfo: null }
-  expect(await exportRecordsExcel(asked)).toBe(true)
+  const input = { records, year: 2026, month: 3, userInfo: null }
+  expect(await exportRecordsExcel(input)).toBe(true)
   const [file, name] = saveBlobFile.mock.lastCall!
   expect(name).toBe('Kelvra_工资记录_未设置姓名_2026年3月.xlsx')
   expect((await readExcelFile(file))[0]!.data.slice(-4)).toEqual([

@@ -24,7 +24,7 @@ import {
 } from '../exportFields'
 import {
   EXPORT_SETTLED,
-  isCollected,
+  isPaidIndividually,
   NO_PLACE,
   recordKindLabel,
   recordPlaceName,
@@ -86,7 +86,10 @@ const penaltyNote = (rows: readonly { record_type?: string }[]) =>
 const kindOfPay = (record: IndependentWorkRecord) =>
   (record.record_type === 'auto_generated' && record.product_name) || recordKindLabel(record)
 
-/** The month's wages by product or, if paid by time, by kind of pay, from `records` if there are any. */
+/**
+ * The month's wages by product or, if paid by time, by kind of pay. The latter are calculated from `records`
+ * or, if there are none, taken from `summary`.
+ */
 export function buildPaySummaryRows(
   {
     isFixed,
@@ -136,7 +139,7 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
  * because no place owes it.
  */
 export function buildDaySettlementRows(records: Records) {
-  const days = [...groupBy(records.filter(isCollected), ({ work_date }) => work_date ?? '')]
+  const days = [...groupBy(records.filter(isPaidIndividually), ({ work_date }) => work_date ?? '')]
     .filter(([day]) => day)
     .sort(([one], [other]) => (one < other ? 1 : -1))
     .flatMap(([day, ofDay]) => {

@@ -28,7 +28,10 @@ it('suggests the day after the last record, unless the user chose or submitted a
   day.choose(`${today}T09:30`)
   expect([day.work_time, day.hint]).toEqual([`${today}T09:30`, ''])
 
-  for (const fix of [(late: typeof day) => late.choose(`${today}T10:00`), (late: typeof day) => late.fix()]) {
+  for (const fix of [
+    (late: typeof day) => late.choose(`${today}T10:00`),
+    (late: typeof day) => late.keepDay(),
+  ]) {
     const late = useWorkDay()
     const response = late.followLastEntry()
     fix(late)

@@ -14,7 +14,7 @@ export function useWorkDay() {
   const work_time = ref(nowLocalInputValue())
   const movedTo = ref('')
   const hint = ref('')
-  let isFixed = false
+  let keepsDay = false
 
   return reactive({
     work_time,
@@ -22,13 +22,13 @@ export function useWorkDay() {
     text: computed(() => formatDateTimeChinese(work_time.value)),
     hint,
 
-    /** Keeps the day from here on, because an entry was submitted with it. */
-    fix() {
-      isFixed = true
+    /** Stops `followLastEntry` from moving the day, because an entry was submitted with it. */
+    keepDay() {
+      keepsDay = true
     },
 
     choose(moment: string): boolean {
-      isFixed = true
+      keepsDay = true
       if (moment.slice(0, 10) !== movedTo.value) hint.value = ''
       work_time.value = moment
       return true
@@ -38,7 +38,7 @@ export function useWorkDay() {
       const response = await independentApi.getRecords({ page: 1, pageSize: 1 }).catch(() => undefined)
       const last = readList<IndependentWorkRecord>(response)[0]?.work_date
       const next = nextWorkDay(last, todayIsoDate())
-      if (!next || isFixed) return
+      if (!next || keepsDay) return
       movedTo.value = next
       work_time.value = next + work_time.value.slice(10)
       hint.value = `已自动顺延到 ${shortDayText(next)}（上一笔记的是 ${shortDayText(last)}），可手动改回`

@@ -5,7 +5,7 @@ import { normalizeProducts } from './useHomeData'
 
 it.each([
   ['one kind', { piece: 120, bonus: 0 }, { total: 120, rows: [['计件工资', 120]] }],
-  ['a total of its own', { piece: 100, total: '300' }, { total: 300, rows: [['计件工资', 100]] }],
+  ['a total from the service', { piece: 100, total: '300' }, { total: 300, rows: [['计件工资', 100]] }],
   [
     'a deduction',
     { piece: 100, overtime: -20 },
@@ -18,7 +18,7 @@ it.each([
     },
   ],
   [
-    'income beside the wage',
+    'side income',
     { bonus: 1, side_income: 50 },
     {
       total: 1,
@@ -28,7 +28,7 @@ it.each([
       ],
     },
   ],
-  ['only income beside the wage', { piece: 0, side_income: 50 }, undefined],
+  ['only side income', { piece: 0, side_income: 50 }, undefined],
   ['nothing', undefined, undefined],
 ])("splits the month's income: %s", (_, breakdown, expected) => {
   const income = incomeRows(breakdown as never)

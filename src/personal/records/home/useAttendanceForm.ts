@@ -50,7 +50,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
         start_date: work_date,
         end_date: work_date,
         reason: note || undefined,
-        ...moment.sent(),
+        ...moment.recordFields(),
       }
       return {
         body,
@@ -62,7 +62,7 @@ export function useAttendanceForm({ moment, place, faults, submit, close }: Popu
       record_type,
       settlement_mode: 'daily' as const,
       amount_cents: readFen(entry.record_amount),
-      ...moment.sent(),
+      ...moment.recordFields(),
       note: note || null,
       ...place.buildPlacePayload(),
     }

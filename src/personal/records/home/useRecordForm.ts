@@ -96,7 +96,7 @@ export function useRecordForm({ moment, faults, submit, close, ...popup }: Recor
         wrong: () => wrongInPiece(product.value, entry),
         body: (): NewWorkRecord => ({
           product_id: product.value!.id,
-          ...moment.sent(),
+          ...moment.recordFields(),
           ...measuredFields(product.value!, entry),
         }),
         key,

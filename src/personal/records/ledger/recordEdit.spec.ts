@@ -10,12 +10,12 @@ const daily = { id: 3, settlement_mode: 'daily', amount: '280.00', paid_on_workd
 it.each<[string, IndependentWorkRecord, Partial<RecordEdit>, string | undefined]>([
   ['a reason of one character', piece, { edit_reason: ' 错 ' }, '请填写修改原因'],
   ['no quantity', piece, { quantity: '' }, '数量必须大于 0'],
-  ['a slip of the finger', piece, { quantity: '12o' }, '数量必须大于 0'],
+  ['a letter in the quantity', piece, { quantity: '12o' }, '数量必须大于 0'],
   ['a tare as heavy as the gross', weighed, { tare_weight: '40' }, '皮重不能为负，且必须小于毛重'],
-  ['a tare below nothing', weighed, { tare_weight: '-1' }, '皮重不能为负，且必须小于毛重'],
+  ['a negative tare', weighed, { tare_weight: '-1' }, '皮重不能为负，且必须小于毛重'],
   ['no tare', weighed, { tare_weight: '' }, undefined],
-  ['an emptied wage', daily, { amount: ' ' }, '请填写有效金额'],
-  ['a wage of nothing', daily, { amount: '0' }, undefined],
+  ['an empty wage', daily, { amount: ' ' }, '请填写有效金额'],
+  ['a wage of 0', daily, { amount: '0' }, undefined],
 ])('validates a correction with %s', (_, record, typed, wrong) => {
   expect(faultIn(wrongInEdit({ ...editOf(record), edit_reason: '数量记错', ...typed }, record))?.text).toBe(
     wrong,

@@ -58,4 +58,4 @@ it.each<LocationQuery>([
   { place_id: '-1' },
   { place_id: '1.5' },
   { place_id: ['1', '2'] },
-])('follows no link without a proper place: %o', (query) => expect(readCollectionLink(query)).toBeUndefined())
+])('ignores a link without a valid place: %o', (query) => expect(readCollectionLink(query)).toBeUndefined())

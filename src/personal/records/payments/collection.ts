@@ -32,10 +32,10 @@ export const owedFen = (records: IndependentWorkRecord[]) =>
 
 /** The records that are still unpaid after subtracting payments that wait to be uploaded. */
 export function withoutWaitingPayments(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
-  const taken = (id: unknown) =>
+  const waitingFen = (id: unknown) =>
     waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
   return records
-    .map((record) => ({ ...record, unpaid_cents: owedFen([record]) - taken(record.id) }))
+    .map((record) => ({ ...record, unpaid_cents: owedFen([record]) - waitingFen(record.id) }))
     .filter(({ unpaid_cents }) => unpaid_cents > 0)
 }
 
@@ -50,9 +50,9 @@ export function spreadOver(records: IndependentWorkRecord[], fen: number): Payme
 }
 
 /** A month's unpaid records. */
-export interface OpenMonth {
+export interface UnpaidMonth {
   month: string
-  open: IndependentWorkRecord[]
+  unpaid: IndependentWorkRecord[]
 }
 
 /** A site or factory that owes wages. All one-day jobs without a place count as one payer. */
@@ -78,17 +78,17 @@ export function owedText({ owedFen, otherDebts: [other] }: Payer) {
 /** Payers with the largest debt first. Archived places are only listed while they owe something. */
 export function payersOf(
   places: WorkPlace[],
-  open: IndependentWorkRecord[],
-  otherMonths: OpenMonth[] = [],
+  unpaid: IndependentWorkRecord[],
+  otherMonths: UnpaidMonth[] = [],
 ): Payer[] {
   return [...places, ONE_DAY_JOBS]
     .map(({ id, name, kind, status }) => {
       const owedIn = (records: IndependentWorkRecord[]) =>
         owedFen(records.filter((record) => (record.place_id ?? 0) === id))
       const otherDebts = otherMonths
-        .map(({ month, open }) => ({ month, owedFen: owedIn(open) }))
+        .map(({ month, unpaid }) => ({ month, owedFen: owedIn(unpaid) }))
         .filter(({ owedFen }) => owedFen > 0)
-      return { id, name, kind, owedFen: owedIn(open), otherDebts, isOver: status === 'ended' }
+      return { id, name, kind, owedFen: owedIn(unpaid), otherDebts, isOver: status === 'ended' }
     })
     .filter(({ owedFen, otherDebts, isOver }) => owedFen > 0 || otherDebts.length || !isOver)
     .sort((a, b) => b.owedFen - a.owedFen)

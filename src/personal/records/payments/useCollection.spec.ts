@@ -12,7 +12,7 @@ const places = [
   { id: 8, kind: 'project', name: '南桥工地', status: 'active' },
   { id: 9, kind: 'project', name: '西桥工地', status: 'ended' },
 ] as const
-const open = [
+const unpaid = [
   { id: 21, place_id: 7, unpaid_cents: 60_000 },
   { id: 22, place_id: 8, unpaid_cents: 60_000 },
 ]
@@ -36,10 +36,10 @@ beforeEach(async () => {
   localStorage.clear()
   vi.spyOn(independentApi, 'getWorkPlaces').mockResolvedValue([...places])
   vi.spyOn(independentApi, 'getUnpaidRecords').mockImplementation(async ({ month, place_id }) => {
-    const records = { '2027-01': open, '2026-12': before }[month] ?? []
+    const records = { '2027-01': unpaid, '2026-12': before }[month] ?? []
     return { records: records.filter((record) => !place_id || record.place_id === place_id) }
   })
-  preview.mockReset().mockImplementation(async (question) => spread(question))
+  preview.mockReset().mockImplementation(async (query) => spread(query))
   create.mockReset()
   const app = createApp({
     setup() {
@@ -47,7 +47,7 @@ beforeEach(async () => {
         month: () => '2027-01',
         show,
         otherMonths: () => ['2027-02', '2026-12'],
-        open: () => open,
+        unpaid: () => unpaid,
         reload: () => undefined,
       })
       return () => h('div')
@@ -74,7 +74,7 @@ it('loads the allocation after a pause in typing, and never shows it for another
   for (const amount of ['6', '60', '600']) await type(amount, 100)
   expect(preview).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(350)
-  expect(preview.mock.calls.map(([question]) => question.amount_cents)).toEqual([60_000])
+  expect(preview.mock.calls.map(([query]) => query.amount_cents)).toEqual([60_000])
   expect(collection.preview.data?.allocations[0]?.allocate_cents).toBe(60_000)
 
   let response: (late: PaymentPreview) => void = () => undefined
@@ -125,14 +125,14 @@ it('drops the single record when another place is chosen', async () => {
 })
 
 it('suggests the month that owes the typed amount, and keeps place and amount', async () => {
-  const leadsTo = () => collection.better || undefined
+  const suggestion = () => collection.suggestion || undefined
   await type('600')
-  expect(leadsTo()).toBeUndefined()
+  expect(suggestion()).toBeUndefined()
   await type('705')
-  expect(leadsTo()).toEqual({ month: '2026-12', owedFen: 80_000 })
+  expect(suggestion()).toEqual({ month: '2026-12', owedFen: 80_000 })
   collection.choosePlace(9)
   await vi.advanceTimersByTimeAsync(0)
-  expect(leadsTo()).toEqual({ month: '2026-12', owedFen: 70_500 })
+  expect(suggestion()).toEqual({ month: '2026-12', owedFen: 70_500 })
   collection.collectFor('2026-12')
   expect(show).toHaveBeenCalledWith('2026-12')
   expect(collection.entry).toMatchObject({ placeId: 9, amount: '705' })

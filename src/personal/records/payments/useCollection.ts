@@ -42,7 +42,7 @@ interface ShownMonth {
   /** Other months that may have unpaid wages, latest first. */
   otherMonths: () => string[]
   /** The month's unpaid records, once loaded. */
-  open: () => IndependentWorkRecord[] | undefined
+  unpaid: () => IndependentWorkRecord[] | undefined
   /** The month's payments. */
   payments?: () => IndependentPayment[] | undefined
   reload: () => unknown
@@ -55,21 +55,25 @@ interface ShownMonth {
 export function useCollection(shown: ShownMonth) {
   // Includes archived places, because finished sites often still owe wages.
   const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
-  const kept = useWaitingWrites<NewPayment>('independent.payment')
+  const queuedPayments = useWaitingWrites<NewPayment>('independent.payment')
   /** Waiting payments, without those that were saved although the response was lost. */
   const waiting = computed(() => {
     const booked = shown.payments?.() ?? []
-    return kept.value.filter(({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key))
+    return queuedPayments.value.filter(
+      ({ key }) => !booked.some(({ idempotency_key }) => idempotency_key === key),
+    )
   })
   const waitingShares = computed(() => waiting.value.flatMap(({ allocations }) => allocations ?? []))
   const payers = computed((): Payer[] | undefined => {
-    const open = shown.open()
-    const others = otherUnpaid.data?.map(({ month, open }) => ({
+    const unpaid = shown.unpaid()
+    const others = otherUnpaid.data?.map(({ month, unpaid }) => ({
       month,
-      open: withoutWaitingPayments(waitingShares.value, open),
+      unpaid: withoutWaitingPayments(waitingShares.value, unpaid),
     }))
     return (
-      places.data && open && payersOf(places.data, withoutWaitingPayments(waitingShares.value, open), others)
+      places.data &&
+      unpaid &&
+      payersOf(places.data, withoutWaitingPayments(waitingShares.value, unpaid), others)
     )
   })
 
@@ -78,11 +82,10 @@ export function useCollection(shown: ShownMonth) {
   const buildQuery = (): PaymentSelection => {
     const amount_cents = readFen(entry.amount) ?? 0
     const { placeId: place_id, recordId: record_id } = entry
-    const wished = record_id
+    const allocations = record_id
       ? [{ record_id, amount_cents }]
       : (entry.isForTime || waitingShares.value.length > 0) && spreadOver(unpaidRecords(), amount_cents)
-    const wish = wished && { allocations: wished }
-    return { amount_cents, month: shown.month(), place_id, ...wish }
+    return { amount_cents, month: shown.month(), place_id, ...(allocations && { allocations }) }
   }
   const collection = (): Omit<NewPayment, 'idempotency_key'> => ({
     ...buildQuery(),
@@ -96,10 +99,10 @@ export function useCollection(shown: ShownMonth) {
   let confirmedShares: PaymentShare[] = []
 
   async function confirmAllocation(): Promise<boolean> {
-    const asked = buildQuery()
+    const query = buildQuery()
     const from = payer.value?.name
     try {
-      const { allocations } = await independentApi.previewPayment(asked)
+      const { allocations } = await independentApi.previewPayment(query)
       confirmedShares = allocations.map(({ record_id, allocate_cents }) => ({
         record_id,
         amount_cents: allocate_cents,
@@ -114,7 +117,7 @@ export function useCollection(shown: ShownMonth) {
     }
     return confirmed({
       title: '确认收款',
-      message: `收款 ${fenText(asked.amount_cents)}（${from}），核销 ${confirmedShares.length} 条记录。确认后不可直接修改（可作废重录）。`,
+      message: `收款 ${fenText(query.amount_cents)}（${from}），核销 ${confirmedShares.length} 条记录。确认后不可直接修改（可作废重录）。`,
       confirm: '确认收款',
       cancel: '再想想',
     })
@@ -152,28 +155,29 @@ export function useCollection(shown: ShownMonth) {
     (months) =>
       Promise.all(
         months.map(async (month) => {
-          const open = readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords({ month }))
-          return { month, open }
+          const unpaid = readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords({ month }))
+          return { month, unpaid }
         }),
       ),
     ['record', 'payment'],
   )
-  const open = useLatest(
+  /** The selected payer's unpaid records of the shown month. */
+  const payerUnpaid = useLatest(
     () => (form.isOpen && payer.value ? { month: shown.month(), place_id: payer.value.id } : undefined),
     async (place) => readList<IndependentWorkRecord>(await independentApi.getUnpaidRecords(place)),
     ['record', 'payment'],
   )
   const unpaidRecords = () =>
-    withoutWaitingPayments(waitingShares.value, open.data ?? []).filter(
+    withoutWaitingPayments(waitingShares.value, payerUnpaid.data ?? []).filter(
       (record) => !entry.isForTime || !isPieceSettlement(record),
     )
-  const owed = computed(() => open.data && owedFen(unpaidRecords()))
+  const owed = computed(() => payerUnpaid.data && owedFen(unpaidRecords()))
 
   const isTooMuch = computed(() => owed.value !== undefined && (readFen(entry.amount) ?? 0) > owed.value)
   /** Undefined while the user is typing, so that no old allocation is shown for a new amount. */
   const previewQuery = shallowRef<PaymentSelection>()
-  const preview = useLatest(previewQuery, (question) => independentApi.previewPayment(question))
-  watch([() => JSON.stringify(buildQuery()), () => open.data], (_now, _before, onChange) => {
+  const preview = useLatest(previewQuery, (query) => independentApi.previewPayment(query))
+  watch([() => JSON.stringify(buildQuery()), () => payerUnpaid.data], (_now, _before, onChange) => {
     previewQuery.value = undefined
     if (!owed.value || isTooMuch.value || !readFen(entry.amount)) return
     const timer = setTimeout(() => (previewQuery.value = buildQuery()), TYPING_PAUSE_MS)
@@ -188,17 +192,18 @@ export function useCollection(shown: ShownMonth) {
     payers,
     payer,
     month: computed(shown.month),
-    open,
+    payerUnpaid,
     owed,
     preview,
     /** Whether an allocation is shown or being loaded. */
-    isSpread: computed(() => owed.value !== undefined && readFen(entry.amount) !== undefined),
+    showsAllocation: computed(() => owed.value !== undefined && readFen(entry.amount) !== undefined),
     wrong: computed(() => {
       if (isTooMuch.value) return excessText(owed.value!)
       return preview.error ? errorText(preview.error, '预览失败') : ''
     }),
 
-    better: computed(
+    /** Another month that owes more, if the selected one owes nothing or less than typed. */
+    suggestion: computed(
       () =>
         payer.value &&
         owed.value !== undefined &&

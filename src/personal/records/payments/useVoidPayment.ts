@@ -8,20 +8,20 @@ import { toast } from '@/ui/overlays/toast'
 
 /**
  * Returns a function that asks for a reason and voids a payment, so that its wages are unpaid again. `reload`
- * is only called if the service refuses.
+ * is only called if that fails.
  */
 export function useVoidPayment(reload: () => unknown) {
   const { submit } = useSubmit()
   const key = useWriteKey()
 
   return async ({ id, amount_cents }: IndependentPayment) => {
-    const isMeant = await confirmed({
+    const isConfirmed = await confirmed({
       title: '作废这笔收款？',
       message: `作废 ${fenText(amount_cents)} 后将冲销分配，未收金额恢复。需填写原因。`,
       confirm: '去作废',
       danger: true,
     })
-    const reason = isMeant ? askInWords('作废原因（必填）：') : undefined
+    const reason = isConfirmed ? askInWords('作废原因（必填）：') : undefined
     if (reason === undefined) return
     const end = await submit({
       wrong: () => !reason && '作废原因必填',

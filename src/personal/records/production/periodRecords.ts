@@ -27,12 +27,12 @@ export async function readPeriod(period: Period, month: string): Promise<Indepen
   const months = Array.from({ length: 12 }, (_, index) =>
     readMonth(`${month.slice(0, 4)}-${String(index + 1).padStart(2, '0')}`),
   )
-  const found = new Map<string, IndependentWorkRecord>()
+  const uniqueRecords = new Map<string, IndependentWorkRecord>()
   for (const record of (await Promise.all(months)).flat()) {
     const identity = identityOf(record)
-    if (!found.has(identity)) found.set(identity, record)
+    if (!uniqueRecords.has(identity)) uniqueRecords.set(identity, record)
   }
-  return [...found.values()]
+  return [...uniqueRecords.values()]
 }
 
 const figure = (value: unknown) => Number(value) || 0

@@ -8,7 +8,7 @@ import { joinTextAndLink, shareInviteLink } from './shareInviteLink'
 import { useInvitation } from './useInvitation'
 
 /** Where the page runs, and the result of each way of sharing there. */
-const place = vi.hoisted(() => ({
+const environment = vi.hoisted(() => ({
   miniProgram: false,
   hostOpens: true,
   plugin: undefined as undefined | (() => Promise<void>),
@@ -18,28 +18,28 @@ const place = vi.hoisted(() => ({
   copied: '',
 }))
 vi.mock('@/platform/wechat/miniProgram', () => ({
-  isInMpWebView: () => place.miniProgram,
-  navigateToMpInviteShare: async () => place.hostOpens,
+  isInMpWebView: () => environment.miniProgram,
+  navigateToMpInviteShare: async () => environment.hostOpens,
 }))
 vi.mock('@/platform/wechat/wechatLogin', () => ({
-  isWechatNativeAvailable: () => Boolean(place.plugin),
-  wechatNativeShare: () => place.plugin?.(),
+  isWechatNativeAvailable: () => Boolean(environment.plugin),
+  wechatNativeShare: () => environment.plugin?.(),
 }))
 vi.mock('@/platform/wechat/wechatShare', () => ({
-  isWechatBrowser: () => place.wechat,
-  nativeShare: async () => place.panel,
-  nativeShareOk: async () => place.panel === 'shared',
+  isWechatBrowser: () => environment.wechat,
+  nativeShare: async () => environment.panel,
+  nativeShareOk: async () => environment.panel === 'shared',
 }))
 vi.mock('@/platform/device/clipboard', () => ({
   copyText: async (text: string) => {
-    place.copied = text
-    return place.copies
+    environment.copied = text
+    return environment.copies
   },
 }))
 
-const usual = { ...place }
+const defaults = { ...environment }
 beforeEach(() => {
-  Object.assign(place, usual)
+  Object.assign(environment, defaults)
   document.body.replaceChildren()
   forgetStores()
   useUserStore().setUserInfo({ id: 1, share_code: 'ME' })
@@ -52,7 +52,7 @@ describe('sharing an invitation uses the best way available', () => {
   it.each([
     ["the mini-program's own page, which needs no link", { miniProgram: true }, 'mini-share', ''],
     ['the installed WeChat', { plugin: async () => undefined }, 'shared', link],
-    ['WeChat, left by the person', { plugin: fails('WECHAT_CANCELED') }, 'cancelled', link],
+    ['WeChat, where the user cancels', { plugin: fails('WECHAT_CANCELED') }, 'cancelled', link],
     [
       'the system where WeChat is missing',
       { plugin: fails('WECHAT_NOT_INSTALLED'), panel: 'shared' },
@@ -62,8 +62,8 @@ describe('sharing an invitation uses the best way available', () => {
     ["WeChat's menu", { wechat: true }, 'wechat-guide', link],
     ['the clipboard', { panel: 'failed' }, 'copied', link],
     ['none at all', { copies: false }, 'failed', link],
-  ])('%s', async (_, here, end, url) => {
-    Object.assign(place, here)
+  ])('%s', async (_, changes, end, url) => {
+    Object.assign(environment, changes)
     expect(await shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).toBe(end)
   })
 
@@ -76,9 +76,9 @@ describe('sharing an invitation uses the best way available', () => {
       '无法打开小程序分享页，请重试',
     ],
     ['when WeChat refuses', { plugin: fails('微信分享失败，请重试') }, link, '微信分享失败，请重试'],
-  ])('shows an error %s', async (_, here, url, said) => {
-    Object.assign(place, here)
-    await expect(shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).rejects.toThrow(said)
+  ])('shows an error %s', async (_, changes, url, message) => {
+    Object.assign(environment, changes)
+    await expect(shareInviteLink({ title: 'Kelvra', desc: '来记工', url })).rejects.toThrow(message)
   })
 
   it('adds the link to the text only once', () => {
@@ -96,17 +96,17 @@ it('creates a missing invitation code, and copies the text when the user closes 
   const { invitation, send } = useInvitation('factory')
   await vi.waitFor(() => expect(invitation.data?.code).toBe('F1'))
   expect(generate).toHaveBeenCalledOnce()
-  place.panel = 'cancelled'
+  environment.panel = 'cancelled'
   await send()
   expect(toasted()).toBe('已复制到剪贴板')
-  expect(place.copied).toContain(`入厂邀请码：F1。\n${location.origin}/register?invite_code=F1`)
+  expect(environment.copied).toContain(`入厂邀请码：F1。\n${location.origin}/register?invite_code=F1`)
 })
 
 it('shows an error when a recommendation can be neither shared nor copied', async () => {
   vi.spyOn(independentApi, 'getMiniInviteLink').mockResolvedValue({ url: link })
   const { invitation, send } = useInvitation('personal')
   await vi.waitFor(() => expect(invitation.data).toEqual({ code: 'ME', link }))
-  place.copies = false
+  environment.copies = false
   await send()
   expect(toasted()).toBe('分享未完成，请稍后重试')
 })

@@ -5,9 +5,9 @@ import { resolvePublicOrigin } from '@/platform/page/publicOrigin'
 export const referralCode = (user: UserInfo | null) => user?.share_code || user?.shareCode || ''
 
 const publicLink = (path: string, query: Record<string, string>) => {
-  const given = Object.entries(query).filter(([, value]) => value)
-  const words = new URLSearchParams(given).toString()
-  return `${resolvePublicOrigin(window.location.origin)}${path}${words && `?${words}`}`
+  const parameters = Object.entries(query).filter(([, value]) => value)
+  const queryText = new URLSearchParams(parameters).toString()
+  return `${resolvePublicOrigin(window.location.origin)}${path}${queryText && `?${queryText}`}`
 }
 
 /** Link to the registration. With a factory's code, the new user can join it at once. */

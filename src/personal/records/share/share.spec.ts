@@ -45,11 +45,11 @@ describe('recommending the application from a screen', () => {
     ['unavailable', true, '分享内容已复制'],
     ['failed', true, '分享失败，请重试'],
     ['unavailable', false, 'share unavailable'],
-  ])('when the share panel is %s (clipboard works: %s), shows %s', async (end, copies, said) => {
+  ])('when the share panel is %s (clipboard works: %s), shows %s', async (end, copies, message) => {
     nativeShare.mockResolvedValue(end)
     copyText.mockResolvedValue(copies)
     await useSceneShare(() => 'home').share()
-    expect(toasted()).toBe(said)
+    expect(toasted()).toBe(message)
   })
 
   it('keeps the token until sharing succeeds', async () => {

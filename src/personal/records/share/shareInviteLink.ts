@@ -14,8 +14,8 @@ export interface Invitation {
 
 /** Appends the link to the text, unless the text contains it. */
 export function joinTextAndLink(text: string, link: string): string {
-  const [said, address] = [text.trim(), link.trim()]
-  return said.includes(address) ? said : [said, address].filter(Boolean).join('\n')
+  const [trimmedText, address] = [text.trim(), link.trim()]
+  return trimmedText.includes(address) ? trimmedText : [trimmedText, address].filter(Boolean).join('\n')
 }
 
 /** Copies the text with the link. Returns false if copying fails. */
@@ -37,7 +37,8 @@ async function shareToWechat(invitation: Invitation): Promise<boolean | undefine
 
 /**
  * Shares an invitation through WeChat or the system's share panel, or else copies it. Returns which of these
- * happened, or "cancelled" or "failed". Throws if there is no link.
+ * happened, or "cancelled" or "failed". Throws if WeChat reports an error or, outside a
+ * mini-program, the link is missing.
  */
 export async function shareInviteLink(invitation: Invitation) {
   const { desc, url, ref = '' } = invitation

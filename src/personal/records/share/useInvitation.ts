@@ -21,9 +21,9 @@ interface InviteCode {
 }
 
 async function factoryInvitation(): Promise<InviteCode> {
-  const held = await staffApi.getInviteCode()
-  const isHeld = Boolean(held?.code || held?.invite_code)
-  const valid = isHeld ? held : (await staffApi.generateInviteCode(1)).codes[0]
+  const currentCode = await staffApi.getInviteCode()
+  const hasCode = Boolean(currentCode?.code || currentCode?.invite_code)
+  const valid = hasCode ? currentCode : (await staffApi.generateInviteCode(1)).codes[0]
   const code = valid?.code || valid?.invite_code
   if (!code) throw new Error('未生成入厂邀请码')
   return { code, link: registerLink(code), until: (valid?.expires_at ?? valid?.expiresAt)?.slice(0, 16) }

@@ -12,7 +12,7 @@ import { sceneText } from './sceneTexts'
 export function useSceneShare(scene: () => string) {
   const user = useUserStore()
   const busy = ref(false)
-  /** Kept until sharing succeeds: a retry can't wait for a new one, or the panel wouldn't open. */
+  /** Kept until sharing succeeds, because after waiting for a new one, a retry couldn't open the share panel. */
   let token = ''
 
   async function shareNow() {

@@ -15,18 +15,19 @@ interface Offer {
  * the user agrees, opens a poster.
  */
 export function useShareOffer({ question, pause, isBusy }: Offer) {
-  const asks = ref(false)
+  /** Whether the question is shown. */
+  const isOpen = ref(false)
   const showsPoster = ref(false)
   const poster = shallowRef<ShareCardData>()
   const page = getCurrentScope()
   let timer: ReturnType<typeof setTimeout> | undefined
 
   // On a slow connection, the user may have left the page before the record is saved.
-  const ask = () => (asks.value = Boolean(page?.active) && !isBusy())
-  watch(isBusy, (busy) => busy && (asks.value = false))
+  const ask = () => (isOpen.value = Boolean(page?.active) && !isBusy())
+  watch(isBusy, (busy) => busy && (isOpen.value = false))
   return reactive({
     question,
-    asks,
+    isOpen,
     showsPoster,
     poster,
     offer(data: ShareCardData) {
@@ -35,7 +36,7 @@ export function useShareOffer({ question, pause, isBusy }: Offer) {
       timer = setTimeout(ask, pause)
     },
     answer(agrees: boolean) {
-      asks.value = false
+      isOpen.value = false
       showsPoster.value = agrees
     },
   })
