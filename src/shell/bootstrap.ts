@@ -21,11 +21,11 @@ import { flushOutboxAtStartup, installOnlineOutboxFlush } from './start/outboxFl
 import { loadPendingWritesPage } from './routing/routes'
 
 /** Runs one step of the start. A failure is logged and doesn't stop the others. */
-async function attempt(step: () => unknown, complaint: string) {
+async function attempt(step: () => unknown, message: string) {
   try {
     await step()
   } catch (failure) {
-    console.warn(complaint, errorText(failure))
+    console.warn(message, errorText(failure))
   }
 }
 

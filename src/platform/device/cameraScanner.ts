@@ -29,14 +29,14 @@ function openViewfinder(prompt: string, stream: MediaStream) {
   button.type = 'button'
   button.textContent = '取消'
 
-  const state = { video, left: false }
-  const leave = () => void (state.left = true)
-  button.addEventListener('click', leave)
-  finder.addEventListener('keydown', ({ key }) => key === 'Escape' && leave())
+  const state = { video, isCancelled: false }
+  const cancel = () => void (state.isCancelled = true)
+  button.addEventListener('click', cancel)
+  finder.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel())
   finder.append(video, document.createElement('i'), hint, button)
   document.body.append(finder)
   button.focus()
-  const releaseStep = addBackStep(leave, 'cover')
+  const releaseStep = addBackStep(cancel, 'cover')
   const close = () => {
     releaseStep()
     finder.remove()
@@ -55,7 +55,7 @@ async function detect(finder: Finder): Promise<string> {
   if (!Detector) return ''
   try {
     const detector = new Detector({ formats: ['qr_code'] })
-    for (let attempt = 0; attempt < DETECTION_ATTEMPTS && !finder.left; attempt++) {
+    for (let attempt = 0; attempt < DETECTION_ATTEMPTS && !finder.isCancelled; attempt++) {
       const [code] = await detector.detect(finder.video)
       if (code) return code.rawValue
       await pause()
@@ -73,7 +73,7 @@ async function decode(finder: Finder): Promise<string> {
   const canvas = document.createElement('canvas')
   const frame = canvas.getContext('2d', { willReadFrequently: true })
   const end = Date.now() + DECODING_TIME
-  while (frame && Date.now() < end && !finder.left) {
+  while (frame && Date.now() < end && !finder.isCancelled) {
     const { videoWidth: width, videoHeight: height } = video
     if (video.readyState >= video.HAVE_CURRENT_DATA && width) {
       Object.assign(canvas, { width, height })

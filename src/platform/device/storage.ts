@@ -23,9 +23,9 @@ export const RESPONSE_KEY_PREFIX = 'tlx-answers-v1'
 export function deleteStoredResponses(): boolean {
   try {
     const { localStorage: store } = window
-    const places = Object.keys(store).filter((place) => place.startsWith(RESPONSE_KEY_PREFIX))
-    for (const place of places) store.removeItem(place)
-    return places.length > 0
+    const keys = Object.keys(store).filter((key) => key.startsWith(RESPONSE_KEY_PREFIX))
+    for (const key of keys) store.removeItem(key)
+    return keys.length > 0
   } catch {
     return false
   }

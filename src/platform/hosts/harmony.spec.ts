@@ -10,7 +10,7 @@ import {
 } from './harmony'
 
 const opened = { ok: true, code: 'SCAN_PANEL_OPENED' }
-const tell = (kind: string, detail: unknown) =>
+const dispatchResult = (kind: string, detail: unknown) =>
   window.dispatchEvent(new CustomEvent(`kvr-harmony-${kind}-result`, { detail }))
 
 beforeEach(() => void vi.useFakeTimers())
@@ -21,16 +21,19 @@ describe('scanning through the HarmonyOS shell', () => {
     const requests: string[] = []
     const bridge = { scanCode: (requestId: string) => (requests.push(requestId), JSON.stringify(opened)) }
     const scans = [harmonyScanCode(bridge), harmonyScanCode(bridge)]
-    tell('scan', { requestId: 'harmony-scan:other', ok: true, state: 'completed', value: 'stray' })
-    tell('scan', JSON.stringify({ requestId: requests[1], ok: true, state: 'completed', value: 'second' }))
-    tell('scan', { requestId: requests[0], ok: true, state: 'completed', value: 'first' })
+    dispatchResult('scan', { requestId: 'harmony-scan:other', ok: true, state: 'completed', value: 'stray' })
+    dispatchResult(
+      'scan',
+      JSON.stringify({ requestId: requests[1], ok: true, state: 'completed', value: 'second' }),
+    )
+    dispatchResult('scan', { requestId: requests[0], ok: true, state: 'completed', value: 'first' })
     expect(await Promise.all(scans)).toEqual(['first', 'second'])
   })
 
   it('accepts a result that arrives before the reply that the panel is open', async () => {
     const bridge = {
       scanCode(requestId: string) {
-        tell('scan', { requestId, ok: true, state: 'completed', value: 'KVR-1' })
+        dispatchResult('scan', { requestId, ok: true, state: 'completed', value: 'KVR-1' })
         return new Promise((resolve) => setTimeout(() => resolve(opened), 1000))
       },
     }
@@ -62,7 +65,7 @@ describe('the result of a system panel', () => {
   const end =
     (kind: string, code: string, result: object) =>
     (...args: string[]) => {
-      queueMicrotask(() => tell(kind, { requestId: args.at(-1), ...result }))
+      queueMicrotask(() => dispatchResult(kind, { requestId: args.at(-1), ...result }))
       return { ok: true, code }
     }
   const scan = (result: object) => harmonyScanCode({ scanCode: end('scan', 'SCAN_PANEL_OPENED', result) })

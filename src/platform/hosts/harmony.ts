@@ -42,7 +42,7 @@ export function waitHarmonyResult(eventName: string, requestId: string, timeout 
   if (typeof window === 'undefined')
     return { promise: Promise.reject<Reply>(new Error('鸿蒙原生结果通道不可用')), cancel() {} }
   const { promise, resolve, reject } = withResolvers<Reply>()
-  const take = (event: Event) => {
+  const handleEvent = (event: Event) => {
     const result = parseBridgeReply((event as CustomEvent).detail)
     if (String(result.requestId) !== requestId) return
     cancel()
@@ -53,10 +53,10 @@ export function waitHarmonyResult(eventName: string, requestId: string, timeout 
     reject(new Error('系统操作结果超时，请重试'))
   }, timeout)
   function cancel() {
-    window.removeEventListener(eventName, take)
+    window.removeEventListener(eventName, handleEvent)
     clearTimeout(timer)
   }
-  window.addEventListener(eventName, take)
+  window.addEventListener(eventName, handleEvent)
   return { promise, cancel }
 }
 

@@ -6,6 +6,7 @@ interface InstallState {
   installerPackage: string
   originatingPackage: string
   isStore: boolean
+  /** True if no known store was found, also in a browser. */
   isSideload: boolean
 }
 

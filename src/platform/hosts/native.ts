@@ -11,9 +11,9 @@ interface ShellBridge {
 
 const shell = () => (window as { Capacitor?: ShellBridge }).Capacitor
 
-function readOr<T>(question: () => T | undefined, otherwise: T): T {
+function readOr<T>(read: () => T | undefined, otherwise: T): T {
   try {
-    return question() ?? otherwise
+    return read() ?? otherwise
   } catch {
     return otherwise
   }

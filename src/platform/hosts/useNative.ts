@@ -2,7 +2,7 @@ import { isNativePlatform, loadHapticsPlugin } from './native'
 
 /**
  * Vibrates briefly, with the shell's haptics or else the browser's vibration, for which `pulse` is the
- * duration.
+ * duration in milliseconds.
  */
 export async function vibrate(pulse: number | number[] = 10) {
   try {

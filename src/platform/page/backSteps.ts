@@ -119,16 +119,16 @@ window.addEventListener(
 
 /** Registers an open overlay that "back" closes. Returns a function that unregisters it. */
 export function addBackStep(...overlay: Parameters<typeof registerOverlay>): () => void {
-  let isHeld = true
-  const lift = registerOverlay(...overlay)
+  let isRegistered = true
+  const removeOverlay = registerOverlay(...overlay)
   // Added at once if possible, because the user may go back as soon as the overlay is visible.
   if (isSettled() && !settling && !isLeaving && routerHistory) pushStep(overlayCount + 1)
   overlayCount++
   void settled()
   return () => {
-    if (!isHeld) return
-    isHeld = false
-    lift()
+    if (!isRegistered) return
+    isRegistered = false
+    removeOverlay()
     overlayCount--
     void settled()
   }
@@ -150,8 +150,8 @@ export function removeBackSteps() {
  * Removes the overlays' history entries, then opens another page. A later step would cancel that navigation.
  */
 export function withoutBackSteps(leave: () => void) {
-  const left = removeBackSteps()
-  if (left) void left.then(leave)
+  const removal = removeBackSteps()
+  if (removal) void removal.then(leave)
   else leave()
 }
 

@@ -14,6 +14,7 @@ export const build = {
   /** "store" when an app store distributes and updates the application. */
   channel: import.meta.env.VITE_CHANNEL ?? '',
   publicOrigin: import.meta.env.VITE_PUBLIC_ORIGIN ?? '',
+  /** Whether lists always come from the service, never from the database on the device. */
   forceOnline: import.meta.env.VITE_FORCE_ONLINE === '1',
   /** Whether the Android shell's own scanner is tried before the camera. */
   androidScanner: import.meta.env.VITE_ANDROID_SCANNER !== '0',
@@ -21,7 +22,7 @@ export const build = {
   wechatScriptUrl: import.meta.env.VITE_WECHAT_SCRIPT_URL ?? '',
   /** The web site that names the newest version of the native application. */
   updateSite: import.meta.env.VITE_UPDATE_SITE ?? '',
-  /** Hosts that a new version may be downloaded from, separated by commas. */
+  /** Hosts that a new version may be downloaded from, for each shell. */
   updateHosts: {
     android: listOf(import.meta.env.VITE_UPDATE_HOSTS),
     ios: listOf(import.meta.env.VITE_UPDATE_HOSTS_IOS),

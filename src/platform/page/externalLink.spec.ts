@@ -14,7 +14,7 @@ it.each([
   ['nothing when the shell refuses', SITE, false, {}, false, []],
   ['no script address', 'javascript:alert(1)', null, {}, false, []],
   ['no file address', 'file:///etc/passwd', true, {}, false, []],
-])('opens %s', async (_, address, shell, window_, response, gone) => {
+])('opens %s', async (_, address, shell, window_, response, assigned) => {
   const opened = window_ && { opener: window }
   vi.spyOn(harmony, 'harmonyOpenExternal').mockResolvedValue(shell)
   vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window)
@@ -22,6 +22,6 @@ it.each([
   vi.spyOn(window, 'location', 'get').mockReturnValue({ assign } as unknown as Location)
 
   expect(await openExternalLink(address)).toBe(response)
-  expect(assign.mock.calls.flat()).toEqual(gone)
-  if (response && !gone.length && shell === null) expect(opened?.opener).toBeNull()
+  expect(assign.mock.calls.flat()).toEqual(assigned)
+  if (response && !assigned.length && shell === null) expect(opened?.opener).toBeNull()
 })

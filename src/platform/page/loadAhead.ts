@@ -67,7 +67,7 @@ const isServed = () =>
     () => false,
   )
 
-const backOnline = () =>
+const nextOnline = () =>
   new Promise<void>((resolve) => window.addEventListener('online', () => resolve(), { once: true }))
 
 /**
@@ -75,18 +75,18 @@ const backOnline = () =>
  * server responds but the file is missing, as after a release: `staleChunk.ts` then reloads the page.
  */
 export function untilLoaded<Module>(load: () => Promise<Module>): () => Promise<Module> {
-  async function ask() {
+  async function loadRepeatedly() {
     for (let wait = FIRST_PAUSE_MS; ; wait = Math.min(wait * 2, LONGEST_PAUSE_MS)) {
       const module = await loadQuietly(load)
       if (module) return module
       if (await isServed()) return load()
-      await Promise.race([pause(wait), backOnline()])
+      await Promise.race([pause(wait), nextOnline()])
     }
   }
-  let coming: Promise<Module> | undefined
+  let pendingLoad: Promise<Module> | undefined
   return () =>
-    (coming ??= ask().catch((failure) => {
-      coming = undefined
+    (pendingLoad ??= loadRepeatedly().catch((failure) => {
+      pendingLoad = undefined
       throw failure
     }))
 }

@@ -4,7 +4,7 @@ import { closeTopOverlay, hasOpenOverlay, registerOverlay } from './overlays'
 it('closes the topmost overlay first, even if a lower one was opened later', () => {
   const closed = vi.fn()
   const close = (name: string, height?: 'page' | 'cover') => {
-    const lift = registerOverlay(() => (closed(name), lift()), height)
+    const removeOverlay = registerOverlay(() => (closed(name), removeOverlay()), height)
   }
   close('splash', 'cover')
   close('notice')

@@ -10,12 +10,12 @@ const overlays: { height: number; close: () => void }[] = []
 
 /** Registers an overlay, below those of higher layers. Returns a function that removes it. */
 export function registerOverlay(close: () => void, height: Height = 'sheet'): () => void {
-  const mine = { height: HEIGHTS.indexOf(height), close }
-  const above = overlays.findIndex((other) => other.height > mine.height)
-  overlays.splice(above < 0 ? overlays.length : above, 0, mine)
+  const overlay = { height: HEIGHTS.indexOf(height), close }
+  const above = overlays.findIndex((other) => other.height > overlay.height)
+  overlays.splice(above < 0 ? overlays.length : above, 0, overlay)
   return () => {
-    const place = overlays.indexOf(mine)
-    if (place >= 0) overlays.splice(place, 1)
+    const index = overlays.indexOf(overlay)
+    if (index >= 0) overlays.splice(index, 1)
   }
 }
 

@@ -169,8 +169,8 @@ describe('page-cache worker', () => {
     ['a refusal without a code', 422, { message: 'no' }, false],
     ['a refusal in a successful response', 200, { code: 1001, message: 'no' }, false],
     ['the same without a code', 200, { success: false, message: 'no' }, false],
-    ['an apology', 500, { code: 500 }, true],
-    ['an apology in a successful response', 200, { code: 503 }, true],
+    ['a server error', 500, { code: 500 }, true],
+    ['a server error in a successful response', 200, { code: 503 }, true],
     ['a rate limit', 429, { code: 429 }, true],
     ['JSON of a proxy', 200, { success: true }, true],
     ['the page of a portal', 403, '<h1>Sign in</h1>', true],
@@ -236,7 +236,7 @@ describe('page-cache worker', () => {
         return new Response(bodyWith(request, text))
       })
       let response: string | undefined
-      void worker.answerTo([], path, how).then((given) => (response = given))
+      void worker.answerTo([], path, how).then((text) => (response = text))
       await vi.waitFor(() => expect(worker.network).toHaveBeenCalled())
       let waited = 0
       for (; !response && waited < 60; waited++) await vi.advanceTimersByTimeAsync(1000)
@@ -334,12 +334,12 @@ describe('page-cache worker', () => {
     ['a document', '/manual/', page, '200 Log in to this Wi-Fi'],
     ['a response of the service', '/api/independent/stats', { headers: ANNA }, '200 good (copy)'],
     ['a script', '/assets/app.js', {}, '200 good'],
-  ])('keeps the cached copy when a Wi-Fi sign-in page replaces %s', async (_, path, how, meanwhile) => {
+  ])('keeps the cached copy when a Wi-Fi sign-in page replaces %s', async (_, path, how, expected) => {
     online('good')
     await worker.ask(path, how)
     const html = { headers: { 'Content-Type': 'text/html' } }
     worker.network.mockImplementation(async () => new Response('Log in to this Wi-Fi', html))
-    expect(await worker.ask(path, how)).toBe(meanwhile)
+    expect(await worker.ask(path, how)).toBe(expected)
     goOffline()
     expect(await worker.ask(path, how)).toMatch(/^200 good/)
   })

@@ -1,15 +1,15 @@
 import { deleteStoredResponses } from '../device/storage'
 
-/** Names the files that this page loads without the service worker, so that the worker caches them too. */
+/** Sends the service worker the addresses of files that were loaded without it, to be cached too. */
 function reportLoadedFiles() {
-  const isPassedBy = ({ name, workerStart }: PerformanceResourceTiming) =>
+  const bypassedWorker = ({ name, workerStart }: PerformanceResourceTiming) =>
     !workerStart && name.startsWith(`${location.origin}/`) && !name.includes('/api/')
-  const tell = (entries: PerformanceEntryList) => {
-    const loaded = (entries as PerformanceResourceTiming[]).filter(isPassedBy).map(({ name }) => name)
+  const reportFiles = (entries: PerformanceEntryList) => {
+    const loaded = (entries as PerformanceResourceTiming[]).filter(bypassedWorker).map(({ name }) => name)
     if (loaded.length) navigator.serviceWorker.controller?.postMessage({ loaded })
   }
-  tell(performance.getEntriesByType('resource'))
-  new PerformanceObserver((later) => tell(later.getEntries())).observe({ entryTypes: ['resource'] })
+  reportFiles(performance.getEntriesByType('resource'))
+  new PerformanceObserver((later) => reportFiles(later.getEntries())).observe({ entryTypes: ['resource'] })
 }
 
 /**

@@ -71,7 +71,10 @@ export const navigateToMpLogin = async () => isInMpWebView() && openHostPage('/p
 export const navigateToMpBindWechat = async () =>
   isInMpWebView() && openHostPage('/pages/bind-wechat/bind-wechat')
 
-/** Opens the mini-program's invitation page. Returns false outside of one. */
+/**
+ * Opens the mini-program's invitation page. Returns false if that isn't possible. Callers first check
+ * `isInMpWebView`.
+ */
 export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
   const code = referralCode.trim()
   return openHostPage(`/pages/invite/invite${code && `?ref=${encodeURIComponent(code)}`}`)

@@ -131,6 +131,6 @@ export async function nativeShare({ title = '', desc = '', url = '' }): Promise<
   }
 }
 
-/** Returns whether the user has shared the page with `nativeShare`. Also throws if HarmonyOS fails. */
+/** Opens the share panel like `nativeShare`, but returns only whether the user has shared. */
 export const nativeShareOk = async (data: { title?: string; desc?: string; url?: string }) =>
   (await nativeShare(data)) === 'shared'

@@ -11,7 +11,7 @@ it.each([
   ['<label><input type="checkbox" id="tap" />记住</label>', true],
   ['<label><input type="checkbox" /><span id="tap">记住</span></label>', false],
   ['<label for="name" id="tap">名称</label><input id="name" />', true],
-])('plays a sound for a tap in %s: %s', (markup, heard) => {
+])('plays a sound for a tap in %s: %s', (markup, hasSound) => {
   document.body.innerHTML = markup
-  expect(soundsOnTap(document.getElementById('tap')!)).toBe(heard)
+  expect(soundsOnTap(document.getElementById('tap')!)).toBe(hasSound)
 })

@@ -32,7 +32,7 @@ const PRESSABLE_LOOK = '[class*="click"]'
  */
 function hasPointer(target: Element): boolean {
   let element: Element | null = target
-  for (let looked = 0; element && element !== document.body && looked < 5; looked++) {
+  for (let depth = 0; element && element !== document.body && depth < 5; depth++) {
     if (getComputedStyle(element).cursor === 'pointer') return true
     element = element.parentElement
   }

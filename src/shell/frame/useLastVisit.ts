@@ -7,10 +7,10 @@ import { serviceNow } from '@/core/clock'
  */
 export function useLastVisit() {
   const moment = shallowRef(new Date(serviceNow()))
-  const look = () => {
+  const update = () => {
     if (!document.hidden) moment.value = new Date(serviceNow())
   }
-  onMounted(() => document.addEventListener('visibilitychange', look))
-  onUnmounted(() => document.removeEventListener('visibilitychange', look))
+  onMounted(() => document.addEventListener('visibilitychange', update))
+  onUnmounted(() => document.removeEventListener('visibilitychange', update))
   return readonly(moment)
 }

@@ -38,7 +38,7 @@ export function useWechatShare(
     }
   }
 
-  function handOver(address: string) {
+  function setShareTexts(address: string) {
     const data = toValue(shared) ?? {}
     setWechatShareData({
       title: data.title || 'Kelvra — 记工管理好帮手',
@@ -65,7 +65,7 @@ export function useWechatShare(
       const address = pageAddress()
       if (configuredAddress !== address) await configure(address)
       // Also when the address was configured before: the texts may have changed since.
-      if (configuredAddress === address) handOver(address)
+      if (configuredAddress === address) setShareTexts(address)
     } catch (failure) {
       console.warn('[WxShare] 初始化失败:', errorText(failure))
     } finally {

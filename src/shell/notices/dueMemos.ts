@@ -84,8 +84,8 @@ export async function memoDueReminder(memo: MemoItem, router: Router) {
 }
 
 /**
- * Shows the due reminders one after another. Does nothing during another check, without a session, or while a
- * form is open.
+ * Shows the due reminders one after another. Does nothing during another check, without a session, while a
+ * form is open, or while the page is hidden.
  */
 export async function checkDueMemos(router: Router) {
   if (isChecking || document.hidden || hasOpenLayer() || !currentToken()) return

@@ -12,7 +12,7 @@ const memos = [{ id: 1, title: '还工具', is_done: 0, remind_at: '2024-05-06 0
 const notices = [1, 2, 3].map((id) => ({ id, title: `公告${id}`, content: '' }))
 
 /** Responds to all requests with this data, as the service or as an old copy. */
-function answering(data: unknown, isCopy: boolean) {
+function respondWith(data: unknown, isCopy: boolean) {
   const headers = isCopy ? { 'X-Kept-Copy': '1' } : undefined
   const fetched = vi.fn(async (_url: string) => Response.json({ code: 0, data }, { headers }))
   vi.stubGlobal('fetch', fetched)
@@ -20,14 +20,14 @@ function answering(data: unknown, isCopy: boolean) {
 }
 
 it.each([[memos], [{ list: memos, total: 1 }]])('shows no due memos from an old copy: %j', async (data) => {
-  answering(data, true)
+  respondWith(data, true)
   expect(await listDueMemos()).toEqual([])
-  answering(data, false)
+  respondWith(data, false)
   expect(await listDueMemos()).toEqual(memos)
 })
 
 it('reminds of a memo at the service’s time if the device’s clock is wrong', async () => {
-  answering(memos, false)
+  respondWith(memos, false)
   learnServiceTime(String(Date.parse('2024-05-06T08:59')))
   expect(await listDueMemos()).toEqual([])
   learnServiceTime(String(Date.now()))
@@ -45,17 +45,17 @@ async function showNotices() {
 }
 
 it('shows no notices from an old copy, and acknowledges only one after a double tap', async () => {
-  answering({ list: notices }, true)
+  respondWith({ list: notices }, true)
   const before = await showNotices()
   expect(before.dialog()).toBeNull()
   before.end()
 
-  const fetched = answering({ list: notices }, false)
+  const fetched = respondWith({ list: notices }, false)
   const { dialog, end } = await showNotices()
   expect(dialog()?.textContent).toContain('公告1')
-  const understood = dialog()!.querySelector<HTMLElement>('footer button')!
-  understood.click()
-  understood.click()
+  const confirmButton = dialog()!.querySelector<HTMLElement>('footer button')!
+  confirmButton.click()
+  confirmButton.click()
   await vi.waitFor(() => expect(dialog()?.textContent).toContain('公告2'))
   expect(fetched.mock.calls.map(([url]) => url).filter((url) => url.endsWith('/read'))).toEqual([
     '/api/platform-notices/1/read',
@@ -64,15 +64,15 @@ it('shows no notices from an old copy, and acknowledges only one after a double 
 })
 
 it('shows no notices that arrive after the user has signed out', async () => {
-  let response = () => {}
-  const asked = new Promise<void>((resolve) => (response = resolve))
+  let sendResponse = () => {}
+  const responseSent = new Promise<void>((resolve) => (sendResponse = resolve))
   vi.stubGlobal('fetch', async () => {
-    await asked
+    await responseSent
     return Response.json({ code: 0, data: notices })
   })
   const { dialog, end } = await showNotices()
   useUserStore().setToken('')
-  response()
+  sendResponse()
   await new Promise((resolve) => setTimeout(resolve, 400))
   expect(dialog()).toBeNull()
   end()

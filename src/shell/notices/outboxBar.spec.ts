@@ -31,12 +31,12 @@ describe('a phone that goes offline', () => {
   afterEach(() => void vi.useRealTimers())
 
   /** The states reported to the bar while the phone is offline for this long. */
-  async function tell({ offlineMs = 5000, reachable = false }) {
-    const told: boolean[] = []
+  async function simulateOffline({ offlineMs = 5000, reachable = false }) {
+    const reported: boolean[] = []
     let offline = true
     const confirmer = createOfflineConfirmer({
       isOffline: () => offline,
-      onConfirmed: (confirmed) => told.push(confirmed),
+      onConfirmed: (confirmed) => reported.push(confirmed),
       probeReachability: async () => reachable,
     })
     confirmer.schedule()
@@ -44,12 +44,12 @@ describe('a phone that goes offline', () => {
     offline = false
     confirmer.recheck()
     await vi.advanceTimersByTimeAsync(5000)
-    return told
+    return reported
   }
 
   it.each([
     ['is reported when it stays offline, and again when it is back online', {}, [true, false]],
     ['is not reported when it is offline for less than a second', { offlineMs: 700 }, []],
     ['is not reported while the service can be reached', { reachable: true }, []],
-  ])('%s', async (_, loss, told) => expect(await tell(loss)).toEqual(told))
+  ])('%s', async (_, loss, reported) => expect(await simulateOffline(loss)).toEqual(reported))
 })

@@ -42,8 +42,8 @@ function overruledEditText(item: Partial<OutboxItem>, response: unknown) {
   const { method = '', data } = Object(item.payload) as Partial<OutboxItem['payload']>
   if (!item.retries || !['put', 'patch'].includes(method)) return undefined
   const now = Object(response) as Record<string, unknown>
-  const isOther = ([field, said]: [string, unknown]) =>
-    typeof said === 'number' && now[field] != null && Math.abs(Number(now[field]) - said) >= 0.01
+  const isOther = ([field, sentValue]: [string, unknown]) =>
+    typeof sentValue === 'number' && now[field] != null && Math.abs(Number(now[field]) - sentValue) >= 0.01
   const [field] = Object.entries(Object(data) as object).find(isOther) ?? []
   return field && `${item.summary ?? now.name ?? '这一项'}：别人改得更晚，现在是 ${now[field]}，以它为准`
 }
@@ -153,10 +153,10 @@ export function createOfflineConfirmer({
 export async function probeServiceReachable({ baseUrl = getApiBaseUrl(), timeoutMs = 2500 } = {}) {
   if (typeof fetch !== 'function') return true
   const base = baseUrl.replace(/\/+$/, '') || '/api'
-  const patience = new AbortController()
-  const timer = setTimeout(() => patience.abort(), timeoutMs)
+  const controller = new AbortController()
+  const timer = setTimeout(() => controller.abort(), timeoutMs)
   try {
-    const request: RequestInit = { cache: 'no-store', credentials: 'omit', signal: patience.signal }
+    const request: RequestInit = { cache: 'no-store', credentials: 'omit', signal: controller.signal }
     return (await fetch(`${base}/health`, request)).status > 0
   } catch {
     return false

@@ -85,14 +85,15 @@ const factsOf = ({ name, type, status = '', quantity, work_hours, amount_cents, 
 ]
 
 /**
- * Describes a write by kind, day, subject and amount, such as "加班 · 1月5日 · ¥88.80元". A rejected write can be
- * entered again from that.
+ * Describes a write by kind, day, subject and amount, such as "加班 · 1月5日 · ¥88.80元". Users need this to
+ * enter a rejected write again.
  */
 export function writeTitle({ domain, summary, payload, createdAt }: OutboxItem): string {
   const data = Object(payload.data) as Data
   // An edit also contains dates that it doesn't change, such as a machine's purchase date.
-  const said = payload.method === 'put' ? (changesOfEdit(data) as Data) : data
-  const day = DATE_FIELDS.map((name) => said[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
+  const changes = payload.method === 'put' ? (changesOfEdit(data) as Data) : data
+  const day =
+    DATE_FIELDS.map((name) => changes[name]).find(Boolean) ?? /\d{4}-\d\d-\d\d$/.exec(payload.url)?.[0]
   const facts = summary ? [summary] : factsOf(data)
   return [
     domainLabel(domain),
@@ -137,13 +138,13 @@ export const WRITE_STATUSES: StatusTable = {
 /** Whether another person has already decided differently. The user can only acknowledge that. */
 export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDecision(item)
 
-/** Whether the user can send a waiting write again. */
+/** Whether the user can send a write again. */
 export const isRetryable = (item: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
 
 /**
- * Whether "retry all" includes a write. Reports that may be the same batch are retried one by one, because
- * only the user knows.
+ * Whether "retry all" includes a write. It leaves out a team's report that a colleague may already have sent:
+ * only the user knows whether it is the same batch.
  */
 export const isRetriedWithAll = (item: OutboxItem) => isRetryable(item) && !isPerhapsSameBatch(item)
 

@@ -20,7 +20,10 @@ declare global {
   /** The part of the table of rights that the first page needs. The build inserts it. */
   const RIGHTS_OF_PAGES: PageRights
 }
-/** For each page, the rights of which any one opens it (`opening`), and the right it requires (`own`). */
+/**
+ * The rights for each factory page, by its path after "/factory/": any one of `opening` opens the page, and
+ * `own` is required.
+ */
 export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
 /** Access to the two home pages of a factory. Some roles may open neither. */

@@ -22,7 +22,7 @@ type UserStore = ReturnType<typeof useUserStore>
 /** The page to open instead, or undefined if the user may enter. */
 type Redirect = string | undefined
 
-/** Redirects from switched-off pages, with a message. */
+/** Redirects from switched-off pages to the dashboard or the personal home page, with a message. */
 export function switchedOffPathGuard({ path }: Target): Redirect {
   if (!isSwitchedOffPath(path)) return
   toast.info('该功能暂未开放')
@@ -37,7 +37,7 @@ export function authGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (user.token ? !user.userInfo && path !== '/login' : !meta.public) return '/login'
 }
 
-/** Redirects all users but the platform's operators from the operators' pages. */
+/** Redirects from the operators' pages to the personal home page, unless the user is an operator. */
 export function adminOnlyGuard({ meta }: Target, user: UserStore): Redirect {
   if (meta.adminOnly && !user.isSuperAdmin) return '/home'
 }
@@ -91,7 +91,7 @@ function firstPasswordGuard({ path, meta }: Target, user: UserStore): Redirect {
 
 const OPEN_WITHOUT_PHONE = [ACCOUNT_SECURITY, '/wechat-bind', '/devices']
 
-/** Sends users to bind a phone number if their account requires one. */
+/** Redirects to the page for binding a phone number, if the account still requires one. */
 export function phoneBindingGuard({ path, meta }: Target, user: UserStore): Redirect {
   if (!user.token || !mustBindPhone(user.userInfo)) return
   if (meta.public || OPEN_WITHOUT_PHONE.some((open) => path.startsWith(open))) return
@@ -107,13 +107,13 @@ export async function productionModeGuard({ meta }: Target): Promise<Redirect> {
   const { useFactoryStore } = await import('@/core/stores/factory')
   const factory = useFactoryStore()
   const isKnown = Object.keys(factory.config).length > 0
-  const asked = factory.loadConfig().then(
+  const configLoaded = factory.loadConfig().then(
     () => true,
     () => false,
   )
   if (isKnown && factory.productionMode === meta.productionMode) return
   // An old copy of the settings is no reason to redirect.
-  if (!(await asked) || isDegraded(factory.config)) return
+  if (!(await configLoaded) || isDegraded(factory.config)) return
   const mode = factory.productionMode
   if (mode === meta.productionMode) return
   toast.info(
@@ -159,12 +159,12 @@ export function guardNavigation(router: Router) {
     recordNavigationOrigin(to, from)
     const user = useUserStore()
     for (const guard of guards) {
-      const instead = await guard(to, user)
-      if (!instead) continue
+      const redirect = await guard(to, user)
+      if (!redirect) continue
       // If "back" leads to a page that is now closed, its history entry is replaced. Otherwise every further
       // step back would end here.
       const isStep = router.options.history.location === to.fullPath
-      const { path, query } = router.resolve(instead)
+      const { path, query } = router.resolve(redirect)
       return { path, query, ...(isStep && { replace: true }) }
     }
   })
@@ -183,8 +183,8 @@ export function guardNavigation(router: Router) {
 async function leaveClosedPage(router: Router, user: UserStore) {
   const open = router.currentRoute.value
   if (mayOpenPage(open.meta, user)) return
-  const instead = await factoryGuard(open, user)
-  if (instead && router.currentRoute.value === open) await router.replace(instead)
+  const redirect = await factoryGuard(open, user)
+  if (redirect && router.currentRoute.value === open) await router.replace(redirect)
 }
 
 /** Closes the current page when the user loses the right to it, also because of a new position. */

@@ -16,15 +16,16 @@ import { isOpeningFactory } from '../start/joining'
  * Tells the user that their factory has changed, then reloads the application, so that no data of the former
  * one stays in memory.
  */
-async function announceMove(left: string | false, { factory_name: now, factory_role }: UserInfo) {
-  const worked = !left && factory_role !== 'boss'
+async function announceMove(formerFactory: string | false, { factory_name: now, factory_role }: UserInfo) {
+  const mayHaveRecordedWork = !formerFactory && factory_role !== 'boss'
   const joined = [
     `您现在是「${now}」的成员，将为您打开工厂首页。`,
-    worked && '没网时在这部手机上记的工，都在您的个人账本里。\n是厂里的活，请在工厂首页再报一次。',
+    mayHaveRecordedWork &&
+      '没网时在这部手机上记的工，都在您的个人账本里。\n是厂里的活，请在工厂首页再报一次。',
   ]
   await ask({
     title: now ? '您已加入工厂' : '您已不在工厂',
-    message: now ? joined.filter(Boolean).join('\n') : `您已离开${left}，将为您打开个人记工。`,
+    message: now ? joined.filter(Boolean).join('\n') : `您已离开${formerFactory}，将为您打开个人记工。`,
     confirm: '知道了',
     cancel: '',
   })

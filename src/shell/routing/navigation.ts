@@ -4,9 +4,9 @@ import { localStore, sessionStore } from '@/platform/device/storage'
 import type { IconName } from '@/ui/page/AppIcon.vue'
 import { mayOpenPage, dashboardAccess, type Member, workerHomeAccess } from './access'
 
-/** Home page of the boss and the office. */
+/** Home page of the boss, managers and finance. */
 export const DASHBOARD = '/factory/dashboard'
-/** Home page of the other members of a factory. */
+/** Home page of workers and most other members. Some, such as inspectors, have "/factory/work". */
 export const WORKER_HOME = '/factory/worker-home'
 export const ACCOUNT_SECURITY = '/account-security'
 /** Where users replace a password that another person has set. */

@@ -39,9 +39,9 @@ appRouter.beforeEach(async () => {
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
-  const isOvertaken = isNavigationFailure(failure, NavigationFailureType.cancelled)
-  if (!isOvertaken) restoreBackSteps()
-  startupState.screen = isOvertaken ? 'underway' : 'here'
+  const isCancelled = isNavigationFailure(failure, NavigationFailureType.cancelled)
+  if (!isCancelled) restoreBackSteps()
+  startupState.screen = isCancelled ? 'underway' : 'here'
 })
 appRouter.onError((error) => {
   restoreBackSteps()

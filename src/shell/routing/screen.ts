@@ -44,7 +44,7 @@ export function screen(path: string, name: string, title: string, component: Loa
   return { path, name, component, meta }
 }
 
-/** Loads a screen together with the frame around it. */
+/** Returns the route with a screen that is loaded together with the frame around it. */
 export const framed = (row: ReturnType<typeof screen>, frame: Load) => ({
   ...row,
   component: async () => (await Promise.all([row.component(), frame()]))[0],

@@ -32,19 +32,19 @@ export function installOnlineOutboxFlush(): () => void {
    * An attempt from before the connection returned may still be running. Its failed writes would otherwise
    * wait half a minute.
    */
-  const flushOnLine = () =>
+  const flushWhenOnline = () =>
     void flushOutboxAtStartup()
       .then(({ reason }) => (reason === 'in-progress' ? flushOutboxWhole() : undefined))
       .catch(() => undefined)
-  const flushInView = () => !document.hidden && navigator.onLine && flush()
+  const flushWhenVisible = () => !document.hidden && navigator.onLine && flush()
   followOtherWindows(isOwn)
-  const stay = askBeforeLeaving(() => unstoredKeys.size > 0)
-  window.addEventListener('online', flushOnLine)
-  document.addEventListener('visibilitychange', flushInView)
+  const stopAsking = askBeforeLeaving(() => unstoredKeys.size > 0)
+  window.addEventListener('online', flushWhenOnline)
+  document.addEventListener('visibilitychange', flushWhenVisible)
   uninstall = () => {
-    stay()
-    window.removeEventListener('online', flushOnLine)
-    document.removeEventListener('visibilitychange', flushInView)
+    stopAsking()
+    window.removeEventListener('online', flushWhenOnline)
+    document.removeEventListener('visibilitychange', flushWhenVisible)
     uninstall = undefined
   }
   return uninstall

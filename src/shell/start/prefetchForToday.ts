@@ -79,13 +79,13 @@ function leaderRequests(): RequestSender[] {
   const user = useUserStore()
   const factory = useFactoryStore()
   if (ENTERS_FOR_OTHERS.every(user.lacks)) return []
-  async function askForTeams() {
+  async function loadTeamProducts() {
     const staff = readList<StaffMember>(await factory.fetchStaff())
     for (const team of new Set(staff.flatMap(({ group_id }) => group_id || []))) {
       await staffApi.getGroupProducts(team)
     }
   }
-  return [factory.fetchProducts, factory.loadConfig, askForTeams]
+  return [factory.fetchProducts, factory.loadConfig, loadTeamProducts]
 }
 
 const OWN_PAGES = ['/bill', '/mine', '/records', '/attendance', '/today-salary', '/today-production']
@@ -122,11 +122,11 @@ export async function prefetchForToday(router: Router) {
   const day = `${todayIsoDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(LOADED_DAY_KEY) === day) return
   const isLead = user.isFactoryMode && !user.isWorkerOnly
-  const questions = isLead
+  const requests = isLead
     ? leaderRequests()
     : [...(user.isFactoryMode ? workerRequests() : independentRequests()), ...billRequests()]
-  let isWhole = true
-  for (const ask of questions) isWhole = (await ask().then(() => true, isRejection)) && isWhole
+  let isComplete = true
+  for (const send of requests) isComplete = (await send().then(() => true, isRejection)) && isComplete
   if (!isLead && !isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
-  if (isWhole) sessionStore.set(LOADED_DAY_KEY, day)
+  if (isComplete) sessionStore.set(LOADED_DAY_KEY, day)
 }

@@ -86,17 +86,17 @@ it('doesn’t reload when the reload can’t be recorded', async () => {
 it('hides only handled failures from later listeners', async () => {
   const { installStaleChunkGuard } = await loadPage()
   const uninstall = installStaleChunkGuard()
-  const behind = vi.fn()
-  window.addEventListener('unhandledrejection', behind)
+  const laterListener = vi.fn()
+  window.addEventListener('unhandledrejection', laterListener)
   const reject = (reason: unknown) => {
     const event = Object.assign(new Event('unhandledrejection', { cancelable: true }), { reason })
     window.dispatchEvent(event)
     return event.defaultPrevented
   }
   expect(reject(stale)).toBe(true)
-  expect(behind).not.toHaveBeenCalled()
+  expect(laterListener).not.toHaveBeenCalled()
   expect(reject(new Error('500'))).toBe(false)
-  expect(behind).toHaveBeenCalledOnce()
+  expect(laterListener).toHaveBeenCalledOnce()
   uninstall()
-  window.removeEventListener('unhandledrejection', behind)
+  window.removeEventListener('unhandledrejection', laterListener)
 })

@@ -3,10 +3,11 @@ import { currentYear, monthOf } from '@/core/format/dates'
 import { useDataChanged } from '../lists/useDataChanged'
 import { useAddressValue } from './useAddressValue'
 
-const known = (value: unknown) => (/^\d{4}-(0[1-9]|1[0-2])$/.test(String(value)) ? String(value) : undefined)
+const validMonth = (value: unknown) =>
+  /^\d{4}-(0[1-9]|1[0-2])$/.test(String(value)) ? String(value) : undefined
 
-/** Adds a month to the address of another page, as its query. The current month is left out. */
-export const monthIn = (address: string, month: string) =>
+/** Returns the address of another page with a month as its query. The current month is left out. */
+export const addressWithMonth = (address: string, month: string) =>
   month === monthOf() ? address : `${address}?month=${month}`
 
 /** The current month or year, updated while a page stays open. */
@@ -22,21 +23,21 @@ function usePresent<Period>(read: () => Period) {
  *
  *     const month = useAddressMonth()
  */
-export function useAddressMonth(readUsual = () => monthOf(), key = 'month') {
-  const usual = usePresent(readUsual)
+export function useAddressMonth(readDefault = () => monthOf(), key = 'month') {
+  const defaultPeriod = usePresent(readDefault)
   return useAddressValue(
     key,
-    (word) => known(word) ?? usual.value,
-    (month) => (month === usual.value ? undefined : month),
+    (parameter) => validMonth(parameter) ?? defaultPeriod.value,
+    (month) => (month === defaultPeriod.value ? undefined : month),
   )
 }
 
 /** Like `useAddressMonth`, for a year. */
-export function useAddressYear(readUsual = currentYear) {
-  const usual = usePresent(readUsual)
+export function useAddressYear(readDefault = currentYear) {
+  const defaultPeriod = usePresent(readDefault)
   return useAddressValue(
     'year',
-    (word) => (/^\d{4}$/.test(String(word)) ? Number(word) : usual.value),
-    (year) => (year === usual.value ? undefined : String(year)),
+    (parameter) => (/^\d{4}$/.test(String(parameter)) ? Number(parameter) : defaultPeriod.value),
+    (year) => (year === defaultPeriod.value ? undefined : String(year)),
   )
 }

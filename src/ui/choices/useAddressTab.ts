@@ -7,20 +7,20 @@ import { useAddressValue } from './useAddressValue'
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *
- * `queryValueOf` returns a tab's value in the address, if that isn't its name. `beside` returns other parameters to
- * set with each change. If the open tab no longer exists, the first one opens.
+ * `queryValueOf` returns a tab's value in the address, if that isn't its name. `otherParameters` are set with
+ * each change. If the open tab no longer exists, the first one opens.
  */
 export function useAddressTab<Tab extends string>(
   tabs: MaybeRefOrGetter<readonly Tab[]>,
   key = 'tab',
   queryValueOf: (tab: Tab, place: number) => string = (tab) => tab,
-  beside?: () => Record<string, string | undefined>,
+  otherParameters?: () => Record<string, string | undefined>,
 ) {
   const all = () => toValue(tabs)
   return useAddressValue<Tab>(
     key,
-    (word) => all().find((tab, place) => queryValueOf(tab, place) === word) ?? all()[0]!,
+    (parameter) => all().find((tab, place) => queryValueOf(tab, place) === parameter) ?? all()[0]!,
     (tab) => (tab === all()[0] ? undefined : queryValueOf(tab, all().indexOf(tab))),
-    beside,
+    otherParameters,
   )
 }

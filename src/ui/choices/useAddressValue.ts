@@ -4,28 +4,28 @@ import { type LocationQueryRaw, useRoute, useRouter } from 'vue-router'
 /**
  * A value that is kept in the page's address, so that a reload, "back" and links keep it. `read` turns the
  * query parameter into the value. `write` does the reverse, and returns undefined to leave out the default.
- * `beside` returns other parameters to set with each change. Changes add no entry to the history.
+ * `otherParameters` are set with each change. Changes add no entry to the history.
  */
 export function useAddressValue<Value>(
   key: string,
-  read: (word: unknown) => Value,
+  read: (parameter: unknown) => Value,
   write: (value: Value) => string | undefined,
-  beside?: () => LocationQueryRaw,
+  otherParameters?: () => LocationQueryRaw,
 ) {
   const route = useRoute()
   const router = useRouter()
   const path = route.path
-  const told = () => read(route.query[key])
-  const chosen = ref(told()) as Ref<Value>
+  const readAddress = () => read(route.query[key])
+  const chosen = ref(readAddress()) as Ref<Value>
   // While the page is being left, the address already belongs to the next one.
-  watch(told, (value) => route.path === path && (chosen.value = value))
+  watch(readAddress, (value) => route.path === path && (chosen.value = value))
 
   return computed({
     get: () => chosen.value,
     set(value) {
       chosen.value = value
       void router.replace({
-        query: { ...route.query, ...beside?.(), [key]: write(value) },
+        query: { ...route.query, ...otherParameters?.(), [key]: write(value) },
         hash: route.hash,
       })
     },

@@ -34,12 +34,12 @@ export async function exportAnnualWorkbook({
   sheets,
   meta_lines,
   degraded,
-  meta: facts,
+  meta: responseMeta,
   filename,
 }: AnnualExport): Promise<string> {
   const workbook = createWorkbook()
   // For an incomplete response, the HTTP client sets `degraded` to true; `meta` lists the missing parts.
-  const missing = degradedSectionNames(degraded === true ? facts?.degraded : degraded)
+  const missing = degradedSectionNames(degraded === true ? responseMeta?.degraded : degraded)
   const meta = [...new Set([...listOf<string>(meta_lines), ...(missing ? [`数据加载失败：${missing}`] : [])])]
   for (const sheet of listOf<NonNullable<AnnualExport['sheets']>[number]>(sheets)) {
     const headers = listOf(sheet?.headers)

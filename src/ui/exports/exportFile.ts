@@ -18,15 +18,20 @@ export class NoFile extends Error {
 
 /**
  * Creates and saves a file, and shows the result or the error. Does nothing while another export is running.
- * `save` returns false if the user cancelled; then only `givenUp` is shown, if there is one.
+ * `save` returns false if the user cancelled; then only `cancelledText` is shown, if there is one.
  */
-export async function exportFile(save: () => Promise<boolean>, making: string, done: string, givenUp = '') {
+export async function exportFile(
+  save: () => Promise<boolean>,
+  loadingText: string,
+  doneText: string,
+  cancelledText = '',
+) {
   if (busy) return
   busy = true
-  toast.loading(making)
+  toast.loading(loadingText)
   try {
-    if (await save()) toast.success(done)
-    else if (givenUp) toast.info(givenUp)
+    if (await save()) toast.success(doneText)
+    else if (cancelledText) toast.info(cancelledText)
     else toast.clear()
   } catch (failure) {
     if (failure instanceof NoFile) return toast[failure.kind](failure.message)

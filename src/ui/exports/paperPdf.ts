@@ -17,11 +17,18 @@ const WHOLE = 'tr, figure, h1, p, small, svg, img'
  * Splits the printed content into pages, without cutting a line, a row or a label. Returns the top and bottom
  * of each page.
  */
-export function pagesOf(whole: { top: number; bottom: number }[], height: number, room = ROOM.height) {
+export function pagesOf(
+  uncutElements: { top: number; bottom: number }[],
+  height: number,
+  pageHeight = ROOM.height,
+) {
   const pages: { top: number; bottom: number }[] = []
   for (let top = 0; top < height;) {
-    let bottom = Math.min(top + room, height)
-    for (let cut; (cut = whole.find((each) => each.top < bottom && each.bottom > bottom && each.top > top));)
+    let bottom = Math.min(top + pageHeight, height)
+    for (
+      let cut;
+      (cut = uncutElements.find((each) => each.top < bottom && each.bottom > bottom && each.top > top));
+    )
       bottom = cut.top
     pages.push({ top, bottom })
     top = bottom
@@ -45,7 +52,11 @@ function stylesOf(paper: HTMLElement): string {
     .join('\n')
 }
 
-async function drawn(paper: HTMLElement, styles: string, { top, bottom }: { top: number; bottom: number }) {
+async function drawPage(
+  paper: HTMLElement,
+  styles: string,
+  { top, bottom }: { top: number; bottom: number },
+) {
   const copy = paper.cloneNode(true) as HTMLElement
   const style = document.createElement('style')
   style.textContent = styles
@@ -80,14 +91,14 @@ export async function savePaperPdf(paper: HTMLElement, fileName: string): Promis
   Object.assign(paper.style, shown, { fontFamily, lineHeight, fontSize: '14px' })
   try {
     const origin = paper.getBoundingClientRect().top
-    const whole = [...paper.querySelectorAll(WHOLE)].map((each) => {
+    const uncutElements = [...paper.querySelectorAll(WHOLE)].map((each) => {
       const { top, bottom } = each.getBoundingClientRect()
       return { top: top - origin, bottom: bottom - origin }
     })
     const styles = stylesOf(paper)
     const pdf = pdfPages()
-    for (const page of pagesOf(whole, paper.scrollHeight))
-      await pdf.add(...(await drawn(paper, styles, page)))
+    for (const page of pagesOf(uncutElements, paper.scrollHeight))
+      await pdf.add(...(await drawPage(paper, styles, page)))
     return await saveBlobFile(pdf.file(A4), fileName)
   } finally {
     paper.removeAttribute('style')

@@ -40,7 +40,8 @@ it('returns the first and last day of a month, and no dates without a month', ()
 })
 
 it('shows the reports of a group in the order of the page, with a line between groups', () => {
-  const shown = (group?: string) => tabsOf(group).map(({ label, parted }) => (parted ? `|${label}` : label))
+  const shown = (group?: string) =>
+    tabsOf(group).map(({ label, startsGroup }) => (startsGroup ? `|${label}` : label))
   expect(shown('finance')).toEqual(['利润', '财务', '库存'])
   expect(shown().join('')).toBe('产量工资|销售采购|利润财务库存|品质')
 })

@@ -28,7 +28,7 @@ export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
 
 /**
  * Reports of one group or all that the user may read; if there are none in the group, all that the user may
- * read. `parted` marks the first one after another group.
+ * read. `startsGroup` marks the first one after another group.
  */
 export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean = () => true) {
   const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))
@@ -38,7 +38,7 @@ export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean 
   const shown = ofGroup.length ? ofGroup : read
   return shown.map((tab, place) => ({
     ...tab,
-    parted: place > 0 && groupOf(shown[place - 1]!.value) !== groupOf(tab.value),
+    startsGroup: place > 0 && groupOf(shown[place - 1]!.value) !== groupOf(tab.value),
   }))
 }
 

@@ -60,7 +60,7 @@ export const ROLE_PRIMARY_TASKS: Record<string, PrimaryTask> = {
 export const primaryTaskForRole = (role?: string | null): PrimaryTask =>
   ROLE_PRIMARY_TASKS[role ?? ''] ?? ROLE_PRIMARY_TASKS.worker!
 
-/** Links for managers. The page leaves out those that the user may not open. */
+/** Links for the boss and managers. The page leaves out those that the user may not open. */
 export const BOSS_QUICK_ENTRIES = entries({
   人员管理: '/factory/staff',
   配方: '/factory/bom',
@@ -73,7 +73,7 @@ export const BOSS_QUICK_ENTRIES = entries({
   工厂设置: '/factory/settings',
 })
 
-/** Further links for managers, in groups that can be folded. */
+/** Further links for the boss and managers, in groups that can be folded. */
 export const BOSS_MENU_GROUPS = [
   {
     key: 'hr-salary',
@@ -156,7 +156,7 @@ export const workerEntries = (isDispatch: boolean) =>
     ? [...entries({ 我的工单: '/factory/worker-dispatch' }), ...WORKER_COMMON]
     : [...REPORT, ...WORKER_COMMON, ...GROUP_REPORT]
 
-/** Links for people who record their own work. Sites and bonuses are only for those without a factory. */
+/** Links to the user's own records. Sites and bonuses are only for users without a factory. */
 export const personalEntries = (hasFactory: boolean) =>
   entries({
     工资统计: '/today-salary',
