@@ -7,24 +7,24 @@ import { rightsOf, SECTIONS } from './roleRights'
  * Each right is a separate field, so that saving changes only the rights ticked or unticked here. Rights
  * without a checkbox are included, and stay as they are.
  */
-interface Ticked {
+interface RoleFormFields {
   name: string
   description: string
   [right: `may ${string}`]: boolean
 }
 
-const fieldsOf = (role?: FactoryRole): Ticked => {
-  const held = rightsOf(role)
+const fieldsOf = (role?: FactoryRole): RoleFormFields => {
+  const rights = rightsOf(role)
   const shown = SECTIONS.flatMap(([, rows]) => rows.map(([, right]) => right))
-  const keys = [...new Set([...held, ...shown])]
+  const keys = [...new Set([...rights, ...shown])]
   return {
     name: role?.name ?? '',
     description: role?.description ?? '',
-    ...Object.fromEntries(keys.map((key) => [`may ${key}`, held.includes(key)])),
+    ...Object.fromEntries(keys.map((key) => [`may ${key}`, rights.includes(key)])),
   }
 }
 
-const heldIn = (fields: Ticked) =>
+const rightsIn = (fields: RoleFormFields) =>
   Object.entries(fields).flatMap(([field, value]) => (value === true ? [field.slice('may '.length)] : []))
 
 /** Form for a new role, or for changes to an existing one. */
@@ -36,7 +36,7 @@ export const useRoleForm = () =>
     body: (fields, role): RoleFields => ({
       name: fields.name.trim(),
       description: fields.description.trim(),
-      permissions: heldIn(fields),
+      permissions: rightsIn(fields),
       tarvik_permissions: role?.tarvik_permissions ?? [],
     }),
     send: staffApi.createRole,
