@@ -9,16 +9,16 @@ import { flushOutbox } from './outbox/outbox'
 
 const changed: string[] = []
 const response = '{"code":0,"data":{"id":1}}'
-const fetched = vi.fn<(address: string) => Promise<Response>>(async () => new Response(response))
+const fetchMock = vi.fn<(address: string) => Promise<Response>>(async () => new Response(response))
 const stop = onDataChanged((type) => changed.push(type))
 
 beforeEach(() => {
-  vi.stubGlobal('fetch', fetched)
+  vi.stubGlobal('fetch', fetchMock)
   localStorage.clear()
 })
 afterEach(() => {
   changed.length = 0
-  fetched.mockClear()
+  fetchMock.mockClear()
   clearGetCache()
 })
 
@@ -35,8 +35,8 @@ it.each<[string, () => Promise<unknown>, string[]]>([
   ],
   ['a list', () => factoryApi.records(), []],
   ['a list by ids', () => factoryApi.staffBatchGet([1]), []],
-])('raises one event for each kind of data that is changed by %s', async (_, ask, types) => {
-  await ask()
+])('raises one event for each kind of data that is changed by %s', async (_, sendRequest, types) => {
+  await sendRequest()
   expect(changed).toEqual(types)
 })
 
@@ -46,14 +46,14 @@ it('announces a write and drops cached responses only when the service has accep
   connectClient({ session: { token: () => 'T', expire: vi.fn() }, notify: vi.fn() })
   localStorage.token = 'T'
   await read()
-  fetched.mockRejectedValueOnce(new Error('offline'))
+  fetchMock.mockRejectedValueOnce(new Error('offline'))
   await expect(submit()).rejects.toThrow()
   expect(changed).toEqual([])
   await flushOutbox()
   expect(changed).toEqual(['record', 'inventory'])
-  fetched.mockClear()
+  fetchMock.mockClear()
   await read()
-  expect(fetched.mock.calls.map(([url]) => url.split('?')[0])).toEqual([
+  expect(fetchMock.mock.calls.map(([url]) => url.split('?')[0])).toEqual([
     '/api/factory/dashboard',
     '/api/factory/products',
   ])

@@ -68,11 +68,11 @@ export const onlyIfChanged = <Sent extends { expected_snapshot: object }>(
  * versions, these are all of its fields.
  */
 export function changesOfEdit(edit: unknown): Values {
-  const { expected_snapshot: seen, ...body } = Object(edit) as Values
+  const { expected_snapshot: formerFields, ...body } = Object(edit) as Values
   const names = Object.keys(body)
-  if (!names.some((name) => name in Object(seen))) return body
+  if (!names.some((name) => name in Object(formerFields))) return body
   return pick(
     body,
-    names.filter((name) => name in Object(seen) || isReason(name)),
+    names.filter((name) => name in Object(formerFields) || isReason(name)),
   )
 }

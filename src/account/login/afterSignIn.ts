@@ -36,7 +36,7 @@ export function requestedPage({ query }: Pick<RouteLocationNormalized, 'query'>)
 }
 
 /**
- * Completes every kind of sign-in: starts the session and opens the next page. Returns false if the account
+ * Completes a sign-in: starts the session and opens the next page. Returns false if the account
  * must first be completed on 账号与安全.
  */
 export function completeSignIn(

@@ -3,17 +3,16 @@ import { localStore } from '@/platform/device/storage'
 
 export type LoginMethod = 'id' | 'phone' | 'sms' | 'wechat' | 'apple'
 
-/** The account that the sign-in form is filled with the next time. */
-const KEPT_ACCOUNT = 'last_login_account'
-/** The account with which the sign-in form is filled, or an empty string. */
-export const rememberedAccount = () => localStore.get(KEPT_ACCOUNT) ?? ''
+const ACCOUNT_KEY = 'last_login_account'
+/** The 工号 or phone number with which the sign-in form is filled, or an empty string. */
+export const rememberedAccount = () => localStore.get(ACCOUNT_KEY) ?? ''
 /** Stores the account for the next sign-in. Without an account, deletes the stored one. */
 export function rememberAccount(account?: string) {
-  if (account) localStore.set(KEPT_ACCOUNT, account)
-  else localStore.remove(KEPT_ACCOUNT)
+  if (account) localStore.set(ACCOUNT_KEY, account)
+  else localStore.remove(ACCOUNT_KEY)
 }
 
-/** The account's own number (工号), which can sign in even without a phone number. */
+/** The account's own number (工号). The user can sign in with it even without a phone number. */
 export const accountNumber = ({ permanent_id, id }: UserInfo) => String(permanent_id ?? id ?? '')
 
 /**
@@ -22,12 +21,12 @@ export const accountNumber = ({ permanent_id, id }: UserInfo) => String(permanen
  */
 export function rememberLogin(method: LoginMethod, user: UserInfo) {
   localStore.set('last_login_method', method)
-  const [word, number] = {
+  const [label, number] = {
     id: ['工号', accountNumber(user)],
     phone: ['手机', user.phone],
     sms: ['验证码', user.phone],
     wechat: [],
     apple: [],
   }[method]
-  if (number) localStore.set('last_login_hint', `上次使用${word}: ****${number.slice(-4)}`)
+  if (number) localStore.set('last_login_hint', `上次使用${label}: ****${number.slice(-4)}`)
 }

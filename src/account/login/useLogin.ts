@@ -43,20 +43,20 @@ export function useLogin() {
 
   async function signIn(
     method: LoginMethod,
-    ask: () => Promise<unknown>,
+    sendRequest: () => Promise<unknown>,
     welcome: string,
-    otherwise?: string,
+    fallback?: string,
   ) {
     busy.value = true
     let leaving = false
     try {
-      const session = normalizeLoginReply(await ask(), store.token)
+      const session = normalizeLoginReply(await sendRequest(), store.token)
       if (!session) throw new Error('登录返回数据异常，请联系管理员')
       rememberAccount(keepsAccount.value ? entry.account : undefined)
       leaving = completeSignIn(session, method, router, { welcome, duties: ALL_DUTIES })
     } catch (failure) {
       logLoginFailure('[login]', failure)
-      fails(loginErrorText(failure, otherwise))
+      fails(loginErrorText(failure, fallback))
     }
     // Stays busy while the home page loads, so that a second tap doesn't start that again.
     busy.value = leaving
@@ -66,11 +66,11 @@ export function useLogin() {
     if (busy.value || fails(entryFaults(mode.value, entry))) return
     const { account, password, code } = entry
     if (mode.value === 'sms') {
-      const ask = () => accountApi.loginBySms({ phone: account, code })
-      await signIn('sms', ask, '登录成功', '登录失败，请检查验证码')
+      const sendRequest = () => accountApi.loginBySms({ phone: account, code })
+      await signIn('sms', sendRequest, '登录成功', '登录失败，请检查验证码')
     } else {
-      const ask = () => accountApi.loginById({ id: account, password, ...describeDevice() })
-      await signIn(isPhone(account) ? 'phone' : 'id', ask, '欢迎回来')
+      const sendRequest = () => accountApi.loginById({ id: account, password, ...describeDevice() })
+      await signIn(isPhone(account) ? 'phone' : 'id', sendRequest, '欢迎回来')
     }
   }
 
@@ -105,10 +105,10 @@ export function useLogin() {
     startSession({ token: store.token, user: store.userInfo! })
     routeAfterLogin(store.userInfo!)
   } else {
-    void askCapabilities()
+    void loadCapabilities()
   }
 
-  async function askCapabilities() {
+  async function loadCapabilities() {
     try {
       smsUnavailable.value = (await accountApi.getAuthCapabilities()).sms_mode === 'temporarily_unavailable'
     } catch {

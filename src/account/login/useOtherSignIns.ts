@@ -25,12 +25,12 @@ type Provider = 'wechat' | 'apple'
 /** One way to sign in with WeChat or Apple. */
 interface SignInMethod extends SignInOptions {
   provider: Provider
-  ask: () => Promise<SignInReply>
+  sendRequest: () => Promise<SignInReply>
   /** Messages for an error without a text, and for a response without a session. */
   failed: string
   refused?: string
   /** Called when the WeChat or Apple identity has no account yet, with a ticket to link it to one. */
-  unknown?: (ticket: string) => void
+  onNewIdentity?: (ticket: string) => void
 }
 
 /** Messages for the errors with which WeChat's sign-in page returns. */
@@ -60,21 +60,28 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   const enabled = reactive({ wechatApp: false, apple: false, officialAccount: false })
   /** The form that asks for a phone number when the identity has no account yet. */
   const binding = reactive({ provider: undefined as Provider | undefined, isOpen: false, ticket: '' })
-  const asked = (name: string) => String(route.query[name] ?? '').trim()
-  const referralCode = computed(() => asked('ref'))
+  const queryText = (name: string) => String(route.query[name] ?? '').trim()
+  const referralCode = computed(() => queryText('ref'))
 
   const bind = (provider: Provider, ticket: string) =>
     Object.assign(binding, { provider, ticket, isOpen: true })
 
-  async function signIn({ provider, ask, failed, refused = failed, unknown, ...arrival }: SignInMethod) {
+  async function signIn({
+    provider,
+    sendRequest,
+    failed,
+    refused = failed,
+    onNewIdentity,
+    ...signInOptions
+  }: SignInMethod) {
     if (busy.value) return
     busy.value = true
     let leaving = false
     try {
-      const reply = await ask()
+      const reply = await sendRequest()
       const session = normalizeLoginReply(reply, store.token)
-      if (reply?.need_bind) (unknown ?? ((ticket) => bind(provider, ticket)))(reply.bind_ticket ?? '')
-      else if (session) leaving = completeSignIn(session, provider, router, arrival)
+      if (reply?.need_bind) (onNewIdentity ?? ((ticket) => bind(provider, ticket)))(reply.bind_ticket ?? '')
+      else if (session) leaving = completeSignIn(session, provider, router, signInOptions)
       else toast.fail(refused)
     } catch (failure) {
       if (!(failure instanceof PluginError && failure.silent)) toast.fail(errorText(failure, failed))
@@ -94,7 +101,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信登录，请用手机号或账号登录')
     return signIn({
       provider: 'wechat',
-      ask: async () => accountApi.loginByWechatApp({ code: await wechatNativeLogin() }),
+      sendRequest: async () => accountApi.loginByWechatApp({ code: await wechatNativeLogin() }),
       failed: '微信登录失败',
       refused: '微信登录失败，请重试',
       welcome: '欢迎回来',
@@ -111,16 +118,16 @@ export function useOtherSignIns(busy: Ref<boolean>) {
   }
 
   async function returnFromOfficialAccount() {
-    const [ticket, error, back] = ['wechat_ticket', 'wechat_error', 'wechat_redirect'].map(asked)
+    const [ticket, error, back] = ['wechat_ticket', 'wechat_error', 'wechat_redirect'].map(queryText)
     const { pathname, searchParams } = new URL(isOwnPath(back!) ? back! : '/login', window.location.origin)
-    // A reload must not use the ticket again. The inviter's code has come back within the return address.
+    // A reload must not use the ticket again. The inviter's code is part of the return address.
     const done = { wechat_ticket: undefined, wechat_error: undefined, wechat_redirect: undefined }
-    const friend = searchParams.get('ref') ?? undefined
-    await router.replace({ path: '/login', query: { ref: friend, ...route.query, ...done } })
+    const inviterCode = searchParams.get('ref') ?? undefined
+    await router.replace({ path: '/login', query: { ref: inviterCode, ...route.query, ...done } })
     if (!ticket) return toast.fail(RETURN_TEXTS.get(error!) ?? '微信登录失败，请重试')
     await signIn({
       provider: 'wechat',
-      ask: () => accountApi.exchangeWechatOaTicket({ ticket }),
+      sendRequest: () => accountApi.exchangeWechatOaTicket({ ticket }),
       failed: '微信登录失败，请重试',
       duties: PHONE_DUTY,
       returnTo: pathname === '/login' ? undefined : back,
@@ -132,9 +139,9 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!code) return toast.fail('微信授权失败')
     await signIn({
       provider: 'wechat',
-      ask: () => accountApi.loginByWechat({ code }),
+      sendRequest: () => accountApi.loginByWechat({ code }),
       failed: '微信登录失败',
-      unknown: () => toast.info('该微信未绑定账号，请先注册或绑定'),
+      onNewIdentity: () => toast.info('该微信未绑定账号，请先注册或绑定'),
       welcome: '欢迎回来',
       duties: ALL_DUTIES,
     })
@@ -162,7 +169,7 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     if (!isAppleLoginAvailable()) return toast.info('当前版本暂未接入 Apple 登录')
     return signIn({
       provider: 'apple',
-      async ask() {
+      async sendRequest() {
         const credential = await requestAppleCredential()
         return accountApi.loginByAppleApp({ ...credential, referral_code: referralCode.value })
       },
@@ -172,12 +179,12 @@ export function useOtherSignIns(busy: Ref<boolean>) {
     })
   }
 
-  async function askWhatIsOffered() {
-    const ask = async (name: keyof typeof enabled, status: () => Promise<{ enabled: boolean }>) =>
+  async function checkAvailableMethods() {
+    const check = async (name: keyof typeof enabled, status: () => Promise<{ enabled: boolean }>) =>
       (enabled[name] = await isEnabled(status()))
-    if (isNative && isWechatNativeAvailable()) void ask('wechatApp', accountApi.getWechatAppStatus)
-    if (isAppleLoginAvailable()) void ask('apple', accountApi.getAppleAppStatus)
-    if (!isNative && isInWechat) void ask('officialAccount', accountApi.getWechatOaStatus)
+    if (isNative && isWechatNativeAvailable()) void check('wechatApp', accountApi.getWechatAppStatus)
+    if (isAppleLoginAvailable()) void check('apple', accountApi.getAppleAppStatus)
+    if (!isNative && isInWechat) void check('officialAccount', accountApi.getWechatOaStatus)
   }
 
   /**
@@ -185,8 +192,8 @@ export function useOtherSignIns(busy: Ref<boolean>) {
    * available.
    */
   function begin() {
-    if (asked('wechat_ticket') || asked('wechat_error')) void returnFromOfficialAccount()
-    if (!asked('wechat_ticket')) void askWhatIsOffered()
+    if (queryText('wechat_ticket') || queryText('wechat_error')) void returnFromOfficialAccount()
+    if (!queryText('wechat_ticket')) void checkAvailableMethods()
   }
 
   return {

@@ -32,7 +32,7 @@ const FAILED = '微信绑定失败'
  */
 export function useWechatBind(
   show: Ref<boolean | undefined>,
-  given: BindOptions,
+  bindOptions: BindOptions,
   done: (reply: SignInReply) => void,
 ) {
   const phone = ref('')
@@ -42,7 +42,7 @@ export function useWechatBind(
   const busy = ref(false)
 
   const step = computed(() => {
-    if (given.temporaryMode) return 'temporary'
+    if (bindOptions.temporaryMode) return 'temporary'
     return passwordTicket.value === undefined ? 'phone' : 'password'
   })
   const sms = usePhoneCode(
@@ -57,22 +57,22 @@ export function useWechatBind(
   const send = <Body, Step>(to: (body: Body, options: WriteOptions) => Promise<Step>, body: Body) =>
     to(body, { quiet: true, idempotencyKey: key.keyOf(body) })
 
-  function forget() {
+  function clearSecrets() {
     Object.assign(secrets, { code: '', password: '', again: '' })
     passwordTicket.value = undefined
   }
-  watch(show, (shown) => !shown && forget())
+  watch(show, (shown) => !shown && clearSecrets())
 
   function wrong(): ValidationResult<{ phone: string } & typeof secrets> {
-    if (!given.bindTicket && !passwordTicket.value) return '微信授权已过期，请重新登录'
+    if (!bindOptions.bindTicket && !passwordTicket.value) return '微信授权已过期，请重新登录'
     if (step.value === 'phone') return { phone: phoneError(phone.value), code: codeError(secrets.code) }
     if (step.value === 'temporary') return undefined
     if (!isPhone(phone.value)) return '手机号验证状态异常，请重新获取验证码'
     return newPasswordFaults(secrets)
   }
 
-  function takeStep(): Promise<FirstSignInStep> {
-    const { bindTicket: bind_ticket, referralCode } = given
+  function sendStep(): Promise<FirstSignInStep> {
+    const { bindTicket: bind_ticket, referralCode } = bindOptions
     const identity = { bind_ticket, referral_code: referralCode || undefined }
     if (step.value === 'temporary') return send(accountApi.wechatFirstLoginComplete, identity)
     if (step.value === 'phone') {
@@ -100,7 +100,7 @@ export function useWechatBind(
   }
 
   async function advance() {
-    const response = await takeStep()
+    const response = await sendStep()
     // The user has closed the form in the meantime.
     if (!show.value) return
     if (response.password_required) return askForPassword(response)

@@ -56,17 +56,17 @@ const NAMES_TRIED = 6
 /** Returns the name with the first number that makes it available, or undefined if none does. */
 async function findFreeName(name: string): Promise<string | undefined> {
   for (let number = 2; number < 2 + NAMES_TRIED; number++) {
-    const near = `${name}${number}`
-    const response = await accountApi.checkUsername(near).catch(() => undefined)
+    const similarName = `${name}${number}`
+    const response = await accountApi.checkUsername(similarName).catch(() => undefined)
     if (!response) return undefined
-    if (response.available) return near
+    if (response.available) return similarName
   }
 }
 
 interface NameAvailability {
   available?: Flag
   /** A similar name that is available. */
-  near?: string
+  similarName?: string
 }
 /** Whether the service says that the name is taken. A response without the flag doesn't. */
 const isTaken = (name?: NameAvailability) => name?.available != null && !name.available
@@ -86,8 +86,8 @@ function useNameCheck(name: () => string) {
     if (typed !== name()) return
     availability.value = response ?? undefined
     if (!isTaken(availability.value)) return
-    const near = await findFreeName(typed)
-    if (near && typed === name()) availability.value = { available: false, near }
+    const similarName = await findFreeName(typed)
+    if (similarName && typed === name()) availability.value = { available: false, similarName }
   }
   onScopeDispose(() => clearTimeout(timer))
   return availability
@@ -104,19 +104,19 @@ const DRAFT_MINUTES = 15
  * it.
  */
 function useDraft(read: () => Draft | undefined): Draft | undefined {
-  const keep = () => {
+  const storeDraft = () => {
     const draft = read()
     if (!draft) return
     const entry = { ...draft.entry, password: '', code: '' }
     sessionStore.setJson(DRAFT, { ...draft, entry, until: Date.now() + DRAFT_MINUTES * 60_000 })
   }
-  window.addEventListener('pagehide', keep)
-  onScopeDispose(() => window.removeEventListener('pagehide', keep))
-  const kept = sessionStore.getJson<Draft & { until: number }>(DRAFT)
+  window.addEventListener('pagehide', storeDraft)
+  onScopeDispose(() => window.removeEventListener('pagehide', storeDraft))
+  const storedDraft = sessionStore.getJson<Draft & { until: number }>(DRAFT)
   sessionStore.remove(DRAFT)
-  const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  const returns = arrival?.type !== 'navigate' && arrival?.name === window.location.href
-  return returns && kept && kept.until > Date.now() ? kept : undefined
+  const [pageLoad] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  const isSamePage = pageLoad?.type !== 'navigate' && pageLoad?.name === window.location.href
+  return isSamePage && storedDraft && storedDraft.until > Date.now() ? storedDraft : undefined
 }
 
 /**
@@ -131,13 +131,13 @@ export function useRegister() {
   const key = useWriteKey()
   const leaving = ref(false)
 
-  const asked = (name: string) => String(route.query[name] ?? '').trim()
+  const queryText = (name: string) => String(route.query[name] ?? '').trim()
   const draft = useDraft(() => (leaving.value ? undefined : { mode: mode.value, entry }))
-  const entry = reactive({ ...newRegistration(), inviteCode: asked('invite_code'), ...draft?.entry })
-  const mode = ref<RegisterMode>(draft?.mode ?? (asked('role') === 'boss' ? 'factory' : 'personal'))
+  const entry = reactive({ ...newRegistration(), inviteCode: queryText('invite_code'), ...draft?.entry })
+  const mode = ref<RegisterMode>(draft?.mode ?? (queryText('role') === 'boss' ? 'factory' : 'personal'))
   const showsMore = ref(Boolean(entry.inviteCode))
-  const friend = computed(() => asked('ref'))
-  watch(friend, (code) => code && (entry.referralCode = code), { immediate: true })
+  const inviterCode = computed(() => queryText('ref'))
+  watch(inviterCode, (code) => code && (entry.referralCode = code), { immediate: true })
 
   const availability = useNameCheck(() => entry.username)
   const isNameTaken = computed(() => mode.value === 'personal' && isTaken(availability.value))
@@ -191,7 +191,7 @@ export function useRegister() {
     })
   }
 
-  function greet() {
+  function handleInvitation() {
     if (store.isLoggedIn && entry.inviteCode) {
       void router.replace({ path: '/mine', query: { invite_code: entry.inviteCode } })
     } else if (entry.inviteCode) {
@@ -200,18 +200,18 @@ export function useRegister() {
       accountApi.checkInvitation(entry.inviteCode).catch((failure: unknown) => {
         if (isRejection(failure)) toast.fail('工厂邀请码无效或已过期，请向老板要一个新的')
       })
-    } else if (friend.value) {
+    } else if (inviterCode.value) {
       toast.info('已自动关联好友邀请，注册后无需再填推广码')
     }
   }
-  greet()
+  handleInvitation()
 
   return {
     entry,
     mode,
     showsMore,
-    friend,
-    isInvitedToManage: asked('role') === 'boss',
+    inviterCode,
+    isInvitedToManage: queryText('role') === 'boss',
     availability,
     faults,
     isReady: computed(() => !faultIn(wrong())),

@@ -31,8 +31,8 @@ export const firstPassword: PasswordFormOptions = {
 }
 
 /**
- * The form for a forgotten password on 账号与安全. Unlike the one on the sign-in page, it only checks that phone
- * number and code aren't empty.
+ * The form for a forgotten password on 账号与安全. Unlike the one on the sign-in page, it accepts any phone number
+ * and code that aren't empty.
  */
 export const signedInPasswordReset: PasswordFormOptions = {
   title: '找回密码',

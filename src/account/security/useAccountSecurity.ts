@@ -68,16 +68,16 @@ export function useAccountSecurity() {
     forms.bindPhone = true
   }
 
-  async function phoneBound() {
+  async function handlePhoneBound() {
     const { has_usable_password } = user.value
-    const leads = isFromSignIn.value || isPhoneDue.value
+    const opensHome = isFromSignIn.value || isPhoneDue.value
     store.setUserInfo({ phone_bound: true, requires_phone_bind: false })
     toast.success(has_usable_password ? '手机号绑定成功' : '手机号绑定成功，密码已设置')
     await refresh()
-    if (leads) void router.replace('/home')
+    if (opensHome) void router.replace('/home')
   }
 
-  async function passwordSet() {
+  async function handlePasswordSet() {
     store.setUserInfo({ has_usable_password: true, need_change_password: false })
     await refresh()
   }
@@ -104,7 +104,7 @@ export function useAccountSecurity() {
       { done: '微信已解绑', reload: refresh },
     )
 
-  async function bindBy(bind: () => Promise<unknown>) {
+  async function bindWechatWith(bind: () => Promise<unknown>) {
     try {
       await bind()
     } catch (failure) {
@@ -120,7 +120,7 @@ export function useAccountSecurity() {
   async function bindWechat() {
     if (isNativePlatform()) {
       if (!isWechatNativeAvailable()) return toast.info('当前版本暂未接入微信绑定')
-      return bindBy(async () => accountApi.bindWechatApp({ code: await wechatNativeLogin() }))
+      return bindWechatWith(async () => accountApi.bindWechatApp({ code: await wechatNativeLogin() }))
     }
     if (isInMpWebView()) {
       if (await navigateToMpBindWechat()) return toast.info('请按页面提示完成微信授权')
@@ -130,7 +130,7 @@ export function useAccountSecurity() {
     if (!hasWechatPageLogin()) return toast.info('请在微信小程序中完成绑定')
     const code = await wechatPageLogin()
     if (!code) return toast.fail('微信授权失败')
-    await bindBy(() => accountApi.bindWechat({ code }))
+    await bindWechatWith(() => accountApi.bindWechat({ code }))
   }
 
   return {
@@ -139,8 +139,8 @@ export function useAccountSecurity() {
     forms,
     back,
     signOut: () => signOut(),
-    phoneBound,
-    passwordSet,
+    handlePhoneBound,
+    handlePasswordSet,
     unbindPhone,
     unbindWechat,
     bindWechat,

@@ -13,6 +13,6 @@ interface Binding {
  * Stores the ticket for the next page in `sessionStorage`, and returns whether that worked. It must not be in
  * an address: a link would tie the sender's WeCom identity to the account of the person who opens it.
  */
-export const holdBinding = (binding: Binding) => sessionStore.setJson(BINDING, binding)
-export const heldBinding = () => sessionStore.getJson<Binding>(BINDING)
-export const dropBinding = () => sessionStore.remove(BINDING)
+export const storeBinding = (binding: Binding) => sessionStore.setJson(BINDING, binding)
+export const storedBinding = () => sessionStore.getJson<Binding>(BINDING)
+export const deleteBinding = () => sessionStore.remove(BINDING)

@@ -59,7 +59,8 @@ export const accountApi = {
   register: (body: NewAccount, options?: WriteOptions) =>
     http.post<SignInReply>('/independent/register', body, options),
   /**
-   * Reports that the user followed an invitation. Never queued, unlike `takeLeave`, which uses the same URL.
+   * Reports the invitation code with which a user has registered. Leave is sent to the same URL, but by
+   * `takeLeave`.
    */
   markLeave: (body: { inviteCode?: string } = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),

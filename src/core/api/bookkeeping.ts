@@ -26,8 +26,8 @@ interface WagePaidMark {
  */
 function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): string {
   const user = localStore.getJson<UserInfo | null>('userInfo')
-  const who = user?.id || user?.permanent_id || user?.phone || 'anonymous'
-  return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${who}:${month ?? ''}`
+  const userKey = user?.id || user?.permanent_id || user?.phone || 'anonymous'
+  return idempotency_key || idempotencyKey || `bookkeeping.mark_wage_paid:${userKey}:${month ?? ''}`
 }
 
 /**

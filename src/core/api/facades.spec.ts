@@ -104,8 +104,8 @@ describe('saving prices of a wage tier', () => {
     await salaryRateApi.batchPrices({ prices: [price(5, 2)] }).catch(() => undefined)
     answers.clear()
     await salaryRateApi.batchPrices({ prices: [price(5, 1)] })
-    const kept = (await listOutboxItems()).map(({ payload }) => payload.data)
-    expect(kept).toMatchObject([{ prices: [{ tier_id: 2 }] }])
+    const queuedBodies = (await listOutboxItems()).map(({ payload }) => payload.data)
+    expect(queuedBodies).toMatchObject([{ prices: [{ tier_id: 2 }] }])
   })
 
   it('queues all writes when the first finds no connection', async () => {
@@ -118,21 +118,25 @@ describe('saving prices of a wage tier', () => {
 
 describe('factory requests', () => {
   const row = { id: 7, name: '合页', status: 'active' }
-  const seen = { expected_snapshot: row }
+  const rowSnapshot = { expected_snapshot: row }
 
   it.each<[string, () => Promise<unknown>, unknown]>([
     ['a reason', () => factoryApi.deleteRecord(1, ' 记错了 '), { reason: '记错了' }],
-    ['a reason and the row', () => factoryApi.deleteRecord(1, '', row), { reason: '', ...seen }],
+    ['a reason and the row', () => factoryApi.deleteRecord(1, '', row), { reason: '', ...rowSnapshot }],
     [
       'both in one record',
       () => factoryApi.deleteRecord(1, { delete_reason: '重复 ', expectedSnapshot: row }),
-      { reason: '重复', ...seen },
+      { reason: '重复', ...rowSnapshot },
     ],
     ['no product row', () => factoryApi.deleteProduct(7), {}],
-    ['the product row itself', () => factoryApi.deleteProduct(7, row), seen],
-    ['the product row given as the expected snapshot', () => factoryApi.deleteProduct(7, seen), seen],
+    ['the product row itself', () => factoryApi.deleteProduct(7, row), rowSnapshot],
+    [
+      'the product row given as the expected snapshot',
+      () => factoryApi.deleteProduct(7, rowSnapshot),
+      rowSnapshot,
+    ],
     ['no purchase row', () => factoryApi.deletePurchase(7, null), {}],
-    ['the sale row', () => factoryApi.deleteSale(7, row), seen],
+    ['the sale row', () => factoryApi.deleteSale(7, row), rowSnapshot],
     ['a quality without a row', () => factoryApi.updateQuality(7, 'good'), { quality: 'good' }],
   ])('sends %s', async (_, write, body) => {
     await write()

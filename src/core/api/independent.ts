@@ -173,8 +173,8 @@ export const independentApi = {
   // Collections
   getUnpaidRecords: (query: { month: string; place_id?: number }) =>
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/unpaid', { params: query }),
-  previewPayment: (question: PaymentSelection) =>
-    http.post<PaymentPreview>('/independent/payments/preview', question, { quiet: true }),
+  previewPayment: (selection: PaymentSelection) =>
+    http.post<PaymentPreview>('/independent/payments/preview', selection, { quiet: true }),
   createPayment: (payment: NewPayment, options?: WriteOptions) =>
     outbox.post<IndependentPayment>('independent.payment', '/independent/payments', payment, options),
   voidPayment: (id: Id, body: { void_reason?: string } = {}, options?: WriteOptions) =>

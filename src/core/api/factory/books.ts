@@ -70,7 +70,7 @@ export const financeApi = {
   getFinanceAccounts: () => rowsOf<FinanceAccount>(`${BASE}/accounts`) as Promise<FinanceAccount[]>,
   initFinanceAccounts: (body: Record<string, never> = {}, options?: WriteOptions) =>
     write('finance.accounts.init', `${BASE}/accounts/init`, body, options),
-  /** Some services send each period only as a string, such as "2027-01". */
+  /** Always returns objects, although some services send only strings, such as "2027-01". */
   getFinancePeriods: async (): Promise<FinancePeriod[]> =>
     (await rowsOf<FinancePeriod>(`${BASE}/periods`))
       .map((row) => (typeof row === 'string' ? { period: row } : row))

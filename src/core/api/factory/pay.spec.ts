@@ -5,41 +5,41 @@ import { downloadPayslipPdf } from './pay'
 const saveBlobFile = vi.hoisted(() => vi.fn<(content: Blob, name: string) => Promise<boolean>>())
 vi.mock('@/platform/device/files', async (original) => ({ ...(await original<object>()), saveBlobFile }))
 
-const fetched = vi.fn<typeof fetch>()
-const told = vi.fn()
+const fetchMock = vi.fn<typeof fetch>()
+const showAlert = vi.fn()
 
 beforeEach(() => {
   connectClient({ session: { token: () => 'my-token', expire: () => undefined }, notify: () => undefined })
-  vi.stubGlobal('fetch', fetched)
-  vi.stubGlobal('alert', told)
+  vi.stubGlobal('fetch', fetchMock)
+  vi.stubGlobal('alert', showAlert)
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   saveBlobFile.mockResolvedValue(true)
 })
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
-  for (const mock of [fetched, told, saveBlobFile]) mock.mockReset()
+  for (const mock of [fetchMock, showAlert, saveBlobFile]) mock.mockReset()
 })
 
 it('requests a payslip with the session token and names the file by month and worker', async () => {
-  fetched.mockResolvedValue(new Response('%PDF-1.3 …'))
+  fetchMock.mockResolvedValue(new Response('%PDF-1.3 …'))
   await downloadPayslipPdf(7, '2025-11')
-  expect(fetched.mock.lastCall![0]).toBe('/api/salary/payslip/by-user-pdf?user_id=7&month=2025-11')
-  expect(new Headers(fetched.mock.lastCall![1]!.headers).get('authorization')).toBe('Bearer my-token')
+  expect(fetchMock.mock.lastCall![0]).toBe('/api/salary/payslip/by-user-pdf?user_id=7&month=2025-11')
+  expect(new Headers(fetchMock.mock.lastCall![1]!.headers).get('authorization')).toBe('Bearer my-token')
   expect(saveBlobFile.mock.lastCall![1]).toBe('工资条-2025-11-7.pdf')
-  expect(told).not.toHaveBeenCalled()
+  expect(showAlert).not.toHaveBeenCalled()
 })
 
 it.each<[string, () => void]>([
-  ['a lost connection', () => fetched.mockRejectedValue(new TypeError('Failed to fetch'))],
-  ['a refusal', () => fetched.mockResolvedValue(new Response('{"code":403}', { status: 403 }))],
+  ['a lost connection', () => fetchMock.mockRejectedValue(new TypeError('Failed to fetch'))],
+  ['a refusal', () => fetchMock.mockResolvedValue(new Response('{"code":403}', { status: 403 }))],
   [
     'a response with the application’s own page',
-    () => fetched.mockResolvedValue(new Response('<!doctype html>')),
+    () => fetchMock.mockResolvedValue(new Response('<!doctype html>')),
   ],
 ])('saves nothing and shows an error after %s', async (_, response) => {
   response()
   await downloadPayslipPdf(7, '2025-11')
   expect(saveBlobFile).not.toHaveBeenCalled()
-  expect(told).toHaveBeenCalledExactlyOnceWith('工资条下载失败，请重试')
+  expect(showAlert).toHaveBeenCalledExactlyOnceWith('工资条下载失败，请重试')
 })

@@ -60,10 +60,10 @@ const tierMembersSubject = (tierId: Id) => `tier-people:${tierId}`
 
 /** Payroll, budgets, wage tiers and fixed wages. */
 export const payApi = {
-  // Payroll, allowances and budgets
+  // Payroll and budgets
   salaries: (query: SalaryQuery = {}) => {
-    const ask = () => http.get<ListReply<SalaryStatement>>('/factory/salaries', { params: query })
-    return query.forceApi ? ask() : mirror.salaries(query, ask)
+    const load = () => http.get<ListReply<SalaryStatement>>('/factory/salaries', { params: query })
+    return query.forceApi ? load() : mirror.salaries(query, load)
   },
   /**
    * Loads all pages of a month's salary statements, because approving must not miss a row. Without a response
@@ -269,9 +269,11 @@ export const salaryReportApi = {
   /** Adds the same amount to the month's wages of each person. */
   addOtherIncome: (body: NewOtherIncome, options?: WriteOptions) =>
     outbox.post<{ count: number }>('salary.other-income', '/salary/other-income/batch', body, options),
-  bookedIncome: (query: { month: string }) =>
+  /** Other income of a month: one row for each booking, with all its recipients. */
+  getBookedOtherIncome: (query: { month: string }) =>
     http.get<Rows<BookedIncome>>('/salary/other-income/booked', { params: query }),
-  withdrawIncome: (body: { ids: number[] }, options?: WriteOptions) =>
+  /** Removes mistaken other income from the wages. */
+  deleteOtherIncome: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post<{ count: number }>('/salary/other-income/withdraw', body, options),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
 }

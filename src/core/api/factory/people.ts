@@ -114,7 +114,7 @@ export const staffApi = {
   getGroups: () => mirror.getGroups(loadGroups),
   getGroupTree: (keyword?: string) =>
     http.get<Rows<OrgNode>>('/factory/groups/tree', { params: keyword ? { keyword } : undefined }),
-  /** The departments and people directly in a group. Some services leave out empty lists. */
+  /** The departments and people directly in a group; empty lists if the service leaves them out. */
   async getNodeChildren(id: Id) {
     const view = await http.get<{
       current: OrgNode
@@ -190,8 +190,8 @@ export const permissionApi = {
 }
 
 /**
- * Clocking in and out, leave, overtime, and the factory's attendance rules. A punch contains no time: the
- * service uses the moment when it was made, not when it arrived.
+ * Clocking in and out, leave, overtime, and the factory's attendance rules. The body of a punch contains no
+ * time: if it was queued, the outbox sends the time when it was made.
  */
 export const attendanceApi = {
   punchIn: (options?: WriteOptions) =>
@@ -336,7 +336,7 @@ export const peopleApi = {
     return { list, rightsError }
   },
   factoryEmployees: () => http.get<Rows<TierEmployee>>('/factory/staff/employees'),
-  /** Only the rows, without a total, if they come from the copy on this device. */
+  /** All departments, workshops and teams. If they come from the copy on this device, there is no total. */
   groups: () => mirror.groups(loadGroups),
   createGroup: staffApi.createGroup,
   updateGroup: staffApi.updateGroup,

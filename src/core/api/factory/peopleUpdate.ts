@@ -73,17 +73,17 @@ export async function putStaffAndTier(
   { tier_id, scope_group_ids, expected_snapshot, ...person }: Edit<StaffChanges>,
   { idempotencyKey: key, ...options }: WriteOptions = {},
 ) {
-  const { tier_id: _tier, scope_group_ids: _scopes, ...seen }: StaffChanges = expected_snapshot
+  const { tier_id: _tier, scope_group_ids: _scopes, ...formerFields }: StaffChanges = expected_snapshot
   const isChanged = (name: keyof StaffChanges) => name in expected_snapshot
-  const partly = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
+  const optionsFor = (part: string) => ({ ...options, ...(key && { idempotencyKey: `${key}:${part}` }) })
   async function bindTier() {
     if (!isChanged('tier_id') || !tier_id || person.status === 'resigned') return
-    await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, partly('tier'))
+    await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, optionsFor('tier'))
   }
-  if (Object.keys(seen).length || !(isChanged('tier_id') || isChanged('scope_group_ids')))
+  if (Object.keys(formerFields).length || !(isChanged('tier_id') || isChanged('scope_group_ids')))
     try {
-      const edit = { ...person, expected_snapshot: seen }
-      const response = (await putStaff(id, edit, partly('staff'))) as { invited?: boolean } | undefined
+      const edit = { ...person, expected_snapshot: formerFields }
+      const response = (await putStaff(id, edit, optionsFor('staff'))) as { invited?: boolean } | undefined
       // The person was only invited, and isn't a member yet.
       if (response?.invited) return response
     } catch (failure) {
@@ -92,7 +92,7 @@ export async function putStaffAndTier(
       throw failure
     }
   if (isChanged('scope_group_ids') && scope_group_ids)
-    await updateUserScopes(id, scope_group_ids, partly('scopes'))
+    await updateUserScopes(id, scope_group_ids, optionsFor('scopes'))
   await bindTier()
   return undefined
 }

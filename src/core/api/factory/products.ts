@@ -53,11 +53,13 @@ export const productsApi = {
     http.post<FactoryProduct>('/factory/products', body, options),
   updateProduct: (id: Id, body: ProductFields = {}, options?: WriteOptions) =>
     outbox.put('products.update', path`/factory/products/${id}`, body, options),
-  /** `body` is the product's row as last loaded, or a record with that row as `expected_snapshot`. */
+  /**
+   * Deactivates a product. `body` is its row as last loaded, or a record with that row as `expected_snapshot`.
+   */
   deleteProduct(id: Id, body: ExpectedSnapshot | null = {}, options?: WriteOptions) {
     const isRow = isRecord(body) && !body.expected_snapshot && Boolean(body.name || body.status)
-    const sent = isRow ? { expected_snapshot: body } : (body ?? {})
-    return outbox.delete('products.disable', path`/factory/products/${id}`, sent, options)
+    const data = isRow ? { expected_snapshot: body } : (body ?? {})
+    return outbox.delete('products.disable', path`/factory/products/${id}`, data, options)
   },
   productCategories: () => http.get<Rows<ProductCategory>>('/factory/product-categories'),
   addProductCategory: (body: NewCategory, options?: WriteOptions) =>

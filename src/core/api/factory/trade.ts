@@ -41,7 +41,7 @@ interface DebtQuery extends PageQuery {
   open?: 1 | '1'
 }
 
-/** Purchases, sales and returns, debts that are due soon, and invitation codes for suppliers. */
+/** Purchases, sales and returns, debts that are overdue or due soon, and invitation codes for suppliers. */
 export const tradeApi = {
   submitPurchase: (purchase: NewPurchase, options?: WriteOptions) =>
     outbox.post<PurchaseOrder>('purchases.create', '/factory/purchases', purchase, options),
@@ -58,7 +58,7 @@ export const tradeApi = {
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id) => http.get<SalePrintSheet>(path`/factory/sales/${id}/print`),
-  /** Debts that are due within the given number of days, by default 7. */
+  /** Overdue debts, and those due within the given number of days, by default 7. */
   settlementReminders: (query?: { days?: number }) =>
     http.get<SettlementReminders>('/factory/settlement-reminders', { params: query }),
 
@@ -90,7 +90,7 @@ export const customerApi = {
     http.get<ListReply<TradeDebt>>('/factory/sales-receivables/overdue', { params: query }),
   receipts: ({ receivable_id }: { receivable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/sales-receivables/${receivable_id}/receipts`),
-  takeBackReceipt: (id: Id, receiptId: Id, options?: WriteOptions) =>
+  reverseReceipt: (id: Id, receiptId: Id, options?: WriteOptions) =>
     http.delete(path`/factory/sales-receivables/${id}/receipts/${receiptId}`, options),
   receivableSources: (id: Id) => http.get<TradeSources>(path`/factory/sales-receivables/${id}/sources`),
   receive: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>
@@ -117,7 +117,7 @@ export const supplierApi = {
     http.get<ListReply<TradeDebt>>('/factory/purchase-payables/overdue', { params: query }),
   payments: ({ payable_id }: { payable_id: Id }) =>
     http.get<ListReply<DebtPayment>>(path`/factory/purchase-payables/${payable_id}/payments`),
-  takeBackPayment: (id: Id, paymentId: Id, options?: WriteOptions) =>
+  reversePayment: (id: Id, paymentId: Id, options?: WriteOptions) =>
     http.delete(path`/factory/purchase-payables/${id}/payments/${paymentId}`, options),
   payableSources: (id: Id) => http.get<TradeSources>(path`/factory/purchase-payables/${id}/sources`),
   pay: (id: Id, body: NewDebtPayment, options?: WriteOptions) =>

@@ -42,10 +42,10 @@ interface DeletionDetails extends Partial<RecordDeletion> {
 
 /** The body of a deletion. Callers pass the reason and the row as last loaded separately or in one record. */
 function deletionBody(reasonOrDetails?: string | DeletionDetails | null, snapshot?: ExpectedSnapshot | null) {
-  const given: DeletionDetails = isRecord(reasonOrDetails)
+  const details: DeletionDetails = isRecord(reasonOrDetails)
     ? reasonOrDetails
     : { reason: reasonOrDetails ?? '', expected_snapshot: snapshot ?? undefined }
-  const { reason, delete_reason, expected_snapshot, expectedSnapshot, ...more } = given
+  const { reason, delete_reason, expected_snapshot, expectedSnapshot, ...more } = details
   return {
     ...more,
     reason: String(reason || delete_reason || '').trim(),

@@ -38,7 +38,7 @@ export interface PartnerKind {
     overdue: typeof customerApi.overdueReceivables
     payments: (id: Id) => ReturnType<typeof customerApi.receipts>
     pay: typeof customerApi.receive
-    takeBack: typeof customerApi.takeBackReceipt
+    takeBack: typeof customerApi.reverseReceipt
   }
   /** Outbox domain of the payments. */
   paysAs: string
@@ -83,7 +83,7 @@ export const CUSTOMERS: PartnerKind = {
     overdue: customerApi.overdueReceivables,
     payments: (receivable_id) => customerApi.receipts({ receivable_id }),
     pay: customerApi.receive,
-    takeBack: customerApi.takeBackReceipt,
+    takeBack: customerApi.reverseReceipt,
   },
   paysAs: 'arap.sales-receivables.receive',
   bodyOfPayment: (amount, receipt_date, receipt_method) => ({ amount, receipt_date, receipt_method }),
@@ -123,7 +123,7 @@ export const SUPPLIERS: PartnerKind = {
     overdue: supplierApi.overduePayables,
     payments: (payable_id) => supplierApi.payments({ payable_id }),
     pay: supplierApi.pay,
-    takeBack: supplierApi.takeBackPayment,
+    takeBack: supplierApi.reversePayment,
   },
   paysAs: 'arap.purchase-payables.pay',
   bodyOfPayment: (amount, payment_date, payment_method) => ({ amount, payment_date, payment_method }),
