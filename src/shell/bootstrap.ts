@@ -69,7 +69,7 @@ async function startAfterConsent(router: Router) {
   void attempt(setUpWebApp, '[main] web app')
   await attempt(takeOverMpSession, '[main] mp ticket bootstrap skipped')
   // Until the session is known, nothing is sent or shown.
-  if (startupState.session !== 'here') return
+  if (startupState.session !== 'loaded') return
   void remindOfMemos(router)
   openFactoryAfterJoining()
   reloadAfterAbsence()

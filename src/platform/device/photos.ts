@@ -59,14 +59,14 @@ function chooseFile(source: Source): Promise<File> {
     chooser.accept = 'image/*'
     chooser.hidden = true
     if (source === 'CAMERA') chooser.capture = 'environment'
-    const end = () => {
+    const finish = () => {
       chooser.remove()
       const file = chooser.files?.[0]
       if (file) resolve(file)
       else reject(new Error('未选择文件'))
     }
-    chooser.addEventListener('change', end)
-    chooser.addEventListener('cancel', end)
+    chooser.addEventListener('change', finish)
+    chooser.addEventListener('cancel', finish)
     document.body.append(chooser)
     chooser.click()
   })

@@ -100,10 +100,11 @@ async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => 
   }
   try {
     // The result event can arrive before the reply that the panel is open.
-    const end = await Promise.race([acknowledged(), result.promise])
-    if (end.ok === true && end.state === 'completed') return end
-    if (cancelled.includes(String(end.code)) || cancelled.includes(String(end.state))) return null
-    throw refusal(end)
+    const panelResult = await Promise.race([acknowledged(), result.promise])
+    if (panelResult.ok === true && panelResult.state === 'completed') return panelResult
+    if (cancelled.includes(String(panelResult.code)) || cancelled.includes(String(panelResult.state)))
+      return null
+    throw refusal(panelResult)
   } finally {
     result.cancel()
   }
@@ -115,8 +116,8 @@ async function runPanel(kind: keyof typeof PANELS, open: (requestId: string) => 
  */
 export async function harmonyScanCode(bridge = harmonyBridge()): Promise<string | null> {
   if (!bridge?.scanCode) return null
-  const end = await runPanel('scan', (requestId) => bridge.scanCode?.(requestId))
-  return String(end?.value ?? '')
+  const panelResult = await runPanel('scan', (requestId) => bridge.scanCode?.(requestId))
+  return String(panelResult?.value ?? '')
 }
 
 /**

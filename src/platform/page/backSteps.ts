@@ -44,13 +44,13 @@ const isSettled = () =>
 /** Moves through the browser's history. Returns false if that takes too long. */
 const travel = (by: number) =>
   new Promise<boolean>((resolve) => {
-    const timer = setTimeout(() => end(false), STEP_TIMEOUT_MS)
-    const end = (arrived: boolean) => {
+    const timer = setTimeout(() => finish(false), STEP_TIMEOUT_MS)
+    const finish = (arrived: boolean) => {
       clearTimeout(timer)
       onArrival = undefined
       resolve(arrived)
     }
-    onArrival = () => end(true)
+    onArrival = () => finish(true)
     history.go(by)
   })
 

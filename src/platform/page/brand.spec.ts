@@ -63,8 +63,8 @@ it.each(['', 'dark-mode'])('gives every chart colour enough contrast on a card: 
 })
 
 it('builds invitation links with the published address', () => {
-  const here = window.location.origin
-  expect(resolvePublicOrigin('no address')).toBe(here === 'null' ? '' : here)
+  const origin = window.location.origin
+  expect(resolvePublicOrigin('no address')).toBe(origin === 'null' ? '' : origin)
   expect(buildShareLink(' ab c ', 'https://kelvra.example/home')).toBe(
     'https://kelvra.example/share?ref=ab%20c',
   )

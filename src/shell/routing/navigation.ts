@@ -6,7 +6,7 @@ import { mayOpenPage, dashboardAccess, type Member, workerHomeAccess } from './a
 
 /** Home page of the boss, managers and finance. */
 export const DASHBOARD = '/factory/dashboard'
-/** Home page of workers and most other members. Some, such as inspectors, have "/factory/work". */
+/** Home page of workers and admins. Other members, such as inspectors, have "/factory/work". */
 export const WORKER_HOME = '/factory/worker-home'
 export const ACCOUNT_SECURITY = '/account-security'
 /** Where users replace a password that another person has set. */
@@ -110,12 +110,12 @@ let lastReturn: { from: string; to: string } | undefined
 
 /** Remembers from which factory page another one was opened, so that "back" returns there. */
 export function recordNavigationOrigin(target: Place, current: Place) {
-  const wayBack = lastReturn
+  const previousReturn = lastReturn
   lastReturn = undefined
   const [to, from] = [target.fullPath, current.fullPath]
   if (to === from || ![target, current].every(({ path }) => path.startsWith('/factory/'))) return
   const origins = readOrigins()
-  if (origins[from] === to || (wayBack?.from === from && wayBack.to === to)) return
+  if (origins[from] === to || (previousReturn?.from === from && previousReturn.to === to)) return
   // Another tab or month of the same page keeps that page's origin.
   const origin = target.path === current.path ? origins[from] : from
   if (origin) sessionStore.setJson(ORIGINS, { ...origins, [to]: origin })

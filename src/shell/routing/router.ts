@@ -34,25 +34,25 @@ export const appRouter = createRouter({
 
 appRouter.beforeEach(removeBackSteps)
 appRouter.beforeEach(async () => {
-  startupState.screen = 'underway'
+  startupState.screen = 'loading'
   // The guards send requests for the user's rights, which needs the user's consent.
   if (useUserStore().token) await privacyConsent()
 })
 appRouter.afterEach((_to, _from, failure) => {
   const isCancelled = isNavigationFailure(failure, NavigationFailureType.cancelled)
   if (!isCancelled) restoreBackSteps()
-  startupState.screen = isCancelled ? 'underway' : 'here'
+  startupState.screen = isCancelled ? 'loading' : 'loaded'
 })
 appRouter.onError((error) => {
   restoreBackSteps()
   console.error('[Router] 路由加载失败:', error)
   staleChunkReloadGuard(error)
   const hasPageToStayOn = appRouter.currentRoute.value.matched.length > 0
-  startupState.screen = hasPageToStayOn ? 'here' : 'missing'
+  startupState.screen = hasPageToStayOn ? 'loaded' : 'missing'
 })
 
 connectNavigation(async () => {
-  while (startupState.screen === 'underway')
+  while (startupState.screen === 'loading')
     await new Promise((resolve) => watch(() => startupState.screen, resolve, { once: true }))
 })
 

@@ -6,7 +6,7 @@ import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/mini
 import { startupState } from './startupState'
 import { routeAfterLogin } from './homeAfterLogin'
 
-if (holdMpTicket()) startupState.session = 'underway'
+if (holdMpTicket()) startupState.session = 'loading'
 
 /**
  * Exchanges the mini-program's ticket for a session, and returns whether that worked. In an ordinary browser
@@ -34,5 +34,5 @@ export async function consumeMpTicketIfPresent(): Promise<boolean> {
  */
 export async function takeOverMpSession() {
   if (await consumeMpTicketIfPresent()) routeAfterLogin(useUserStore().userInfo ?? {})
-  else startupState.session = 'here'
+  else startupState.session = 'loaded'
 }

@@ -75,7 +75,7 @@ function workerRequests(): RequestSender[] {
 }
 
 /** Requests for 代填产量 on the dashboard: staff, settings, and the products of each team. */
-function leaderRequests(): RequestSender[] {
+function officeRequests(): RequestSender[] {
   const user = useUserStore()
   const factory = useFactoryStore()
   if (ENTERS_FOR_OTHERS.every(user.lacks)) return []
@@ -113,20 +113,20 @@ async function loadPages(router: Router, pages: string[]) {
 const LOADED_DAY_KEY = 'day_ahead'
 
 /**
- * Loads in advance what a worker opens during the day, or what a team leader needs to enter output, because
- * the shop floor may have no signal. A browser tab does this once a day. Requests are sent one by one, so
- * that they don't delay the user's own.
+ * Loads in advance what a worker opens during the day, or what the boss and the office need to enter output
+ * for workers, because the shop floor may have no signal. A browser tab does this once a day. Requests are
+ * sent one by one, so that they don't delay the user's own.
  */
 export async function prefetchForToday(router: Router) {
   const user = useUserStore()
   const day = `${todayIsoDate()} ${user.token.slice(-8)}`
   if (!isNativeApp() && sessionStore.get(LOADED_DAY_KEY) === day) return
-  const isLead = user.isFactoryMode && !user.isWorkerOnly
-  const requests = isLead
-    ? leaderRequests()
+  const isOffice = user.isFactoryMode && !user.isWorkerOnly
+  const requests = isOffice
+    ? officeRequests()
     : [...(user.isFactoryMode ? workerRequests() : independentRequests()), ...billRequests()]
   let isComplete = true
   for (const send of requests) isComplete = (await send().then(() => true, isRejection)) && isComplete
-  if (!isLead && !isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
+  if (!isOffice && !isNativeApp()) await loadPages(router, user.isFactoryMode ? MEMBERS_PAGES : OWN_PAGES)
   if (isComplete) sessionStore.set(LOADED_DAY_KEY, day)
 }

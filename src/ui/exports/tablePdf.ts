@@ -106,10 +106,10 @@ function layOut(context: CanvasRenderingContext2D, { table, numericCols = [], de
   const [header = [], ...rows] = table.slice(0, MEASURED_ROWS)
   const figures = header.map((_, place) => {
     if (!numericCols.includes(place)) return undefined
-    const exactly = decimals[place]
+    const decimalCount = decimals[place]
     return new Intl.NumberFormat('zh-CN', {
-      minimumFractionDigits: exactly ?? 0,
-      maximumFractionDigits: exactly ?? 2,
+      minimumFractionDigits: decimalCount ?? 0,
+      maximumFractionDigits: decimalCount ?? 2,
     })
   })
   function widths(font: string, row: readonly unknown[]) {

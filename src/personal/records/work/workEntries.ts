@@ -60,7 +60,7 @@ export const ROLE_PRIMARY_TASKS: Record<string, PrimaryTask> = {
 export const primaryTaskForRole = (role?: string | null): PrimaryTask =>
   ROLE_PRIMARY_TASKS[role ?? ''] ?? ROLE_PRIMARY_TASKS.worker!
 
-/** Links for the boss and managers. The page leaves out those that the user may not open. */
+/** Links for the boss and the office. The page leaves out those that the user may not open. */
 export const BOSS_QUICK_ENTRIES = entries({
   人员管理: '/factory/staff',
   配方: '/factory/bom',
@@ -73,7 +73,7 @@ export const BOSS_QUICK_ENTRIES = entries({
   工厂设置: '/factory/settings',
 })
 
-/** Further links for the boss and managers, in groups that can be folded. */
+/** Further links for the boss and the office, in groups that can be folded. */
 export const BOSS_MENU_GROUPS = [
   {
     key: 'hr-salary',
