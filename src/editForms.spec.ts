@@ -10,23 +10,23 @@ import { connectClient } from './core/http/client'
 import { CUSTOMERS, SUPPLIERS } from './factory/trade/partners/partnerKinds'
 
 /**
- * Changes one field in every form that edits something. The service here replaces a row by the body that it gets, so what an
- * edit leaves out is empty afterwards.
+ * A form that edits rows, with a change to make in it. In this test, the service empties the fields that an
+ * edit doesn't send, so that a missing field is noticed.
  */
 interface EditForm {
   file: string
   /** The composable that makes the form, or the form's name in its component. */
   form: string
-  /** Where the composable returns other things as well. */
+  /** The property of the composable's result that holds the form; by default, the result is the form. */
   part?: string
   props?: object
-  /** The address that lists the rows; the one with the most values is edited. */
+  /** URL of the rows. The row with the most values is edited. */
   rows: string
-  /** Values that the demonstration leaves empty; the row gets them first. */
+  /** Values that the demo data lacks. They are stored in the row first. */
   given?: Fields
   choose?: (row: Fields) => boolean
   typed: object
-  /** What the row says then, where it names or writes the field otherwise. */
+  /** The changed fields of the row, if their names or formats differ from those in the form. */
   stored?: object
   /** Fields of the row that this edit must leave out, and that the service keeps. */
   others?: string[]
@@ -210,7 +210,7 @@ it('knows every form that edits something', () => {
 const PEOPLE = { personal: '13800000001', factory: '13800000002' }
 const service = createTestService()
 afterAll(() => {
-  // The pages read on for a moment.
+  // The pages may still send requests.
   vi.stubGlobal('fetch', () => new Promise(() => {}))
   service.close()
 })
@@ -223,7 +223,7 @@ async function signIn(who: keyof typeof PEOPLE) {
 const ask = async (method: string, path: string, body?: Fields) =>
   (await service.request(method, path, body, { authorization: `Bearer ${token}` })).data
 
-/** Fields that a body names otherwise than the row. */
+/** Names of fields in the request, if they differ from those in the row. */
 const WRITTEN_AS: Record<string, string> = {
   unit_price: 'price',
   group_id: 'groupId',

@@ -2,7 +2,7 @@
 
 interface ImportMetaEnv {
   readonly VITE_API_BASE?: string
-  /** What the service gives to staff whom the factory adds, as its own INITIAL_PASSWORD says. */
+  /** First password of staff whom the factory adds. Must equal the service's INITIAL_PASSWORD. */
   readonly VITE_INITIAL_PASSWORD?: string
   readonly VITE_BUILD_TARGET?: string
   readonly VITE_NATIVE_TARGETS?: string

@@ -3,7 +3,7 @@ export type FactoryRoleCode = string
 
 export type UserContext = 'personal' | 'factory'
 
-/** Identifies the user who invited a new one. */
+/** A user's own code, with which he invites others. */
 export type ShareCode = string
 
 /** How a user is paid. */

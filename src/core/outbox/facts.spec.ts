@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import { withoutOvertaken } from './facts'
+import { remainderAfter } from './facts'
 
 type Write = [method: string, url: string, data?: object]
 const change = ([method, url, data]: Write, createdAt: number) => ({
   payload: { method, url, data },
   createdAt,
 })
-const after = (older: Write, newer: Write) => withoutOvertaken(change(older, 1), change(newer, 2))
+const after = (older: Write, newer: Write) => remainderAfter(change(older, 1), change(newer, 2))
 
 const staff = '/factory/staff/7'
 const salaryDesk = '/factory/3/fixed-salary-employees/7'
@@ -92,5 +92,5 @@ it.each<[string, Write, Write, object | undefined]>([
   ],
 ])('reduces an older write to what a newer one leaves of it: %s', (_, older, newer, left) => {
   expect(after(older, newer)).toEqual(left)
-  expect(withoutOvertaken(change(newer, 2), change(older, 1))).toBeUndefined()
+  expect(remainderAfter(change(newer, 2), change(older, 1))).toBeUndefined()
 })

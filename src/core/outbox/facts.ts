@@ -82,7 +82,7 @@ function factsOf({ subject, payload: { method, url, params, data } }: Pick<Chang
   if (subject) return [{ about: subject, what: '' }]
   const row = url + (params ? JSON.stringify(params) : '')
   // Deleting a row twice has the same effect as deleting it once.
-  if (method === 'delete') return [{ about: row, what: 'gone' }]
+  if (method === 'delete') return [{ about: row, what: 'deleted' }]
   return ['put', 'patch'].includes(method) ? editFacts(row, body) : []
 }
 
@@ -155,7 +155,7 @@ const valuesIn = (write: Change) =>
  * Undefined if the newer write doesn't affect the older one. Without this, an old price or role could come
  * back, even with an edit of another field, because each edit sends the whole row.
  */
-export function withoutOvertaken(older: Change, newer: Change): Remainder | undefined {
+export function remainderAfter(older: Change, newer: Change): Remainder | undefined {
   if (older.createdAt >= newer.createdAt) return undefined
   const { data } = older.payload
   const [tier, newTier] = [tierAssignmentOf(older), tierAssignmentOf(newer)]
@@ -192,5 +192,5 @@ export function withoutOvertaken(older: Change, newer: Change): Remainder | unde
 export function isOverwritten(older: Change, newer: Change): boolean {
   const newValues = valuesIn(newer)
   const isShared = tierAssignmentOf(older) || factsOf(older).some((fact) => newValues.has(nameOf(fact)))
-  return Boolean(isShared && withoutOvertaken(older, newer))
+  return Boolean(isShared && remainderAfter(older, newer))
 }

@@ -67,7 +67,7 @@ export const hasUnsettledOutbox = (items: { status: string }[]) =>
 /** Whether the user may discard the write: the service has refused it, or found a conflict. */
 export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' || Boolean(item.conflict)
 
-/** Not finished: the service hasn't accepted or refused the write yet, or its response was lost. */
+/** Whether the result of a write is still open: it is neither accepted, refused nor in conflict. */
 export const isUnfinished = (item?: { status: string; conflict?: unknown }) =>
   Boolean(item) && !item!.conflict && !['acked', 'rejected'].includes(item!.status)
 

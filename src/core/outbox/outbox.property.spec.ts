@@ -23,13 +23,13 @@ const step = fc.oneof(
   {
     weight: 2,
     arbitrary: fc.record({
-      does: does('say'),
+      does: does('decide'),
       faults: fc.tuple(fault),
-      word: fc.constantFrom('yes', 'no'),
+      decision: fc.constantFrom('yes', 'no'),
     }),
   },
   { weight: 2, arbitrary: fc.record({ does: does('flush'), faults }) },
-  { weight: 2, arbitrary: fc.record({ does: does('hear of the service later'), faults }) },
+  { weight: 2, arbitrary: fc.record({ does: does('retry later'), faults }) },
   { weight: 1, arbitrary: fc.record({ does: does('restart'), faults: fc.constant([]) }) },
   { weight: 1, arbitrary: fc.record({ does: does('lose the database'), faults: fc.constant([]) }) },
   {
@@ -55,7 +55,7 @@ it.each([
         const world = testWorld({ native })
         const entries: { key: string; user: string }[] = []
         /** Decisions about one subject, sent to one of two URLs. */
-        const words: { user: string; number: number }[] = []
+        const decisions: { user: string; number: number }[] = []
         /** Edits that must not be undone. Each writes its own number. */
         const edits: { user: string; field: string; number: number }[] = []
         let page = await world.openPage()
@@ -70,10 +70,10 @@ it.each([
           await page.flushOutbox()
         }
         /** Another request gets a response, which starts the retry of writes that failed long enough ago. */
-        async function hear() {
-          world.pass(3_600_000)
+        async function retryLater() {
+          world.advanceClock(3_600_000)
           await page.httpClient.get('/any').catch(() => undefined)
-          while ((await page.flushOutbox({ renewing: true })).reason)
+          while ((await page.flushOutbox({ isServiceUp: true })).reason)
             await new Promise((resolve) => setTimeout(resolve))
         }
         async function edit(number: number, fields: string[], at: string, isKept: boolean) {
@@ -95,12 +95,12 @@ it.each([
             world.signIn((user = next.user))
           }
           if (next.does === 'lose the database') world.loseSecret()
-          const isAnew = ['restart', 'lose the database'].includes(next.does)
-          if (isAnew) page = await world.openPage()
+          const isNewPage = ['restart', 'lose the database'].includes(next.does)
+          if (isNewPage) page = await world.openPage()
           if (!localStorage.getItem('token')) continue
           // The application does this on each start, before the user can do anything.
-          if (isAnew || next.does === 'sign in') await page.listOutboxItems()
-          world.willMeet(...next.faults)
+          if (isNewPage || next.does === 'sign in') await page.listOutboxItems()
+          world.setFaults(...next.faults)
           const last = entries.at(-1)
           const work = () => {
             switch (next.does) {
@@ -118,10 +118,10 @@ it.each([
                   { idempotencyKey: `series-${number}` },
                 )
               }
-              case 'say':
-                words.push({ user, number })
+              case 'decide':
+                decisions.push({ user, number })
                 return page.outboxRequest({
-                  url: `/words/${next.word}`,
+                  url: `/decisions/${next.decision}`,
                   data: { number },
                   subject: 'the question',
                 })
@@ -129,15 +129,15 @@ it.each([
                 return edit(number, next.fields, next.at, next.isKept)
               case 'flush':
                 return flush()
-              case 'hear of the service later':
-                return hear()
+              case 'retry later':
+                return retryLater()
             }
           }
           await world.untilClosed(work)
           if (next.faults.some((met) => met === 'closed')) page = await world.openPage()
         }
 
-        world.willMeet()
+        world.setFaults()
         const refused: unknown[] = []
         for (const person of ['7', '8']) {
           await world.signOut()
@@ -157,12 +157,14 @@ it.each([
         const byKey = (a: { key: string }, b: { key: string }) => a.key.localeCompare(b.key)
         expect(found.sort(byKey)).toEqual(owed.sort(byKey))
 
-        for (const { user: of, number } of words)
-          if (!refused.includes(number)) expect(world.words.get(of)).toBeGreaterThanOrEqual(number)
+        for (const { user: of, number } of decisions)
+          if (!refused.includes(number)) expect(world.decisions.get(of)).toBeGreaterThanOrEqual(number)
 
         for (const { user: of, field, number } of edits)
           if (!refused.includes(number))
-            expect(world.things.get(`/api/factory/staff/${of}`)?.[field]).toBeGreaterThanOrEqual(number)
+            expect(world.editedRecords.get(`/api/factory/staff/${of}`)?.[field]).toBeGreaterThanOrEqual(
+              number,
+            )
         world.end()
       }),
       { numRuns },

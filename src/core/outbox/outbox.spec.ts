@@ -16,11 +16,11 @@ afterEach(() => world.end())
 
 /** A service that fails with each of these errors in turn, then accepts everything. */
 function service(...failures: object[]) {
-  const asked: unknown[] = []
+  const requests: unknown[] = []
   return {
-    asked,
+    requests,
     async request<T>({ method, url, data }: { method?: string; url: string; data?: unknown }) {
-      asked.push([method, url, data])
+      requests.push([method, url, data])
       const facts = failures.shift()
       // The reloaded page has its own copy of the class.
       const { ApiError: PageError } = await import('@/core/http/errors')
@@ -128,7 +128,7 @@ it('replaces a refused entry with the corrected one, even if the page closes at 
   page = await world.openPage()
   const well = service()
   await page.flushOutbox({ http: well })
-  expect(well.asked).toEqual([['post', '/a', 2]])
+  expect(well.requests).toEqual([['post', '/a', 2]])
 })
 
 describe('a waiting write', () => {
@@ -141,10 +141,10 @@ describe('a waiting write', () => {
     const broken = service(...Array.from({ length: 8 }, () => ({ httpStatus: 0 })))
     await failing(page.outboxRequest({ url: '/a', http: broken }))
     for (let flush = 0; flush < 9; flush++) {
-      world.pass(3_600_000)
-      await page.flushOutbox({ http: broken, renewing: true })
+      world.advanceClock(3_600_000)
+      await page.flushOutbox({ http: broken, isServiceUp: true })
     }
-    expect(broken.asked).toHaveLength(8)
+    expect(broken.requests).toHaveLength(8)
     expect(phases.at(-1)).toBe('failed dead')
 
     const [dead] = await page.listOutboxItems()
@@ -165,7 +165,7 @@ describe('a waiting write', () => {
     expect(await page.listOutboxItems()).toMatchObject([{ status: 'failed', retries: 1 }])
     const well = service()
     await page.flushOutbox({ http: well })
-    expect(well.asked).toHaveLength(1)
+    expect(well.requests).toHaveLength(1)
   })
 
   it('is not sent before the time in Retry-After', async () => {
@@ -175,9 +175,9 @@ describe('a waiting write', () => {
     await failing(page.outboxRequest({ url: '/b', http: service({ httpStatus: 0 }) }))
     const http = service(busy)
     expect(await page.flushOutbox({ http })).toEqual({ flushed: 0, failed: 1, skipped: 1 })
-    world.pass(119_000)
+    world.advanceClock(119_000)
     expect(await page.flushOutbox({ http })).toMatchObject({ skipped: 2 })
-    world.pass(2000)
+    world.advanceClock(2000)
     expect(await page.flushOutbox({ http })).toMatchObject({ flushed: 2 })
   })
 
@@ -208,7 +208,7 @@ describe('a waiting write', () => {
     const [conflicting, refused] = await page.listOutboxItems()
     await expect(page.retryOutboxItem(refused!, well)).rejects.toThrow('was rejected')
     await page.retryOutboxItem(conflicting!, well)
-    expect(well.asked).toHaveLength(2)
+    expect(well.requests).toHaveLength(2)
     expect(await page.discardOutboxItem(refused!)).toBe(true)
     expect(await page.listOutboxItems()).toEqual([])
   })
@@ -227,7 +227,7 @@ describe('a waiting write', () => {
     const request = vi.spyOn(well, 'request')
     await page.retryOutboxItem(item!, well)
     const read = { ...data, expected_snapshot: { quantity: 12, unit: 'kg' } }
-    expect(well.asked).toEqual([[method, '/stock', read]])
+    expect(well.requests).toEqual([[method, '/stock', read]])
     const entered_at = method === 'put' ? Date.now() : item!.enteredAt
     expect(request.mock.lastCall![0]).toMatchObject({ params: { entered_at } })
     vi.useRealTimers()
@@ -239,7 +239,7 @@ describe('a waiting write', () => {
     form.amount = 0
     const well = service()
     await page.flushOutbox({ http: well })
-    expect(well.asked).toEqual([['post', '/a', { amount: 80 }]])
+    expect(well.requests).toEqual([['post', '/a', { amount: 80 }]])
   })
 
   it('cannot be discarded while it may still be accepted', async () => {
@@ -268,22 +268,24 @@ describe('a waiting write', () => {
 
 describe('a write without a response', () => {
   const enter = (key: string) => page.outboxRequest({ url: '/a', idempotencyKey: key })
-  /** After this time, another request gets a response. */
-  async function hearAfter(ms: number) {
-    world.pass(ms)
+  /** Lets another request succeed after this time. Returns how many writes the service has stored. */
+  async function storedAfter(ms: number) {
+    world.advanceClock(ms)
     await page.httpClient.get('/any').catch(() => undefined)
-    await vi.waitFor(async () => expect((await page.flushOutbox({ renewing: true })).reason).toBeUndefined())
+    await vi.waitFor(async () =>
+      expect((await page.flushOutbox({ isServiceUp: true })).reason).toBeUndefined(),
+    )
     return world.stored.length
   }
 
   it('is sent again when the service responds, after a pause that doubles', async () => {
-    world.willMeet('noResponse')
+    world.setFaults('noResponse')
     await failing(enter('k'))
-    expect(await hearAfter(29_000)).toBe(0)
-    world.willMeet('none', 'serverError')
-    await hearAfter(2000)
-    expect(await hearAfter(59_000)).toBe(0)
-    expect(await hearAfter(2000)).toBe(1)
+    expect(await storedAfter(29_000)).toBe(0)
+    world.setFaults('none', 'serverError')
+    await storedAfter(2000)
+    expect(await storedAfter(59_000)).toBe(0)
+    expect(await storedAfter(2000)).toBe(1)
   })
 
   it('keeps the rest of its series waiting too', async () => {
@@ -292,14 +294,14 @@ describe('a write without a response', () => {
         [1, 2, 3].map((part) => ({ part, url: '/a', data: { part } })),
         { idempotencyKey: key },
       )
-    world.willMeet('none', 'noResponse')
+    world.setFaults('none', 'noResponse')
     expect(await failing(series('k'))).toMatchObject({ outboxItem: { status: 'failed' }, survivesPage: true })
     expect((await page.listOutboxItems()).map(({ status }) => status).sort()).toEqual(['failed', 'pending'])
-    expect(await hearAfter(0)).toBe(2)
-    expect(await hearAfter(31_000)).toBe(3)
+    expect(await storedAfter(0)).toBe(2)
+    expect(await storedAfter(31_000)).toBe(3)
 
     // The booked part keeps the key, so the corrected form needs a new one.
-    world.willMeet('refused')
+    world.setFaults('refused')
     const refusal = await failing(series('r'))
     expect([refusal.message, refusal.httpStatus]).toEqual(['不能这样记', undefined])
     expect(world.stored).toHaveLength(5)
@@ -376,7 +378,7 @@ describe('edits of the same record', () => {
     await failing(edit({ price: 6 }, lost))
     const well = service()
     await page.flushOutbox({ http: well })
-    expect(well.asked).toEqual([
+    expect(well.requests).toEqual([
       ['put', '/products/5', { price: 6 }],
       ['put', '/products/5', { name: 'N' }],
     ])
@@ -395,7 +397,7 @@ describe('edits of the same record', () => {
     for (const price of [5, 6, 7]) await failing(edit({ price }, lost))
     const down = service(...Array.from({ length: 9 }, () => ({ httpStatus: 503, apiCode: 503 })))
     await page.flushOutbox({ http: down })
-    expect(down.asked).toEqual([['put', '/products/5', { price: 7 }]])
+    expect(down.requests).toEqual([['put', '/products/5', { price: 7 }]])
   })
 
   it('sends a newer edit only after a slow older one', async () => {
@@ -419,7 +421,7 @@ describe('writes of several accounts', () => {
     await page.httpClient.get('/any')
     for (const url of ['/a', '/b', '/c'])
       await failing(page.outboxRequest({ url, http: service({ httpStatus: 0 }) }))
-    world.willMeet('none', 'expired')
+    world.setFaults('none', 'expired')
     expect(await page.flushOutbox()).toEqual({ flushed: 1, failed: 1, skipped: 1 })
     world.signIn('8', 3)
     expect(await page.flushOutbox()).toEqual({ flushed: 0, failed: 0, skipped: 0 })
@@ -446,7 +448,7 @@ it.each([false, true])(
     world = testWorld({ native })
     world.signIn('7')
     page = await world.openPage()
-    world.willMeet('noResponse')
+    world.setFaults('noResponse')
     await failing(page.outboxRequest({ url: '/independent/records', data: { quantity: 10 } }))
     world.signIn('7', 3)
     page = await world.openPage()
@@ -490,7 +492,7 @@ it.each([false, true])(
     const yesterday = Date.now() - 86_400_000
     const { learnServiceTime } = await import('../clock')
     learnServiceTime(String(yesterday))
-    world.willMeet('noResponse')
+    world.setFaults('noResponse')
     await failing(page.outboxRequest({ url: '/factory/records', data: { quantity: 10 } }))
     world.signIn('7')
     expect(await page.listOutboxItems()).toMatchObject([{ factory: '3', scope: { copy: '7_personal' } }])
@@ -501,15 +503,15 @@ it.each([false, true])(
 )
 
 it('refuses a waiting entry with an explanation after its worker has changed factories', async () => {
-  world.becomePlain(3)
+  world.dropEntryTimes(3)
   const advance = (amount: number) =>
     failing(page.outboxRequest({ url: '/factory/borrowing-requests', data: { amount } }))
-  world.willMeet('noResponse')
+  world.setFaults('noResponse')
   await advance(100)
   await page.flushOutbox()
-  world.willMeet('noResponse')
+  world.setFaults('noResponse')
   await advance(200)
-  world.becomePlain(5)
+  world.dropEntryTimes(5)
   await page.flushOutbox()
   expect(world.stored).toMatchObject([{ data: { amount: 100 } }])
   expect(await page.listOutboxItems()).toMatchObject([
@@ -518,19 +520,19 @@ it('refuses a waiting entry with an explanation after its worker has changed fac
 })
 
 it('announces an entry sent by another window, but only to its own user', async () => {
-  const heard: string[] = []
+  const phases: string[] = []
   const changed = vi.fn()
   const { item } = await page.outboxRequest({ url: '/factory/products', http: service() })
-  page.subscribeOutbox(({ phase }) => heard.push(phase))
+  page.subscribeOutbox(({ phase }) => phases.push(phase))
   page.followOtherWindows(page.isOwn)
   window.addEventListener('data-changed', changed)
   const newValue = JSON.stringify({ phase: 'acked', item })
-  const tell = () =>
+  const announce = () =>
     window.dispatchEvent(Object.assign(new Event('storage'), { key: 'outbox_news', newValue }))
-  tell()
+  announce()
   world.signIn('8', 3)
-  tell()
-  expect(heard).toEqual(['acked'])
+  announce()
+  expect(phases).toEqual(['acked'])
   expect(changed).toHaveBeenCalledOnce()
 })
 

@@ -90,12 +90,12 @@ const lanesOf = (item: OutboxItem) => [item.idempotencyKey, ...subjectsOf(item)]
 
 /** Sends writes with the same key or subject in order, so that a slow old price can't arrive last. */
 function inLane<T>(item: OutboxItem, send: () => Promise<T>): Promise<T> {
-  const taken = lanesOf(item)
-  const mine = Promise.all(taken.map((lane) => lanes.get(lane))).then(send)
-  const leave = () => taken.forEach((lane) => lanes.get(lane) === done && lanes.delete(lane))
-  const done: Promise<void> = mine.then(leave, leave)
-  for (const lane of taken) lanes.set(lane, done)
-  return mine
+  const ownLanes = lanesOf(item)
+  const sent = Promise.all(ownLanes.map((lane) => lanes.get(lane))).then(send)
+  const leave = () => ownLanes.forEach((lane) => lanes.get(lane) === done && lanes.delete(lane))
+  const done: Promise<void> = sent.then(leave, leave)
+  for (const lane of ownLanes) lanes.set(lane, done)
+  return sent
 }
 
 interface SendOptions {
@@ -104,9 +104,9 @@ interface SendOptions {
    * It is unknown whether the service can be reached, so a failure to connect doesn't count as an attempt.
    * Otherwise, opening the application eight times in a tunnel would end the automatic retries.
    */
-  unsure?: boolean
+  mayBeOffline?: boolean
   /** The write has waited in the queue, so its time of entry is sent along. */
-  held?: boolean
+  wasQueued?: boolean
 }
 
 /**
@@ -116,7 +116,7 @@ interface SendOptions {
 export async function sendOutboxItem<T>(
   item: OutboxItem,
   http: Sender = httpClient,
-  { quiet = false, unsure = false, held = false }: SendOptions = {},
+  { quiet = false, mayBeOffline = false, wasQueued = false }: SendOptions = {},
 ): Promise<Sent<T>> {
   const { idempotencyKey, payload } = item
   if (!payload?.url) throw new Error('outbox payload.url required')
@@ -129,7 +129,7 @@ export async function sendOutboxItem<T>(
   try {
     if (ownScope().copy !== item.scope.copy) throw new Error('outbox item belongs to another sign-in')
     // As query parameters, because a service on another origin may not allow these headers.
-    const waited = held && { entered_at: item.enteredAt ?? item.createdAt, entered_for: item.factory }
+    const waited = wasQueued && { entered_at: item.enteredAt ?? item.createdAt, entered_for: item.factory }
     const data = await http.request<T>({
       ...payload,
       params: { ...payload.params, ...waited },
@@ -144,7 +144,7 @@ export async function sendOutboxItem<T>(
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
-    throw await recordFailure(sending, error, { unsure, held })
+    throw await recordFailure(sending, error, { mayBeOffline, wasQueued })
   } finally {
     sendingKeys.delete(idempotencyKey)
   }
@@ -153,11 +153,11 @@ export async function sendOutboxItem<T>(
 async function recordFailure(
   sending: OutboxItem,
   error: unknown,
-  { unsure, held }: Pick<SendOptions, 'unsure' | 'held'>,
+  { mayBeOffline, wasQueued }: Pick<SendOptions, 'mayBeOffline' | 'wasQueued'>,
 ): Promise<ApiError> {
   const failure = error instanceof ApiError ? error : new ApiError(errorText(error, ''))
   const other = otherDecision(sending, failure)
-  if (held && other?.isSame) {
+  if (wasQueued && other?.isSame) {
     const outboxItem = markRejected(sending, failure.message)
     await remove(sending)
     emitOutboxPhase('needless', outboxItem)
@@ -171,9 +171,9 @@ async function recordFailure(
     ? markConflict(sending, found)
     : phase === 'rejected'
       ? markRejected(sending, failure.message)
-      : markFailed(sending, failure.message, !isHeldUp && !unsure && !isBusy(failure))
+      : markFailed(sending, failure.message, !isHeldUp && !mayBeOffline && !isBusy(failure))
   await storeStatus(outboxItem)
-  scheduleRetry(outboxItem, !unsure)
+  scheduleRetry(outboxItem, !mayBeOffline)
   const pause = pauseQueue(failure.response?.headers)
   if (pause) setTimeout(() => void flushOutbox().catch(() => undefined), pause)
   emitOutboxPhase(phase, outboxItem)
@@ -292,41 +292,41 @@ interface MembershipReply {
  * Refuses a write if the user no longer belongs to the factory that it was made for. A service that uses the
  * time of entry checks this itself, by `entered_for`.
  */
-async function needSameFactory(held: OutboxItem, unsure = false) {
-  if (!held.factory || usesEntryTime()) return
+async function needSameFactory(stored: OutboxItem, mayBeOffline = false) {
+  if (!stored.factory || usesEntryTime()) return
   try {
-    if ((await currentFactory()) !== held.factory)
+    if ((await currentFactory()) !== stored.factory)
       throw new ApiError('这笔是在原来的工厂记的，您已不在那里，没有入账', { httpStatus: 403 })
   } catch (failure) {
-    throw await recordFailure(held, failure, { unsure })
+    throw await recordFailure(stored, failure, { mayBeOffline })
   }
 }
 
 interface ResendOptions extends SendOptions {
   http?: Sender
-  maySend: (held: OutboxItem) => boolean
+  maySend: (item: OutboxItem) => boolean
 }
 
 /** Sends a stored write as it is now, if `maySend` allows it: it may have changed since it was listed. */
-function sendHeld(item: OutboxItem, { http, maySend, unsure }: ResendOptions) {
+function sendStored(item: OutboxItem, { http, maySend, mayBeOffline }: ResendOptions) {
   return inLane(item, async (): Promise<Sent<unknown>> => {
-    const held = await storedItem(item)
-    if (!held || !maySend(held)) return { item, data: null }
-    await needSameFactory(held, unsure)
-    const fresh = held.status === 'dead' || held.conflict
+    const stored = await storedItem(item)
+    if (!stored || !maySend(stored)) return { item, data: null }
+    await needSameFactory(stored, mayBeOffline)
+    const fresh = stored.status === 'dead' || stored.conflict
     return sendOutboxItem(
       {
-        ...held,
-        payload: withCurrentSnapshot(held),
+        ...stored,
+        payload: withCurrentSnapshot(stored),
         conflict: null,
         // A retried edit counts from now, because the user has just seen the current row. New work keeps its
         // time of entry, which determines its price and whether it may still be reported.
-        enteredAt: held.conflict && subjectsOf(held).length ? serviceNow() : held.enteredAt,
-        retries: held.status === 'dead' ? 0 : held.retries,
-        lastError: fresh ? null : held.lastError,
+        enteredAt: stored.conflict && subjectsOf(stored).length ? serviceNow() : stored.enteredAt,
+        retries: stored.status === 'dead' ? 0 : stored.retries,
+        lastError: fresh ? null : stored.lastError,
       },
       http,
-      { quiet: true, unsure, held: true },
+      { quiet: true, mayBeOffline, wasQueued: true },
     )
   })
 }
@@ -345,15 +345,15 @@ async function newerWrites(item: OutboxItem) {
  * arrived although its response was lost. If it were sent after the older write, the service would recognise
  * its key and ignore it, and the old value would remain.
  */
-async function resend(item: OutboxItem, again: ResendOptions): Promise<Sent<unknown>> {
+async function resend(item: OutboxItem, options: ResendOptions): Promise<Sent<unknown>> {
   for (const later of await newerWrites(item)) {
-    await resend(later, again).catch((failure: ApiError) => {
+    await resend(later, options).catch((failure: ApiError) => {
       if (isUnfinished(failure.outboxItem)) throw failure
     })
-    const held = await storedItem(later)
-    if (isUnfinished(held)) return { item, data: null }
+    const stored = await storedItem(later)
+    if (isUnfinished(stored)) return { item, data: null }
   }
-  return sendHeld(item, again)
+  return sendStored(item, options)
 }
 
 /**
@@ -368,7 +368,7 @@ export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<
     if (status === 'failed' && retries >= OUTBOX_MAX_RETRIES) throw new Error('outbox retries exhausted')
     return true
   }
-  return resend(item, { http, maySend, unsure: true })
+  return resend(item, { http, maySend, mayBeOffline: true })
 }
 
 /**
@@ -376,10 +376,10 @@ export async function retryOutboxItem(item: OutboxItem, http?: Sender): Promise<
  * stored.
  */
 export async function discardOutboxItem(item: OutboxItem): Promise<boolean> {
-  const held = await storedItem(item)
-  if (!held || !isDiscardable(held)) return false
-  await remove(held)
-  emitOutboxPhase('discarded', held)
+  const stored = await storedItem(item)
+  if (!stored || !isDiscardable(stored)) return false
+  await remove(stored)
+  emitOutboxPhase('discarded', stored)
   return true
 }
 
@@ -415,8 +415,8 @@ let flushing = false
 
 interface FlushOptions {
   http?: Sender
-  /** The service has just responded to another request: skips writes that were tried a short while ago. */
-  renewing?: boolean
+  /** The service has just responded to another request. Writes that failed a short while ago are skipped. */
+  isServiceUp?: boolean
 }
 
 /**
@@ -443,10 +443,10 @@ export async function flushOutboxWhole() {
   while ((await flushOutbox()).reason) await new Promise((resolve) => setTimeout(resolve, 200))
 }
 
-async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
+async function flush({ http, isServiceUp }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
-  const maySend = (item: OutboxItem) => isSendable(item) && (!renewing || mayRetry(item))
+  const maySend = (item: OutboxItem) => isSendable(item) && (!isServiceUp || mayRetry(item))
   const tried = new Set<string>()
   /** Newer writes are sent before each older one that they replace, so each is tried only once in a flush. */
   const maySendOnce = (item: OutboxItem) =>
@@ -468,7 +468,7 @@ async function flush({ http, renewing }: FlushOptions): Promise<FlushResult> {
         continue
       }
       try {
-        const { item: after } = await resend(item, { http, maySend: maySendOnce, unsure: !renewing })
+        const { item: after } = await resend(item, { http, maySend: maySendOnce, mayBeOffline: !isServiceUp })
         result[after.status === 'acked' ? 'flushed' : 'skipped']++
       } catch {
         result.failed++
@@ -492,7 +492,7 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
   return async (isAccepted) => {
     if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
       await removeReplacedChanges(change, scope).catch(logError)
-    if (isRetryDue()) flushOutbox({ renewing: true }).catch(logError)
+    if (isRetryDue()) flushOutbox({ isServiceUp: true }).catch(logError)
   }
 }
 

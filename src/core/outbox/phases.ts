@@ -3,7 +3,9 @@ import { announceWrite } from '../changes'
 import type { OutboxItem } from './item'
 
 export interface OutboxPhaseEvent {
-  /** "discarded": by the user, after a refusal. "needless": another user had made the same decision. */
+  /**
+   * "discarded": by the user, after a refusal or conflict. "needless": another user had made the same decision.
+   */
   phase: 'syncing' | 'acked' | 'conflict' | 'failed' | 'rejected' | 'discarded' | 'needless'
   item: OutboxItem | null
   /** The service's response to an accepted write. Only set in the window that sent it. */

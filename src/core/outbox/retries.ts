@@ -14,11 +14,11 @@ export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
 
 /**
  * Schedules the next automatic attempt for a failed write, and removes the schedule of a settled or refused
- * one. With `isAgain`, the pause doubles: the service responded to other requests, but not to this one.
+ * one. With `doublesPause`, the pause doubles: the service responded to other requests, but not to this one.
  */
-export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, isAgain = false) {
+export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, doublesPause = false) {
   const former = pauses.get(key)?.length
-  const length = former ? Math.min(isAgain ? former * 2 : former, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS
+  const length = former ? Math.min(doublesPause ? former * 2 : former, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS
   if (status === 'pending') pauses.set(key, { until: 0, length: 0 })
   else if (status === 'failed' && !conflict) pauses.set(key, { until: performance.now() + length, length })
   else pauses.delete(key)
@@ -36,12 +36,12 @@ const MAX_QUEUE_PAUSE_MS = 3_600_000
  * hour at most. Returns the pause in ms; 0 without such a header.
  */
 export function pauseQueue(headers?: Headers): number {
-  const asked = headers?.get('retry-after') ?? ''
-  const ms = Number(asked) * 1000 || Date.parse(asked) - serviceNow()
+  const retryAfter = headers?.get('retry-after') ?? ''
+  const ms = Number(retryAfter) * 1000 || Date.parse(retryAfter) - serviceNow()
   if (!(ms > 0)) return 0
-  const held = Math.min(ms, MAX_QUEUE_PAUSE_MS)
-  pausedUntil = performance.now() + held
-  return held
+  const pause = Math.min(ms, MAX_QUEUE_PAUSE_MS)
+  pausedUntil = performance.now() + pause
+  return pause
 }
 
 /** Whether the pause after the write's last failure is over. */

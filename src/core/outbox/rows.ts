@@ -4,7 +4,7 @@ import { localRows, mayHoldRows, OUTBOX_TABLE } from '@/core/mirror/localDatabas
 import { isStoredSignIn, otherScopes, rememberScope, storedScope, type StoreScope } from '@/core/mirror/scope'
 import { uniqueKey } from '@/platform/device/keys'
 import { isStorageForbidden } from '@/platform/device/storage'
-import { withoutOvertaken, subjectsOf, type Change } from './facts'
+import { remainderAfter, subjectsOf, type Change } from './facts'
 import { startAfter, type OutboxItem } from './item'
 import { scheduleRetry } from './retries'
 
@@ -28,7 +28,7 @@ type StoredItem = OutboxItem & { _pk: string }
 /** Reads a stored write. A damaged row is returned as refused, so that the user can discard it. */
 function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
   const { method, url } = Object(row.payload) as Partial<OutboxItem['payload']>
-  const isWhole = [row.idempotencyKey, row.domain, method, url].every((word) => typeof word === 'string')
+  const isWhole = [row.idempotencyKey, row.domain, method, url].every((value) => typeof value === 'string')
   if (isWhole) return { ...row, scope }
   return {
     idempotencyKey: row._pk,
@@ -59,8 +59,8 @@ export async function listOutboxItems() {
 
 /** The stored version of a write; undefined if it has been settled. */
 export async function storedItem({ scope, idempotencyKey }: OutboxItem): Promise<OutboxItem | undefined> {
-  const held = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
-  return held && readItem(held, scope)
+  const stored = await localRows(scope).get<OutboxItem>(OUTBOX_TABLE, idempotencyKey)
+  return stored && readItem(stored, scope)
 }
 
 /** Keys of writes that couldn't be stored on this device, and are lost when the page closes. */
@@ -94,8 +94,8 @@ async function moveOtherScopes() {
   const scope = ownScope()
   if (movedInto === scope.copy || !isStoredSignIn(currentToken())) return
   movedInto = scope.copy
-  for (const book of otherScopes(scope))
-    for (const item of mayHoldRows(book) ? await rowsOf(book) : [])
+  for (const other of otherScopes(scope))
+    for (const item of mayHoldRows(other) ? await rowsOf(other) : [])
       // If the device is full, the former copy is the only one that outlives the page, so it is kept.
       if (await store({ ...item, scope })) await remove(item)
 }
@@ -107,8 +107,8 @@ async function moveOtherScopes() {
  */
 export async function storeStatus(item: OutboxItem) {
   try {
-    const held = await storedItem(item)
-    if (held ? held.createdAt !== item.createdAt : item.status !== 'syncing') return
+    const stored = await storedItem(item)
+    if (stored ? stored.createdAt !== item.createdAt : item.status !== 'syncing') return
     await (item.status === 'acked' ? remove(item) : store(item))
   } catch (error) {
     console.warn('[outbox] state not stored:', String(error))
@@ -119,9 +119,9 @@ export async function storeStatus(item: OutboxItem) {
 export async function removeReplacedChanges(accepted: Change, scope: StoreScope) {
   if (!subjectsOf(accepted).length) return
   for (const item of await rowsOf(scope)) {
-    const overtaken = withoutOvertaken(item, accepted)
-    if (!overtaken) continue
-    if (overtaken.left) await storeRemainder(item, overtaken.left)
+    const remainder = remainderAfter(item, accepted)
+    if (!remainder) continue
+    if (remainder.left) await storeRemainder(item, remainder.left)
     await remove(item)
   }
 }

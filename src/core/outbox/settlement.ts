@@ -15,8 +15,8 @@ const isConfirmed = (db?: LocalRows) =>
 type SettlementBlock = 'outbox_unsettled' | 'sync_incomplete'
 
 /**
- * Whether wages may be paid from this device (`ok`): all its writes have been accepted, and its copy of the
- * factory's data is up to date. Otherwise, `reason` says which of them is missing.
+ * Whether wages may be paid from this device (`ok`): all its writes have been accepted and, in the native
+ * app, its copy of the factory's data is up to date. Otherwise, `reason` says which of them is missing.
  */
 export async function checkSettlementReady({
   outboxItems,

@@ -38,8 +38,8 @@ interface StoredWrite {
  */
 export function testWorld({ native = false } = {}) {
   const stored: StoredWrite[] = []
-  const things = new Map<string, Record<string, number>>()
-  const words = new Map<string, number>()
+  const editedRecords = new Map<string, Record<string, number>>()
+  const decisions = new Map<string, number>()
   const faults: Fault[] = []
   const folder = native ? mkdtempSync(join(tmpdir(), 'kelvra-native-')) : ''
   let sqlite: NativeSqlite | undefined
@@ -100,9 +100,9 @@ export function testWorld({ native = false } = {}) {
     if (known >= 0) return stored[known]!.sent === sent ? known + 1 : undefined
     const data = JSON.parse(body) as object
     // Both endpoints change the same person.
-    const thing = address.replace(/wages/, 'staff')
-    if (method === 'PUT') things.set(thing, { ...things.get(thing), ...data })
-    if (address.includes('/words/')) words.set(user, (data as { number: number }).number)
+    const record = address.replace(/wages/, 'staff')
+    if (method === 'PUT') editedRecords.set(record, { ...editedRecords.get(record), ...data })
+    if (address.includes('/decisions/')) decisions.set(user, (data as { number: number }).number)
     return stored.push({ user, key, sent, data, enteredAt, enteredFor })
   }
 
@@ -141,20 +141,20 @@ export function testWorld({ native = false } = {}) {
     /** Writes that the service has accepted, in order. */
     stored,
     /** The fields that edits have set, by the record's URL. */
-    things,
+    editedRecords,
     /** Each user's last decision, which may be sent to two URLs. */
-    words,
+    decisions,
     /** Faults of the next requests, in order. Those after them succeed. */
-    willMeet: (...next: Fault[]) => void faults.splice(0, faults.length, ...next),
+    setFaults: (...next: Fault[]) => void faults.splice(0, faults.length, ...next),
     signIn(user: string, factory?: number) {
       localStorage.setItem('token', `${user}-${Math.random()}`)
       localStorage.setItem('userInfo', JSON.stringify({ id: user, factory_id: factory ?? null }))
     },
     signOut,
     /** From now on, the service doesn't support times of entry, and names this factory as the user's. */
-    becomePlain: (factory: number) => void (plainFactory = factory),
+    dropEntryTimes: (factory: number) => void (plainFactory = factory),
     /** Moves the clock forward. */
-    pass: (ms: number) => void (later += ms),
+    advanceClock: (ms: number) => void (later += ms),
     /** Reloads the page: nothing in its memory survives. */
     async openPage() {
       endPage()

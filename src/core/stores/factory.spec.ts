@@ -10,8 +10,8 @@ type Store = ReturnType<typeof useFactoryStore>
 const notify = vi.fn()
 
 /** The service's data or error for each request, such as "GET /factory/staff". */
-let answers: Record<string, unknown>
-const asked: [string, unknown?][] = []
+let responses: Record<string, unknown>
+const requests: [string, unknown?][] = []
 
 beforeEach(() => {
   localStorage.clear()
@@ -19,12 +19,12 @@ beforeEach(() => {
   notify.mockClear()
   connectClient({ session: { token: () => '', expire: () => undefined }, notify })
   forgetStores()
-  answers = {}
-  asked.length = 0
+  responses = {}
+  requests.length = 0
   vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
-    const question = `${method} ${url.replace('/api', '')}`
-    asked.push(body ? [question, JSON.parse(String(body))] : [question])
-    const response = await answers[question]
+    const endpoint = `${method} ${url.replace('/api', '')}`
+    requests.push(body ? [endpoint, JSON.parse(String(body))] : [endpoint])
+    const response = await responses[endpoint]
     return Response.json(
       response instanceof Error ? { code: 500, message: response.message } : { code: 0, data: response },
     )
@@ -38,10 +38,10 @@ describe('feature switches', () => {
   const quality = (value: string, config_revision = '4') => ({ quality_enabled: value, config_revision })
 
   it('change at once, and change back if saving fails', async () => {
-    answers[GET] = quality('1')
+    responses[GET] = quality('1')
     const factory = useFactoryStore()
     await factory.loadConfig()
-    answers[PUT] = new Error('忙')
+    responses[PUT] = new Error('忙')
     const saving = factory.updateConfig({ quality_enabled: '0' })
     expect(factory.isEnabled('quality_enabled')).toBe(false)
     await expect(saving).rejects.toThrow('忙')
@@ -49,27 +49,27 @@ describe('feature switches', () => {
   })
 
   it('keep a saved change if only reloading fails, without a message', async () => {
-    answers[GET] = quality('1')
+    responses[GET] = quality('1')
     const factory = useFactoryStore()
     await factory.loadConfig()
-    answers[GET] = new Error('忙')
+    responses[GET] = new Error('忙')
     await factory.updateConfig({ quality_enabled: '0' })
     expect(factory.isEnabled('quality_enabled')).toBe(false)
     expect(notify).not.toHaveBeenCalled()
     await factory.updateConfig({ rework_enabled: '1' })
-    expect(asked.filter(([question]) => question === PUT).at(-1)![1]).toEqual({
+    expect(requests.filter(([endpoint]) => endpoint === PUT).at(-1)![1]).toEqual({
       updates: { rework_enabled: '1' },
     })
   })
 
   it('send the latest revision with each of several quick changes', async () => {
     const factory = useFactoryStore()
-    answers[GET] = quality('0', '5')
+    responses[GET] = quality('0', '5')
     await Promise.all([
       factory.updateConfig({ quality_enabled: '0' }),
       factory.updateConfig({ rework_enabled: '1' }),
     ])
-    expect(asked.filter(([question]) => question === PUT).map(([, body]) => body)).toEqual([
+    expect(requests.filter(([endpoint]) => endpoint === PUT).map(([, body]) => body)).toEqual([
       { updates: { quality_enabled: '0' } },
       { updates: { rework_enabled: '1' }, expectedConfigRevision: '5' },
     ])
@@ -95,14 +95,14 @@ describe('the lists', () => {
 
   it('reload after a write, without using the cache', async () => {
     const factory = useFactoryStore()
-    answers[STAFF] = { list: [{ id: 1, status: 'active' }], total: 30 }
+    responses[STAFF] = { list: [{ id: 1, status: 'active' }], total: 30 }
     await factory.fetchStaff()
     expect(factory.staffTotal).toBe(30)
-    answers[STAFF] = [
+    responses[STAFF] = [
       { id: 1, status: 'resigned' },
       { id: 2, status: 'active' },
     ]
-    answers['POST /factory/staff'] = { id: 2 }
+    responses['POST /factory/staff'] = { id: 2 }
     expect(await factory.addStaff({ name: '阿强' })).toEqual({ id: 2 })
     await vi.waitFor(() => expect(factory.staffTotal).toBe(2))
     expect(factory.activeStaff).toEqual([{ id: 2, status: 'active' }])
@@ -117,9 +117,9 @@ describe('the lists', () => {
   ])('report no error for a saved entry if only the list of %s fails to reload', async (list, save) => {
     const lost = vi.fn()
     process.on('unhandledRejection', lost)
-    answers[`GET /factory/${list}`] = new Error('忙')
+    responses[`GET /factory/${list}`] = new Error('忙')
     await save(useFactoryStore())
-    await vi.waitFor(() => expect(asked).toContainEqual([`GET /factory/${list}`]))
+    await vi.waitFor(() => expect(requests).toContainEqual([`GET /factory/${list}`]))
     await new Promise((resolve) => setTimeout(resolve, 20))
     process.off('unhandledRejection', lost)
     expect([notify.mock.calls, lost.mock.calls]).toEqual([[], []])
@@ -128,8 +128,8 @@ describe('the lists', () => {
   it('show the rows of the latest request, even if an older response arrives last', async () => {
     const factory = useFactoryStore()
     let late: (rows: unknown) => void = () => undefined
-    answers[`${STAFF}?keyword=a`] = new Promise((resolve) => (late = resolve))
-    answers[`${STAFF}?keyword=b`] = [{ id: 2 }]
+    responses[`${STAFF}?keyword=a`] = new Promise((resolve) => (late = resolve))
+    responses[`${STAFF}?keyword=b`] = [{ id: 2 }]
     const older = factory.fetchStaff({ keyword: 'a' })
     await factory.fetchStaff({ keyword: 'b' })
     expect(factory.loading).toBe(true)
@@ -139,7 +139,7 @@ describe('the lists', () => {
   })
 
   it('throw the error and stop loading', async () => {
-    answers[`GET /factory/dashboard?today=${factoryToday()}`] = new Error('忙')
+    responses[`GET /factory/dashboard?today=${factoryToday()}`] = new Error('忙')
     const factory = useFactoryStore()
     await expect(factory.fetchDashboard()).rejects.toThrow('忙')
     expect(factory.loading).toBe(false)
@@ -154,7 +154,7 @@ it('knows the factory after sign-in, and a new one right after joining it', asyn
   expect(factory.factoryId).toBe(8)
   user.setFactoryInfo({ id: 9 })
   expect(factory.factoryId).toBe(9)
-  answers['POST /factory/invite-codes/redeem'] = { factory_id: 10, factory_name: '五金厂' }
+  responses['POST /factory/invite-codes/redeem'] = { factory_id: 10, factory_name: '五金厂' }
   await factory.joinFactory('K7M2PX')
   expect([factory.factoryId, factory.factoryName]).toEqual([10, '五金厂'])
   factory.config = { quality_enabled: '1' }
@@ -173,7 +173,7 @@ it.each([
   [null, 0],
   [new Error('忙'), 7],
 ])('reads the unread announcements from %j', async (response, count) => {
-  answers['GET /factory/announce/unread-count'] = response
+  responses['GET /factory/announce/unread-count'] = response
   const factory = useFactoryStore()
   factory.unreadAnnounceCount = 7
   await factory.fetchUnreadCount()

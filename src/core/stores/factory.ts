@@ -19,16 +19,16 @@ type QueryOf<Read extends (query: never, ...more: never[]) => unknown> = Paramet
 function useRows<T>() {
   const rows = shallowRef<T[]>([])
   const total = ref(0)
-  let newest = 0
+  let latestRequest = 0
 
-  async function fill<Reply>(asked: Promise<Reply>): Promise<Reply> {
-    const mine = ++newest
-    const response = await asked
-    if (mine === newest) ({ list: rows.value, total: total.value } = readPage<T>(response))
+  async function fill<Reply>(request: Promise<Reply>): Promise<Reply> {
+    const thisRequest = ++latestRequest
+    const response = await request
+    if (thisRequest === latestRequest) ({ list: rows.value, total: total.value } = readPage<T>(response))
     return response
   }
   function clear() {
-    newest++
+    latestRequest++
     rows.value = []
     total.value = 0
   }

@@ -12,8 +12,8 @@ import { idOf, useUserStore } from './user'
  */
 export function startSession({ token, user }: { token: string; user: UserInfo }) {
   const store = useUserStore()
-  const held = idOf(store.userInfo)
-  if (held != null && String(held) !== String(user.id)) store.logout()
+  const previousId = idOf(store.userInfo)
+  if (previousId != null && String(previousId) !== String(user.id)) store.logout()
   store.setToken(token)
   store.setUserInfo(user)
   if (user.factory_id) {
@@ -23,9 +23,9 @@ export function startSession({ token, user }: { token: string; user: UserInfo })
   }
 }
 
-function openSignIn(tell: () => void) {
+function openSignIn(showReason: () => void) {
   if (currentAppPath() === '/login') return
-  tell()
+  showReason()
   hardNavigate('/login')
 }
 
@@ -46,10 +46,10 @@ export const sessionPort: SessionPort = {
     const { factoryInfo, userInfo } = useUserStore()
     return String(factoryInfo?.id ?? userInfo?.factory_id ?? 0)
   },
-  async expire(tell) {
+  async expire(showReason) {
     useUserStore().logout()
     await clearDevice()
-    if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn(tell)
+    if (!isInMpWebView() || !(await signInAtHost('auth-expired'))) openSignIn(showReason)
   },
 }
 
@@ -59,14 +59,14 @@ export const sessionPort: SessionPort = {
  */
 export function followStoredSignIn() {
   const user = useUserStore()
-  const begunWith = user.token
+  const initialToken = user.token
   window.addEventListener('storage', ({ key }) => {
     if (key === 'token' && !isStoredSignIn(user.token)) window.location.reload()
   })
   window.addEventListener('pageshow', ({ persisted }) => {
     // The store may be empty after a sign-out, while the page still shows the user who was signed in at
     // first.
-    if (persisted && !isStoredSignIn(begunWith)) window.location.reload()
+    if (persisted && !isStoredSignIn(initialToken)) window.location.reload()
   })
 }
 

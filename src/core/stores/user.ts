@@ -44,7 +44,7 @@ export const useUserStore = defineStore(() => {
   const lastRights = localStore.getJson<Rights>(RIGHTS)
   const permissions = shallowRef<string[]>(lastRights?.permissions ?? [])
   const capabilitySnapshot = shallowRef<CapabilitySnapshot | null>(lastRights?.capabilitySnapshot ?? null)
-  /** Whether the rights were loaded on this page. If not, they are those stored earlier, or unknown. */
+  /** Whether the rights were requested on this page. If not, they are those stored earlier, or unknown. */
   const hasRequestedRights = ref(false)
 
   const isLoggedIn = computed(() => token.value !== '')
@@ -79,7 +79,7 @@ export const useUserStore = defineStore(() => {
    * Writes or removes a value in local storage, unless another user has signed in since. Otherwise, this
    * user's unsent writes could be sent with the other's token.
    */
-  function keep(key: string, value?: string) {
+  function persist(key: string, value?: string) {
     if (!isStoredSignIn(token.value)) return
     if (value === undefined) localStore.remove(key)
     else localStore.set(key, value)
@@ -87,31 +87,31 @@ export const useUserStore = defineStore(() => {
 
   function storeUser(user: UserInfo) {
     userInfo.value = user
-    keep('userInfo', JSON.stringify(user))
+    persist('userInfo', JSON.stringify(user))
   }
 
   function storeFactory(factory: FactoryInfo | null) {
     factoryInfo.value = factory
-    keep('factoryInfo', JSON.stringify(factory))
+    persist('factoryInfo', JSON.stringify(factory))
   }
 
   function storeContext(context: UserContext) {
     currentContext.value = context
-    keep('context', context)
+    persist('context', context)
   }
 
   function storeRights(rights?: Rights) {
     permissions.value = rights?.permissions ?? []
     capabilitySnapshot.value = rights?.capabilitySnapshot ?? null
     hasRequestedRights.value = Boolean(rights)
-    keep(RIGHTS, rights && JSON.stringify(rights))
+    persist(RIGHTS, rights && JSON.stringify(rights))
   }
 
   function leaveFactory() {
     storeRights()
     factoryInfo.value = null
     currentContext.value = 'personal'
-    keep('factoryInfo')
+    persist('factoryInfo')
     clearGetCache()
   }
 
@@ -123,11 +123,11 @@ export const useUserStore = defineStore(() => {
 
   /** Merges fields into the user's record. For another user, the record and factory are reset first. */
   function setUserInfo(fields: UserInfo) {
-    const held = idOf(userInfo.value)
-    const isAnother = fields.id != null && held != null && String(fields.id) !== String(held)
+    const previousId = idOf(userInfo.value)
+    const isAnother = fields.id != null && previousId != null && String(fields.id) !== String(previousId)
     if (isAnother) {
       leaveFactory()
-      keep('context')
+      persist('context')
     }
     storeUser(isAnother ? { ...fields } : { ...userInfo.value, ...fields })
   }
@@ -158,23 +158,23 @@ export const useUserStore = defineStore(() => {
    * ones remain. Never throws.
    */
   async function fetchPermissions(): Promise<string[]> {
-    const askedFor = token.value
+    const requestToken = token.value
     hasRequestedRights.value = true
     try {
       const response = await httpClient.get<PermissionReply | string[]>('/factory/permissions/effective')
       const isNews = !isDegraded(response) || !permissions.value.length
-      if (token.value === askedFor && isNews)
-        takePermissions(Array.isArray(response) ? { permissions: response } : response)
+      if (token.value === requestToken && isNews)
+        applyPermissions(Array.isArray(response) ? { permissions: response } : response)
     } catch (failure) {
       console.error('获取权限列表失败', errorText(failure))
-      if (token.value !== askedFor) return permissions.value
+      if (token.value !== requestToken) return permissions.value
       if (isRejection(failure)) storeRights({ permissions: [], capabilitySnapshot: null })
       else hasRequestedRights.value = false
     }
     return permissions.value
   }
 
-  function takePermissions(response: PermissionReply | null) {
+  function applyPermissions(response: PermissionReply | null) {
     const snapshot = response?.capability_snapshot ?? response?.data?.capability_snapshot ?? null
     const listed = Array.isArray(response?.permissions) ? response.permissions : []
     const granted = (snapshot?.effective_capabilities ?? snapshot?.capabilities ?? [])
@@ -191,7 +191,7 @@ export const useUserStore = defineStore(() => {
   /** Removes the session from this device. Neither informs the service nor opens another page. */
   function logout() {
     leaveFactory()
-    for (const key of ['userInfo', 'context', 'token']) keep(key)
+    for (const key of ['userInfo', 'context', 'token']) persist(key)
     token.value = ''
     userInfo.value = {}
     void deleteCachedResponses()
@@ -204,7 +204,7 @@ export const useUserStore = defineStore(() => {
     factoryInfo,
     permissions,
     capabilitySnapshot,
-    hasRequestedRights: hasRequestedRights,
+    hasRequestedRights,
     isLoggedIn,
     isFactoryMode,
     isPersonalMode,

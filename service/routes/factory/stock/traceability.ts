@@ -1,5 +1,5 @@
 import type { ProductTrace, TraceEntry, TraceSource } from '../../../../src/core/model/stock/traceability'
-import { KEEPER_TYPES } from '../../../../src/core/model/stock/moveTypes'
+import { SIMPLE_FLOW_TYPES } from '../../../../src/core/model/stock/moveTypes'
 import type { Api, ApiRequest } from '../../../api'
 import { addDays, today } from '../../../clock'
 import { between, type Condition, oneOf, since } from '../../../conditions'
@@ -129,7 +129,7 @@ function documentsOf(
       list: moves.list.map((row) =>
         entry('库存', row, row.created_at, {
           unit: plainText(row.item_unit) || null,
-          change_label: KEEPER_TYPES[row.change_type]?.[0] ?? row.change_type,
+          change_label: SIMPLE_FLOW_TYPES[row.change_type]?.[0] ?? row.change_type,
         }),
       ),
     },

@@ -24,7 +24,7 @@ export interface ProfitMonth {
   profit: number
 }
 interface ProfitTrend {
-  /** Change from the previous month; missing if that had no profit. */
+  /** Change from the previous month in percent; null if that month's profit was 0. */
   mom?: { profit_pct?: number | null }
   list?: ProfitMonth[]
 }
@@ -114,7 +114,7 @@ export interface StockItem {
   name: string
   qty: number
   unit?: string | null
-  /** The average if it was bought at different prices. */
+  /** Cost of one unit; the average if it differs between warehouses. */
   price?: AmountYuan
   /** Total value, rounded to the fen. */
   value?: AmountYuan

@@ -7,7 +7,7 @@ export const TRANSFER_SIDES: MoveTypes = {
   transfer_in: ['调入', 'good'],
 }
 
-/** Labels and colours of all types of stock movements, for the office. */
+/** Labels and colours of all types of stock movements. Adjustments are labelled as stocktaking. */
 export const FLOW_TYPES: MoveTypes = {
   ...TRANSFER_SIDES,
   purchase_in: ['采购入库', 'info'],
@@ -23,8 +23,8 @@ export const FLOW_TYPES: MoveTypes = {
   produce_in: ['生产入库', 'good'],
 }
 
-/** Labels and colours of all types of stock movements, for warehouse keepers. */
-export const KEEPER_TYPES: MoveTypes = {
+/** Labels and colours of all types of stock movements. Adjustments are labelled simply as in or out. */
+export const SIMPLE_FLOW_TYPES: MoveTypes = {
   ...FLOW_TYPES,
   adjustment_in: ['入库', 'good'],
   adjustment_out: ['出库', 'bad'],

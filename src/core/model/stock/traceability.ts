@@ -21,9 +21,10 @@ export interface TraceEntry {
 
 export interface TraceSummary {
   purchase_amount: AmountYuan
+  /** Piece wages for the output. */
   production_amount: AmountYuan
   sale_amount: AmountYuan
-  /** Negative if more was spent than received. */
+  /** Sales less purchases and wages. */
   net_cashflow: AmountYuan
 }
 

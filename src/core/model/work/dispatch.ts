@@ -2,7 +2,7 @@ import type { AmountYuan } from '../independent'
 
 export type DispatchStatus = 'pending' | 'accepted' | 'in_progress' | 'completed' | 'cancelled' | 'rejected'
 
-/** A work order given to a worker. */
+/** A work order for one worker, or for any worker if it has no assignee. */
 export interface DispatchOrder {
   id: number
   product_id: number
@@ -30,7 +30,7 @@ export type NewDispatchOrder = Pick<
   'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
 > & { product_id: number | null; assignee_id: number | null }
 
-/** The changes of a work order after it was assigned, with the fields of each request. */
+/** The requests that change a work order, with their fields. */
 export interface OrderChange {
   done: { quantity: number }
   plan: { target_quantity: number; reason: string }
