@@ -44,11 +44,11 @@ function cellOf(value: unknown, style: Partial<CellObject> = {}, format?: string
  */
 function freeName(workbook: Workbook, name: unknown): string {
   const plain = String(name ?? '').replace(/[*?:\\/[\]]|^'+|'+$/g, '') || 'Sheet'
-  const taken = new Set(workbook.map(({ sheet }) => sheet!.toLowerCase()))
+  const usedNames = new Set(workbook.map(({ sheet }) => sheet!.toLowerCase()))
   for (let copy = 1; ; copy++) {
     const ending = copy > 1 ? `(${copy})` : ''
     const free = plain.slice(0, 31 - ending.length) + ending
-    if (!taken.has(free.toLowerCase())) return free
+    if (!usedNames.has(free.toLowerCase())) return free
   }
 }
 

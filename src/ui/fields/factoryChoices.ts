@@ -13,13 +13,12 @@ export interface Pickable {
   name: string
 }
 
-interface CreationQuestion {
+interface ExtraField {
   label: string
   placeholder?: string
   digits?: boolean
   longest?: TextKind
-  /** Initial value. */
-  usual?: string
+  initialValue?: string
   choices?: { value: string; label: string }[]
 }
 
@@ -40,12 +39,13 @@ export interface FactoryKind<Row extends Pickable> {
   search: string
   /** Whether a row can be chosen. Others still show their name if they were chosen before. */
   isOffered?: (row: Row) => boolean
-  /** How a missing row is created. Users with one of the rights are asked for its name, and for `asks`. */
+  /** How a missing row is created. The form asks for its name and the `extraFields`. */
   creation?: {
+    /** Users with one of these rights can create a row. */
     rights: Right[]
-    /** Who has these rights, for users without them. */
+    /** Who has these rights ("老板或仓管"), shown to users without them if the list is empty. */
     by?: string
-    asks?: Record<string, CreationQuestion>
+    extraFields?: Record<string, ExtraField>
     placeholder?: string
     hint?: string
     longest?: TextKind
@@ -59,7 +59,7 @@ export interface FactoryKind<Row extends Pickable> {
 export interface FactoryFieldProps<Row extends Pickable> {
   modelValue?: number | null
   open?: boolean
-  /** The chosen row's name, shown until the list is loaded. */
+  /** The chosen row's name, shown while the list isn't loaded or doesn't contain the row. */
   name?: string | null
   /** Offers "none" as an option, with these texts. */
   none?: { title: string; subtitle?: string }
@@ -80,7 +80,7 @@ export interface FactoryFieldProps<Row extends Pickable> {
   fault?: Fault
   search?: string
   /** Text in the search field when the sheet opens. */
-  wanted?: string
+  initialSearch?: string
   empty?: string
 }
 export type FactoryFieldEvents<Row> = {
@@ -91,8 +91,8 @@ export type FactoryFieldEvents<Row> = {
   pick: (row: Row | null) => void
 }
 export interface FactoryFieldSlots {
-  /** Replaces the button that creates a row, for other ways to a missing one. */
-  buttons?: (given: { word: string }) => VNode[]
+  /** Replaces the button below the list that creates a row. `word` is the text in the search field. */
+  buttons?: (search: { word: string }) => VNode[]
 }
 
 /**
@@ -103,30 +103,33 @@ const shared = new Map<unknown, { list: SharedList<Pickable>; fields: number }>(
 type SharedList<Row> = Loaded<Row[]> & { reload: () => Promise<void>; add: (row: Row) => void }
 
 function readOnce<Row extends Pickable>({ load }: FactoryKind<Row>): SharedList<Row> {
-  let underWay: Promise<Row[]> | undefined
-  /** Rows created here. A list that comes from this device's own copy doesn't contain them yet. */
-  const made: Row[] = []
-  const withMade = (rows: Row[]) => [...rows, ...made.filter(({ id }) => !rows.some((row) => row.id === id))]
+  let request: Promise<Row[]> | undefined
+  /** Rows created here. A list that is loaded from this device's own copy doesn't contain them yet. */
+  const createdRows: Row[] = []
+  const withCreatedRows = (rows: Row[]) => [
+    ...rows,
+    ...createdRows.filter(({ id }) => !rows.some((row) => row.id === id)),
+  ]
   const list = useOnDemand(
     () =>
-      (underWay ??= load()
-        .then((response) => withMade(readList<Row>(response)))
-        .finally(() => (underWay = undefined))),
+      (request ??= load()
+        .then((response) => withCreatedRows(readList<Row>(response)))
+        .finally(() => (request = undefined))),
   )
   return Object.assign(list, {
     add(row: Row) {
-      made.push(row)
-      list.data = withMade(list.data ?? [])
+      createdRows.push(row)
+      list.data = withCreatedRows(list.data ?? [])
     },
   }) as SharedList<Row>
 }
 
 /** The list of a kind. It is loaded once for all fields on the page, and again when its data has changed. */
 export function useFactoryChoices<Row extends Pickable>(kind: FactoryKind<Row>): SharedList<Row> {
-  const held = shared.get(kind) ?? { list: readOnce(kind) as unknown as SharedList<Pickable>, fields: 0 }
-  shared.set(kind, held)
-  if (!held.fields++) void held.list.reload()
-  useDataChanged(kind.shows, () => held.list.reload())
-  onScopeDispose(() => --held.fields || shared.delete(kind))
-  return held.list as unknown as SharedList<Row>
+  const entry = shared.get(kind) ?? { list: readOnce(kind) as unknown as SharedList<Pickable>, fields: 0 }
+  shared.set(kind, entry)
+  if (!entry.fields++) void entry.list.reload()
+  useDataChanged(kind.shows, () => entry.list.reload())
+  onScopeDispose(() => --entry.fields || shared.delete(kind))
+  return entry.list as unknown as SharedList<Row>
 }

@@ -38,7 +38,7 @@ const fieldOf = <Row extends Pickable>(kind: FactoryKind<Row>) => {
   return Object.assign(field, { kind })
 }
 
-const told = (...facts: unknown[]) => facts.filter(Boolean).join(' · ')
+const joinFacts = (...facts: unknown[]) => facts.filter(Boolean).join(' · ')
 const isInUse = ({ status }: { status?: unknown }) =>
   status == null || ['active', '1', 'true'].includes(String(status))
 
@@ -49,11 +49,15 @@ export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
   load: () => useFactoryStore().fetchStaff(),
   shows: ['staff'],
-  detail: ({ phone, group_name }) => told(phone, group_name || '未分组'),
+  detail: ({ phone, group_name }) => joinFacts(phone, group_name || '未分组'),
   words: ({ permanent_id, id }) => permanent_id ?? String(id),
   search: '搜索姓名、手机号或工号',
   isOffered: ({ status }) => status !== 'resigned',
-  creation: { rights: ['staff.add', 'member_mgmt'], asks: { phone: PHONE }, send: factoryApi.addStaff },
+  creation: {
+    rights: ['staff.add', 'member_mgmt'],
+    extraFields: { phone: PHONE },
+    send: factoryApi.addStaff,
+  },
 })
 
 const tierNamed = (tier: SalaryTier) => ({ ...tier, name: tier.tier_name })
@@ -86,12 +90,12 @@ export const ProductField = fieldOf<FactoryProduct>({
   noun: '产品',
   load: () => useFactoryStore().fetchProducts(),
   shows: ['product'],
-  detail: ({ specification, unit }) => told(specification, unit),
+  detail: ({ specification, unit }) => joinFacts(specification, unit),
   search: '搜索产品名称或规格',
   isOffered: isInUse,
   creation: {
     rights: ['product.manage'],
-    asks: { unit: { ...UNIT, usual: '个' } },
+    extraFields: { unit: { ...UNIT, initialValue: '个' } },
     send: factoryApi.addProduct,
   },
 })
@@ -101,14 +105,14 @@ export const MaterialField = fieldOf<Material>({
   noun: '物料',
   load: () => factoryApi.materials(),
   shows: ['inventory'],
-  detail: ({ model, spec, specification, unit }) => told(model, spec || specification, unit),
+  detail: ({ model, spec, specification, unit }) => joinFacts(model, spec || specification, unit),
   search: '搜索名称、型号或规格',
   // A group only contains specifications, and is never in stock itself.
   isOffered: (material) => isInUse(material) && !Number(material.is_group),
   creation: {
     rights: ['warehouse.adjust'],
     by: '老板或仓管',
-    asks: { unit: UNIT },
+    extraFields: { unit: UNIT },
     send: factoryApi.addMaterial,
   },
 })
@@ -124,10 +128,10 @@ export const WarehouseField = fieldOf<WarehouseInfo>({
   creation: {
     rights: ['warehouse.manage'],
     by: '老板或仓管',
-    asks: {
+    extraFields: {
       type: {
         label: '类型',
-        usual: 'semi',
+        initialValue: 'semi',
         choices: WAREHOUSE_TYPES.map(({ value, name }) => ({ value, label: name })),
       },
     },
@@ -138,7 +142,7 @@ export const WarehouseField = fieldOf<WarehouseInfo>({
 })
 
 const partner = {
-  detail: ({ contact, contact_person, phone }: TradePartner) => told(contact || contact_person, phone),
+  detail: ({ contact, contact_person, phone }: TradePartner) => joinFacts(contact || contact_person, phone),
   search: '搜索名称、联系人或电话',
 }
 /** Chooses a customer by id, or creates one. */
@@ -148,7 +152,7 @@ export const CustomerField = fieldOf<TradePartner>({
   load: () => customerApi.list(),
   shows: ['sales'],
   isOffered: isInUse,
-  creation: { rights: ['customer.create'], asks: { phone: PHONE }, send: customerApi.create },
+  creation: { rights: ['customer.create'], extraFields: { phone: PHONE }, send: customerApi.create },
 })
 /** Chooses a supplier by id, or creates one. */
 export const SupplierField = fieldOf<TradePartner>({
@@ -156,5 +160,5 @@ export const SupplierField = fieldOf<TradePartner>({
   noun: '供应商',
   load: () => supplierApi.list(),
   shows: ['purchase'],
-  creation: { rights: ['supplier.create'], asks: { phone: PHONE }, send: supplierApi.create },
+  creation: { rights: ['supplier.create'], extraFields: { phone: PHONE }, send: supplierApi.create },
 })

@@ -4,16 +4,16 @@ import IdBadge from './IdBadge.vue'
 
 /** The text of the badge, and the events that a tap emits. */
 function tap(props: InstanceType<typeof IdBadge>['$props']) {
-  const told: string[] = []
+  const events: string[] = []
   const host = document.createElement('div')
-  const onClick = () => told.push('click')
-  const onNavigateToIdSelect = () => told.push('select')
+  const onClick = () => events.push('click')
+  const onNavigateToIdSelect = () => events.push('select')
   createApp({ render: () => h(IdBadge, { ...props, onClick, onNavigateToIdSelect }) }).mount(host)
   host.querySelector<HTMLElement>('.badge')?.click()
   return {
     text: host.textContent?.replace(/\s/g, ''),
     signs: host.querySelectorAll('.sign, .gem').length,
-    told,
+    events,
   }
 }
 
@@ -31,4 +31,6 @@ it.each([
   ['a badge that can’t be pressed', { permanentId: 123, clickable: false }, '1#123', 0, []],
   ['no number yet', { permanentId: 0, idType: 'premium' }, '未选号，点击领取→', 0, ['select']],
   ['nothing next to a name without a number', { permanentId: 0, mode: 'compact' }, '', 0, []],
-] as const)('shows %s', (_, props, text, signs, told) => expect(tap(props)).toEqual({ text, signs, told }))
+] as const)('shows %s', (_, props, text, signs, events) =>
+  expect(tap(props)).toEqual({ text, signs, events }),
+)

@@ -6,7 +6,7 @@ export interface ChartSeries {
   colors?: string[]
   /** In a bar chart: drawn as a line, with a scale of its own on the right. */
   isLine?: boolean
-  /** The label of negative values. */
+  /** Replaces the label in the tooltip of a negative value: "净利润（亏损）". */
   below?: string
 }
 
@@ -16,7 +16,7 @@ export interface Drawing {
   labels: string[]
   series: ChartSeries[]
   format: (value: number) => string
-  /** Formats a value on the axis. By default, thousands are shown in 万. */
+  /** Formats a value on the axis. By default, 12,000 is shown as "1.2万". */
   axis?: (value: number) => string
   /** Horizontal bars, each next to its full name. */
   sideways?: boolean

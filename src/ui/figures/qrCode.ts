@@ -1,7 +1,7 @@
 import { encode } from 'uqr'
 
-const MOST_VERSIONS = 10
-const MOST_BYTES = 213
+const MAX_VERSION = 10
+const MAX_BYTES = 213
 
 interface QrOptions {
   /** Units of the drawing for each module. */
@@ -17,10 +17,10 @@ interface QrOptions {
  */
 export function qrSvgPath(text: string, { scale, quietZone: quiet = 4, minVersion = 1 }: QrOptions = {}) {
   const bytes = new TextEncoder().encode(text)
-  if (bytes.length > MOST_BYTES)
-    throw new Error(`内容过长，超出本实现支持的版本 1~${MOST_VERSIONS}（${bytes.length} 字节）`)
+  if (bytes.length > MAX_BYTES)
+    throw new Error(`内容过长，超出本实现支持的版本 1~${MAX_VERSION}（${bytes.length} 字节）`)
   const unit = scale || 4
-  const { data, size } = encode([...bytes], { ecc: 'M', minVersion, maxVersion: MOST_VERSIONS, border: 0 })
+  const { data, size } = encode([...bytes], { ecc: 'M', minVersion, maxVersion: MAX_VERSION, border: 0 })
   const squares = data.flatMap((row, down) =>
     row.flatMap((dark, right) =>
       dark ? `M${(right + quiet) * unit} ${(down + quiet) * unit}h${unit}v${unit}h-${unit}z` : [],

@@ -11,7 +11,7 @@ import type { Drawing } from './drawing'
 export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawing: Drawing) {
   const { isDark } = useDarkMode()
   const { mode } = useThemeMode()
-  const isMissing = ref(false)
+  const hasFailed = ref(false)
   let charts: typeof import('./charts') | undefined
   let chart: Chart | undefined
 
@@ -28,7 +28,7 @@ export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawin
         charts = await import('./charts')
         draw()
       } catch {
-        isMissing.value = true
+        hasFailed.value = true
       }
     },
     { rootMargin: '200px' },
@@ -45,5 +45,5 @@ export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, drawin
     sight.disconnect()
     chart?.destroy()
   })
-  return isMissing
+  return hasFailed
 }

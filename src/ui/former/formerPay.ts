@@ -13,9 +13,9 @@ import { toast } from '../overlays/toast'
 /** The first and last day as text, with the year unless both are in the current one. */
 function daysText({ from, until }: FormerPay) {
   const thisYear = todayIsoDate().slice(0, 4)
-  const isTold = [from, until].some((day) => !day.startsWith(thisYear))
-  const told = (day: string) => (isTold ? `${day.slice(0, 4)}年` : '') + shortDayText(day)
-  return [...new Set([from, until])].map(told).join('～')
+  const showsYear = [from, until].some((day) => !day.startsWith(thisYear))
+  const textOf = (day: string) => (showsYear ? `${day.slice(0, 4)}年` : '') + shortDayText(day)
+  return [...new Set([from, until])].map(textOf).join('～')
 }
 
 const ofWhat = (what: string) => what && `的${/^\d/.test(what) ? ' ' : ''}${what}`
@@ -27,9 +27,10 @@ function actionText({ now, difference }: FormerPay) {
 
 interface Source {
   of: PayRuleKind
-  kinds: DataChangedType[]
+  /** When data of these types has changed, the lines are loaded again. */
+  shows: DataChangedType[]
   /** The person or price to check; undefined if there is nothing to check yet. */
-  asked: () => FormerPayQuery | undefined
+  query: () => FormerPayQuery | undefined
   load: (query: FormerPayQuery & { of: PayRuleKind }) => Promise<Rows<FormerPay>>
   send: (body: FormerPayReplacement, options: WriteOptions) => Promise<unknown>
   /** Adds details that the page itself doesn't show. */
@@ -38,12 +39,12 @@ interface Source {
 
 /**
  * Loads the work that is still paid by former terms, after a price or wage has changed. Returns a line for
- * each price or wage, whose `replace` applies the new terms at once.
+ * each price or wage, whose `replace` has that work paid by the new terms.
  */
-export function useFormerPay({ of, kinds, asked, load, send, about = () => '' }: Source) {
+export function useFormerPay({ of, shows, query, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()
   const key = useWriteKey()
-  const rows = useRows(() => asked() && { of, ...asked() }, load, kinds)
+  const rows = useRows(() => query() && { of, ...query() }, load, shows)
   const replace = (body: FormerPayReplacement) =>
     submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' })
   const lines = computed(() =>

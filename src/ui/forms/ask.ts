@@ -57,7 +57,7 @@ export const confirmed = async (question: Question) => (await ask(question)) ===
  * Asks for a short text in the browser's own prompt. Undefined if the user cancels, empty if nothing was
  * typed.
  */
-export const askInWords = (question: string) => window.prompt(question)?.trim()
+export const askForText = (question: string) => window.prompt(question)?.trim()
 
 /**
  * Asks for confirmation, runs the action and shows the result. Reloads once the service has accepted the

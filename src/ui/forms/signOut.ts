@@ -6,7 +6,7 @@ import { toast } from '../overlays/toast'
 import { ask, confirmed, type Question } from './ask'
 
 /** How long signing out waits for the last uploads. */
-const PATIENCE_MS = 3000
+const MAX_UPLOAD_MS = 3000
 
 const countWaiting = async () =>
   (await listOutboxItems().catch(() => [])).filter(({ status }) => status !== 'rejected').length
@@ -20,13 +20,13 @@ export async function countUnsent(): Promise<number> {
   const end = toast.loading('正在上传…')
   await Promise.race([
     flushOutbox().catch(() => undefined),
-    new Promise((late) => setTimeout(late, PATIENCE_MS)),
+    new Promise((late) => setTimeout(late, MAX_UPLOAD_MS)),
   ])
   end()
   return countWaiting()
 }
 
-interface Leaving {
+interface SignOutOptions {
   /** Asked if all entries are uploaded. */
   question?: Question
   /** The user chose to sign out. Waiting entries are uploaded first, with a warning if some are left. */
@@ -56,7 +56,7 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
  * Signs the user out and opens the sign-in page. First asks the `question`, if there is one, or warns of
  * entries that aren't uploaded yet; the user can cancel then. All sign-out buttons use this.
  */
-export async function signOut({ question, isChosen = Boolean(question), first }: Leaving = {}) {
+export async function signOut({ question, isChosen = Boolean(question), first }: SignOutOptions = {}) {
   const warning = await warningOf(isChosen)
   if (warning) {
     const answer = await ask({ ...warning, confirm: '先不退出', cancel: '仍然退出' })

@@ -6,7 +6,7 @@ import { useFormSheet } from './useFormSheet'
 
 /** A form for the price of a row, with a service whose responses the test controls. */
 function priceForm() {
-  const asked: { key?: string; response: (failure?: Error) => void }[] = []
+  const requests: { key?: string; response: (failure?: Error) => void }[] = []
   const form = useFormSheet({
     name: 'price',
     fields: (row: { id: number; price: string }) => ({ price: row.price }),
@@ -14,39 +14,39 @@ function priceForm() {
     body: ({ price }) => ({ price }),
     send: (_, { idempotencyKey }) =>
       new Promise<void>((resolve, reject) =>
-        asked.push({
+        requests.push({
           key: idempotencyKey,
           response: (failure) => (failure ? reject(failure) : resolve()),
         }),
       ),
   })
-  return { form, asked }
+  return { form, requests }
 }
 const lost = new ApiError('', { isTransportError: true, httpStatus: 0 })
 
 it('closes only the opening that a late response belongs to', async () => {
-  const { form, asked } = priceForm()
+  const { form, requests } = priceForm()
   form.open({ id: 1, price: '2' })
   const first = form.submit()
   form.isOpen = false
   form.open({ id: 2, price: '3' })
   expect(form.busy).toBe(false)
   form.fields.price = '3.5'
-  asked[0]!.response()
+  requests[0]!.response()
   expect(await first).toBe('saved')
   expect([form.isOpen, form.fields.price]).toEqual([true, '3.5'])
   const second = form.submit()
-  asked[1]!.response()
+  requests[1]!.response()
   await second
   expect(form.isOpen).toBe(false)
 })
 
 /** Answers the question whether the same content is a new entry. */
-async function say(response: string) {
+async function answerQuestion(answer: string) {
   const buttons = () => [...document.querySelectorAll('button')]
-  await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === response)).toBe(true))
+  await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === answer)).toBe(true))
   buttons()
-    .findLast(({ textContent }) => textContent === response)!
+    .findLast(({ textContent }) => textContent === answer)!
     .click()
 }
 
@@ -54,12 +54,12 @@ it.each([
   ['是新的一笔', 'another'],
   ['还是那一笔', 'the same'],
 ])(
-  'after a lost response, the same content again with the response “%s” sends %s entry',
-  async (said, which) => {
-    const { form, asked } = priceForm()
+  'after a lost response, submitting the same content again and answering “%s” sends %s entry',
+  async (answer, which) => {
+    const { form, requests } = priceForm()
     const row = { id: which.length, price: '2' }
     const isLost = async (attempt: Promise<unknown>) => {
-      asked.at(-1)!.response(lost)
+      requests.at(-1)!.response(lost)
       expect(await attempt).toBe('refused')
     }
     form.open(row)
@@ -69,11 +69,11 @@ it.each([
     await isLost(form.submit())
     form.open(row)
     const attempt = form.submit()
-    await say(said)
-    await vi.waitFor(() => expect(asked).toHaveLength(4))
-    asked[3]!.response()
+    await answerQuestion(answer)
+    await vi.waitFor(() => expect(requests).toHaveLength(4))
+    requests[3]!.response()
     expect(await attempt).toBe('saved')
-    const [first, again, other, last] = asked.map(({ key }) => key)
+    const [first, again, other, last] = requests.map(({ key }) => key)
     expect(again).toBe(first)
     expect(other).not.toBe(first)
     expect(last === first).toBe(which === 'the same')
@@ -81,23 +81,23 @@ it.each([
     // Nothing is asked once the entry is saved.
     form.open(row)
     void form.submit()
-    expect(asked).toHaveLength(5)
-    expect([first, last]).not.toContain(asked[4]!.key)
+    expect(requests).toHaveLength(5)
+    expect([first, last]).not.toContain(requests[4]!.key)
   },
 )
 
 it('keeps the key of the current entry when the response to an earlier one comes late', async () => {
-  const { form, asked } = priceForm()
+  const { form, requests } = priceForm()
   form.open({ id: 7, price: '2' })
   const former = form.submit()
   form.open({ id: 8, price: '3' })
   const attempt = form.submit()
-  asked[0]!.response()
+  requests[0]!.response()
   await former
-  asked[1]!.response(lost)
+  requests[1]!.response(lost)
   await attempt
   void form.submit()
-  expect(asked[2]!.key).toBe(asked[1]!.key)
+  expect(requests[2]!.key).toBe(requests[1]!.key)
 })
 
 /** A form that edits a product, with the given response of the service. */

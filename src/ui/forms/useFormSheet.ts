@@ -58,7 +58,7 @@ interface FormRules<
   done?: string | ((subject: Subject) => string)
   failed?: string | ((subject: Subject) => string)
   /** Shows the error message, if a toast isn't enough. */
-  tell?: (text: string) => unknown
+  showError?: (text: string) => unknown
   makeKey?: () => string
 }
 
@@ -165,41 +165,41 @@ export function useFormSheet<
   }
 
   async function submit(): Promise<SubmitEnd> {
-    const mine = opening.value
-    if (!mine) return 'stopped'
-    const { fields } = mine
-    const subject = mine.stored.value
-    let isOvertaken = false
+    const submitted = opening.value
+    if (!submitted) return 'stopped'
+    const { fields } = submitted
+    const subject = submitted.stored.value
+    let hasConflict = false
     const textOf = (text?: string | ((subject: Subject) => string)) =>
       typeof text === 'function' ? text(subject) : text
     const close = () => {
-      if (opening.value === mine) isOpen.value = false
+      if (opening.value === submitted) isOpen.value = false
     }
     const wrong = () => rules.wrong?.(fields, subject)
-    if (mine.isEdit && !mine.busy.value && !faultIn<Fields>(wrong()) && !mine.edit()) {
+    if (submitted.isEdit && !submitted.busy.value && !faultIn<Fields>(wrong()) && !submitted.edit()) {
       toast.info('内容没有改动')
       close()
       return 'stopped'
     }
     let whole: Body
-    return mine.submit({
+    return submitted.submit({
       wrong: () => wrong() as never,
       confirm: rules.confirm && (() => rules.confirm!(fields, subject)),
       body() {
         whole = rules.body(fields, subject)
-        return (mine.isEdit ? mine.edit() : whole) as OnlyKnownFields<Body, Body>
+        return (submitted.isEdit ? submitted.edit() : whole) as OnlyKnownFields<Body, Body>
       },
-      key: mine.key,
+      key: submitted.key,
       async send(body, options) {
         try {
-          return await (mine.isEdit
+          return await (submitted.isEdit
             ? rules.change!(body as never, options, subject!)
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
-          if (conflict?.server && (mine.isEdit || rules.catchUp)) {
-            mine.newerValues.value = mine.follow(conflict.server)
-            isOvertaken = true
+          if (conflict?.server && (submitted.isEdit || rules.catchUp)) {
+            submitted.newerValues.value = submitted.follow(conflict.server)
+            hasConflict = true
           }
           throw failure
         }
@@ -209,18 +209,18 @@ export function useFormSheet<
         rules.closed?.(subject)
       },
       saved(response) {
-        mine.newerValues.value = undefined
+        submitted.newerValues.value = undefined
         toast.success(textOf(rules.done) ?? '')
         rules.saved?.(response, whole, subject)
       },
       reopen() {
-        if (isScreenLeft || opening.value !== mine) return false
+        if (isScreenLeft || opening.value !== submitted) return false
         if (!hasOpenLayer()) isOpen.value = true
         return isOpen.value
       },
       failed: textOf(rules.failed),
       // While the form is open, it explains the conflict itself.
-      tell: (text) => (isOvertaken && isOpen.value) || (rules.tell ?? toast.fail)(text),
+      showError: (text) => (hasConflict && isOpen.value) || (rules.showError ?? toast.fail)(text),
     })
   }
 

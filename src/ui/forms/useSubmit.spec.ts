@@ -12,9 +12,9 @@ it.each([
   ['a fault of the service', { httpStatus: 502 }, 'refused', 'same', 'new'],
   ['a refusal', { httpStatus: 400 }, 'refused', 'same', 'new'],
   ['too many requests', { httpStatus: 429 }, 'refused', 'same', 'new'],
-  ['a lost connection with the write kept here', { ...lost, outboxItem: stored }, 'kept', 'new', 'new'],
+  ['a lost connection, with the write queued', { ...lost, outboxItem: stored }, 'kept', 'new', 'new'],
   [
-    'a conflict of the write kept here',
+    'a conflict of a queued write',
     { httpStatus: 409, conflict: { server: null, client: null, message: '' }, outboxItem: stored },
     'refused',
     'same',
@@ -77,13 +77,13 @@ it('removes the last error message once the entry is saved', async () => {
 
 it('warns against closing the page if a queued entry could not be stored on the phone', async () => {
   const { submit } = useSubmit()
-  for (const [survivesPage, held, text] of [
+  for (const [survivesPage, storedKey, text] of [
     [true, 'token', '已离线保存，网络恢复后自动上传'],
     [false, 'token', '手机存储已满，网络恢复前请不要关闭页面'],
     [false, '', '浏览器不保存数据，网络恢复前请不要关闭页面'],
   ] as const) {
     localStorage.clear()
-    if (held) localStorage.setItem(held, '1')
+    if (storedKey) localStorage.setItem(storedKey, '1')
     const send = async () => {
       throw new ApiError('', { ...lost, outboxItem: stored, survivesPage })
     }
@@ -105,8 +105,8 @@ it('uses a new key for each submit of a write that only sets a state', async () 
 })
 
 it('tells a worker who was removed from the factory that the entry is not saved', async () => {
-  const tell = vi.fn()
+  const showError = vi.fn()
   const send = () => Promise.reject(new ApiError('非工厂用户', { httpStatus: 403 }))
-  await useSubmit().submit({ body: () => 20, send, tell })
-  expect(tell).toHaveBeenCalledWith('您已不在工厂，这笔没有保存')
+  await useSubmit().submit({ body: () => 20, send, showError })
+  expect(showError).toHaveBeenCalledWith('您已不在工厂，这笔没有保存')
 })

@@ -48,7 +48,7 @@ export interface Submission<Body, Reply, Sent = Body, Fields = unknown, Result =
   /** Error message if the service gives none. */
   failed?: string
   /** Shows the error message, if a toast isn't enough. */
-  tell?: (text: string) => unknown
+  showError?: (text: string) => unknown
 }
 
 /** How an attempt to submit ended; `useSubmit` explains the values. */
@@ -88,7 +88,7 @@ export function useSubmit<Fields = unknown>() {
   >(entry: Submission<Body, Reply, Sent, Fields, Result>): Promise<SubmitEnd> {
     if (busy.value) return 'stopped'
     if (entry.wrong && refuse(entry.wrong() as never)) return 'stopped'
-    const { key = useWriteKey(), failed, tell = toast.fail } = entry
+    const { key = useWriteKey(), failed, showError = toast.fail } = entry
     const body = entry.body()
     const [fields, empty] = (entry.clears ?? [{}, {}]) as Record<string, unknown>[]
     const sent = { ...fields }
@@ -99,7 +99,7 @@ export function useSubmit<Fields = unknown>() {
     let idempotencyKey = ''
 
     function close() {
-      typed.isSafe()
+      typed.markSafe()
       key.renew(idempotencyKey)
       for (const name in empty) if (fields![name] === sent[name]) fields![name] = empty[name]
       entry.close?.()
@@ -111,16 +111,16 @@ export function useSubmit<Fields = unknown>() {
         return 'kept'
       }
       // The sign-in page opens next. Typed content that can't be saved must not hold that up.
-      if (errorText(failure) === SIGN_IN_EXPIRED) typed.isLost()
+      if (errorText(failure) === SIGN_IN_EXPIRED) typed.markLost()
       noResponse.value = !isRejection(failure)
       if (noResponse.value) {
-        typed.isUnclear()
+        typed.markUnclear()
         key.noteUnclear(body, idempotencyKey)
       }
       // If the form is no longer open, the refused write stays in the outbox for the user to see.
-      if (!isPageLeft && (entry.reopen?.() ?? !typed.isLeft())) await dropRefused(failure)
+      if (!isPageLeft && (entry.reopen?.() ?? !typed.isClosed())) await dropRefused(failure)
       const text = errorText(failure, failed ?? '网络错误')
-      void tell(isNotFactoryUserMessage(text) ? '您已不在工厂，这笔没有保存' : text)
+      void showError(isNotFactoryUserMessage(text) ? '您已不在工厂，这笔没有保存' : text)
       return 'refused'
     }
 
@@ -128,9 +128,9 @@ export function useSubmit<Fields = unknown>() {
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
       const before = key.sentBefore(body)
-      const said = before && (await askIfNewEntry(before.at))
-      if (said === 'dismissed') return 'stopped'
-      if (before) key.settle(body, before, said === 'cancel')
+      const answer = before && (await askIfNewEntry(before.at))
+      if (answer === 'dismissed') return 'stopped'
+      if (before) key.settle(body, before, answer === 'cancel')
       idempotencyKey = key.keyOf(body)
       response = await entry.send(body, { idempotencyKey, quiet: true })
     } catch (failure) {

@@ -15,13 +15,13 @@ const unclear = new Map<string, Attempt>()
  */
 export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
   let key = ''
-  let keyed = ''
+  let keyedContent = ''
   const named = (entry: unknown) => `${form} ${JSON.stringify(entry)}`
   return {
     keyOf(entry: unknown): string {
       const now = JSON.stringify(entry)
-      if (!key || keyed !== now) key = makeKey()
-      keyed = now
+      if (!key || keyedContent !== now) key = makeKey()
+      keyedContent = now
       return key
     },
     /**
@@ -46,7 +46,7 @@ export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
     },
     /** Applies the user's answer: the same entry gets its earlier key again, a new one doesn't. */
     settle(entry: unknown, { key: before }: Attempt, isSame: boolean) {
-      if (isSame) [key, keyed] = [before, JSON.stringify(entry)]
+      if (isSame) [key, keyedContent] = [before, JSON.stringify(entry)]
       else unclear.delete(named(entry))
     },
   }

@@ -16,15 +16,15 @@ const people: Person[] = [
 
 /** Shows the table in a wide window, and records the events that it emits. */
 async function show(props: Record<string, unknown>) {
-  const told: unknown[] = []
-  const tell = (event: unknown) => told.push(event)
+  const emitted: unknown[] = []
+  const record = (event: unknown) => emitted.push(event)
   const state = shallowReactive<Record<string, unknown>>({ data: people, ...props })
   const columns = [
     { key: 'name', label: '姓名', sortable: true },
     { key: 'age', label: '工龄', sortable: true },
     { key: 'act', label: '操作' },
   ]
-  const events = { onSortChange: tell, onSelectionChange: tell, onPageChange: tell }
+  const events = { onSortChange: record, onSelectionChange: record, onPageChange: record }
   const page = document.body.appendChild(document.createElement('div'))
   createApp({
     render: () => h(DataTable<Person>, { columns, ...state, ...events }, { act: () => h('button', '编辑') }),
@@ -32,10 +32,10 @@ async function show(props: Record<string, unknown>) {
   const press = async (selector: string, nth = 0) => {
     page.querySelectorAll<HTMLElement>(selector)[nth]!.click()
     await nextTick()
-    return told.at(-1)
+    return emitted.at(-1)
   }
   await nextTick()
-  return { page, state, told, press }
+  return { page, state, emitted, press }
 }
 
 it.each([
@@ -74,20 +74,20 @@ it('sorts a column up, down and up again, and another column up first', async ()
 })
 
 it('selects a row by a click on its text but not on its buttons, and deselects rows that leave the list', async () => {
-  const { press, state, told } = await show({ selectable: true })
+  const { press, state, emitted } = await show({ selectable: true })
   await press('tbody button')
-  expect(told).toEqual([])
+  expect(emitted).toEqual([])
   expect(await press('tbody td:nth-child(2)', 1)).toEqual([people[1]])
   expect(await press('thead input')).toEqual(people)
 
   state.data = [people[1]]
   await nextTick()
-  expect(told.at(-1)).toEqual([people[1]])
+  expect(emitted.at(-1)).toEqual([people[1]])
   expect(await press('thead input')).toEqual([])
 })
 
 it('shows page numbers once there is more than one page, and emits only other existing pages', async () => {
-  const { page, state, press, told } = await show({ total: 15 })
+  const { page, state, press, emitted } = await show({ total: 15 })
   expect(page.querySelector('nav')).toBeNull()
   state.total = 16
   await nextTick()
@@ -97,7 +97,7 @@ it('shows page numbers once there is more than one page, and emits only other ex
     )
   expect(names()).toEqual(['第 1 页，当前页', '第 2 页', '下一页', '最后一页'])
   await press('nav [aria-current]')
-  expect(told).toEqual([])
+  expect(emitted).toEqual([])
   expect(await press('nav [aria-label="最后一页"]')).toBe(2)
   Object.assign(state, { total: 0, uncounted: true, page: 3 })
   await nextTick()

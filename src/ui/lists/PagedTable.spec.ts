@@ -6,13 +6,13 @@ import { type PageQuery, usePagedList } from './usePagedList'
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 it('requests pages and order from the service, and emits the action chosen for a row', async () => {
-  const asked: PageQuery[] = []
-  const done: unknown[] = []
+  const queries: PageQuery[] = []
+  const emitted: unknown[] = []
   const page = document.body.appendChild(document.createElement('div'))
   const app = createApp({
     setup() {
       const people = usePagedList(async (query) => {
-        asked.push(query)
+        queries.push(query)
         return { list: [{ id: query.page, name: `第${query.page}页的人` }], total: 30 }
       })
       const columns = [{ key: 'name', label: '姓名', sortable: true, card: 'title' as const }]
@@ -23,7 +23,7 @@ it('requests pages and order from the service, and emits the action chosen for a
           columns,
           actions,
           empty: '暂无员工',
-          onAct: (...act: unknown[]) => done.push(act),
+          onAct: (...act: unknown[]) => emitted.push(act),
         })
     },
   })
@@ -38,7 +38,7 @@ it('requests pages and order from the service, and emits the action chosen for a
   expect(page.querySelector('tbody')!.textContent).toContain('第2页的人')
   await press('th')
   await press('th')
-  expect(asked).toEqual([
+  expect(queries).toEqual([
     { page: 1, pageSize: 20 },
     { page: 2, pageSize: 20 },
     { page: 1, pageSize: 20, sort: 'name', order: 'asc' },
@@ -46,6 +46,6 @@ it('requests pages and order from the service, and emits the action chosen for a
   ])
   await press('td .opener')
   await press('[role="dialog"] .entry')
-  expect(done).toEqual([['edit', { id: 1, name: '第1页的人' }]])
+  expect(emitted).toEqual([['edit', { id: 1, name: '第1页的人' }]])
   app.unmount()
 })

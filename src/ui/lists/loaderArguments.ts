@@ -4,9 +4,9 @@ import { type MaybeRefOrGetter, toValue } from 'vue'
  * Reads the arguments of a loader: `(load, more)` or `(query, load, more)`. A query may be a function too, so
  * the second argument decides which form it is.
  */
-export function readLoaderArguments<Load, More>(given: unknown[]) {
-  const hasQuery = typeof given[1] === 'function'
-  const [query, load, more] = hasQuery ? given : [true, given[0], given[1]]
+export function readLoaderArguments<Load, More>(args: unknown[]) {
+  const hasQuery = typeof args[1] === 'function'
+  const [query, load, more] = hasQuery ? args : [true, args[0], args[1]]
   const withoutQuery = (_: unknown, ...rest: unknown[]) => (load as (...rest: unknown[]) => unknown)(...rest)
   return {
     query: () => toValue(query as MaybeRefOrGetter<unknown>),

@@ -11,12 +11,12 @@ it.each([
   ['missing without a message on the page', NO_LINE, false, true],
   ['missing with a message in its place', NO_LINE, true, false],
   ['refused to this user', REFUSED, false, false],
-])('reports content to the frame only if needed: %s', async (_, failure, isTold, isMissing) => {
+])('reports content to the frame only if needed: %s', async (_, failure, isShownInPlace, isMissing) => {
   let response = () => Promise.reject<string>(failure)
   const scope = effectScope()
   const loaded = scope.run(() => {
     const loaded = useLatest(() => response())
-    if (isTold) useFailureShownInPlace(() => [loaded.error])
+    if (isShownInPlace) useFailureShownInPlace(() => [loaded.error])
     return loaded
   })!
   await new Promise((resolve) => setTimeout(resolve))

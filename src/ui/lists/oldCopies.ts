@@ -33,15 +33,15 @@ const shownInPlace = shallowReactive(new Map<object, unknown[]>())
  */
 export function useFailureShownInPlace(failures: () => unknown[]) {
   const key = {}
-  watch(failures, (told) => shownInPlace.set(key, told), { immediate: true, flush: 'sync' })
+  watch(failures, (reported) => shownInPlace.set(key, reported), { immediate: true, flush: 'sync' })
   onScopeDispose(() => shownInPlace.delete(key))
 }
 
 /** A failure on the visible pages; undefined if any is already shown in place of a component's content. */
 export const unreportedFailure = computed(() => {
   const failures = [...shown.values()].flatMap(({ failure }) => failure ?? [])
-  const told = [...shownInPlace.values()].flat()
-  return failures.some((failure) => told.includes(failure)) ? undefined : failures[0]
+  const reported = [...shownInPlace.values()].flat()
+  return failures.some((failure) => reported.includes(failure)) ? undefined : failures[0]
 })
 
 /** Reloads everything on the visible pages that is outdated or missing, and nothing else. */
@@ -49,51 +49,53 @@ export const reloadOutdated = () => Promise.all([...shown.values()].map(({ reloa
 
 /**
  * Reports to the frame's status sign whether a list or page shows outdated data, or could not be loaded
- * (`failed`). `during` runs the request; call the returned `isShown` once its response is shown.
+ * (`failed`). `during` runs the request; call the returned `markShown` once its response is shown.
  */
 export function useDataStatus(reload: () => unknown) {
   const key = {}
-  let held: Shown = {}
-  function show(found: Shown) {
-    held = found
-    if (found.copy || found.failure) shown.set(key, { ...found, reload })
+  let current: Shown = {}
+  function show(next: Shown) {
+    current = next
+    if (next.copy || next.failure) shown.set(key, { ...next, reload })
     else shown.delete(key)
   }
   onScopeDispose(() => shown.delete(key), true)
   if (getCurrentInstance()) {
     onDeactivated(() => shown.delete(key))
-    onActivated(() => show(held))
+    onActivated(() => show(current))
   }
 
   /** The latest request. Old copies that are reported for earlier ones are ignored. */
-  let newest = {}
+  let latestRequest = {}
   return {
-    during<T>(ask: () => T) {
-      const mine = (newest = {})
+    during<T>(send: () => T) {
+      const thisRequest = (latestRequest = {})
       /** How outdated the rows are that stay when more are added. */
-      let remaining: OldCopy | undefined
-      let found: OldCopy | undefined
+      let remainingCopy: OldCopy | undefined
+      let newCopy: OldCopy | undefined
       let hasResponse = false
-      const showFound = () =>
-        show({ copy: found && remaining ? mergeCopies(remaining, found) : (found ?? remaining) })
-      const asked = followCopies((copy) => {
-        found = copy && mergeCopies(found, copy)
-        if (hasResponse && mine === newest) showFound()
-      }, ask)
+      const showCopies = () =>
+        show({
+          copy: newCopy && remainingCopy ? mergeCopies(remainingCopy, newCopy) : (newCopy ?? remainingCopy),
+        })
+      const request = followCopies((copy) => {
+        newCopy = copy && mergeCopies(newCopy, copy)
+        if (hasResponse && thisRequest === latestRequest) showCopies()
+      }, send)
       return {
-        asked,
-        isShown(isMore = false) {
+        request,
+        markShown(isMore = false) {
           hasResponse = true
-          if (isMore) remaining = held.copy
-          showFound()
+          if (isMore) remainingCopy = current.copy
+          showCopies()
         },
       }
     },
     /** Nothing could be loaded. A refusal by the service isn't reported, because retrying won't help. */
     failed: (failure: unknown) => show(isRejection(failure) ? {} : { failure }),
     /** The loaded data is no longer shown. */
-    isGone: () => show({}),
+    clear: () => show({}),
     /** When the shown data was current. */
-    time: () => new Date(held.copy?.at ?? Date.now()),
+    time: () => new Date(current.copy?.at ?? Date.now()),
   }
 }

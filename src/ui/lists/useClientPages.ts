@@ -10,10 +10,10 @@ import type { PagedRows } from './usePagedList'
  */
 export function useClientPages<Row extends object>(whole: Loaded<Row[]>, pageSize = 15): PagedRows<Row> {
   const rows = () => whole.data ?? []
-  const wanted = ref(1)
+  const wantedPage = ref(1)
   const length = ref(pageSize)
   function turnTo(page: number) {
-    wanted.value = page
+    wantedPage.value = page
     length.value = pageSize
   }
   // A new query starts at its first page.
@@ -22,7 +22,7 @@ export function useClientPages<Row extends object>(whole: Loaded<Row[]>, pageSiz
     () => turnTo(1),
   )
   /** The current page, or the last one if the list has become shorter. */
-  const page = computed(() => Math.max(1, Math.min(wanted.value, Math.ceil(rows().length / pageSize))))
+  const page = computed(() => Math.max(1, Math.min(wantedPage.value, Math.ceil(rows().length / pageSize))))
   const first = () => (page.value - 1) * pageSize
   const reload = async () => void (await whole.reload?.())
 

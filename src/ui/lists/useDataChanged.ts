@@ -17,7 +17,7 @@ const SETTLE_MS = 50
 export function useDataChanged(types: DataChangedType[], reload: () => unknown) {
   let stop: (() => void) | undefined
   let isDue = false
-  let [isResting, hasMissed] = [false, false]
+  let [isInactive, hasMissedChange] = [false, false]
 
   async function whenSettled() {
     if (isDue) return
@@ -25,15 +25,15 @@ export function useDataChanged(types: DataChangedType[], reload: () => unknown) 
     await new Promise((resolve) => setTimeout(resolve, SETTLE_MS))
     await waitForNavigation()
     isDue = false
-    if (isResting) hasMissed = true
+    if (isInactive) hasMissedChange = true
     else if (stop) reload()
   }
   const concerns = (type: DataChangedType) => type === 'time' || types.includes(type)
   onMounted(() => (stop = onDataChanged((type) => void (concerns(type) && whenSettled()))))
-  onDeactivated(() => (isResting = true))
+  onDeactivated(() => (isInactive = true))
   onActivated(() => {
-    if (hasMissed) reload()
-    isResting = hasMissed = false
+    if (hasMissedChange) reload()
+    isInactive = hasMissedChange = false
   })
   onUnmounted(() => {
     stop?.()

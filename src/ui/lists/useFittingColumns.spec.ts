@@ -8,8 +8,8 @@ it('hides spare columns in a narrow window, and shows them again when there is r
   vi.stubGlobal(
     'ResizeObserver',
     class {
-      constructor(tell: () => void) {
-        resized = tell
+      constructor(callback: () => void) {
+        resized = callback
       }
       observe() {}
       disconnect() {}

@@ -35,16 +35,16 @@ export function useLatest<Query, T>(
   load: (query: Query) => Promise<T>,
   shows?: DataChangedType[],
 ): Latest<T>
-export function useLatest<T>(...given: unknown[]): Latest<T> {
-  const { query, load, more: shows } = readLoaderArguments<Load<T>, DataChangedType[]>(given)
+export function useLatest<T>(...args: unknown[]): Latest<T> {
+  const { query, load, more: shows } = readLoaderArguments<Load<T>, DataChangedType[]>(args)
   const loaded = useOnDemand(() => {
-    const asked = query()
-    return asked === undefined ? undefined : load(asked)
+    const currentQuery = query()
+    return currentQuery === undefined ? undefined : load(currentQuery)
   })
   // Objects with the same content are the same query.
-  const words = computed(() => JSON.stringify(query()))
+  const queryText = computed(() => JSON.stringify(query()))
   watch(
-    words,
+    queryText,
     () => {
       loaded.forget()
       void loaded.reload()
@@ -57,7 +57,7 @@ export function useLatest<T>(...given: unknown[]): Latest<T> {
 }
 
 /**
- * `useLatest` for a list: returns its rows, however the service wraps them.
+ * `useLatest` for a list: `data` holds its rows, however the service wraps them.
  *
  *     const places = useRows(() => independentApi.getWorkPlaces(), ['place'])
  */
@@ -67,9 +67,9 @@ export function useRows<Query, Reply>(
   load: (query: Query) => Promise<Reply>,
   shows?: DataChangedType[],
 ): Latest<RowOf<Reply>[]>
-export function useRows<Row>(...given: unknown[]): Latest<Row[]> {
-  const { query, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(given)
-  return useLatest(query, async (asked) => readList<Row>(await load(asked)), more)
+export function useRows<Row>(...args: unknown[]): Latest<Row[]> {
+  const { query, load, more } = readLoaderArguments<Load<unknown>, DataChangedType[]>(args)
+  return useLatest(query, async (currentQuery) => readList<Row>(await load(currentQuery)), more)
 }
 
 /**
@@ -82,36 +82,36 @@ export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const loading = ref(false)
   /** When the data was current. */
   const time = shallowRef(new Date())
-  const sign = useDataStatus(reload)
-  let newest = 0
+  const status = useDataStatus(reload)
+  let lastRequestId = 0
 
   async function reload() {
-    const mine = ++newest
-    const { asked, isShown } = sign.during(load)
-    loading.value = Boolean(asked)
-    if (!asked) return
+    const requestId = ++lastRequestId
+    const { request, markShown } = status.during(load)
+    loading.value = Boolean(request)
+    if (!request) return
     try {
-      const response = await asked
-      if (mine !== newest) return
+      const response = await request
+      if (requestId !== lastRequestId) return
       // Null for an empty response; undefined means that there is no response yet.
       data.value = response ?? (null as T)
       error.value = undefined
-      isShown()
-      time.value = sign.time()
+      markShown()
+      time.value = status.time()
     } catch (failure) {
-      if (mine !== newest) return
+      if (requestId !== lastRequestId) return
       error.value = failure
-      if (data.value === undefined) sign.failed(failure)
+      if (data.value === undefined) status.failed(failure)
     } finally {
-      if (mine === newest) loading.value = false
+      if (requestId === lastRequestId) loading.value = false
     }
   }
   /** Clears the data, and ignores responses that are still to come. */
   function forget() {
-    newest++
+    lastRequestId++
     data.value = error.value = undefined
     loading.value = false
-    sign.isGone()
+    status.clear()
   }
   return reactive({ data, time, error, loading, reload, forget })
 }

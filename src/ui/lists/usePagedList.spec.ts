@@ -7,13 +7,13 @@ const settled = () => new Promise((resolve) => setTimeout(resolve))
 /** A service with numbered rows, newest first, two on a page. */
 function listOf(count: number, isCounted = true) {
   const rows = Array.from({ length: count }, (_, place) => ({ id: count - place }))
-  const asked: number[] = []
-  const world = { rows, asked, fails: false }
+  const requestedPages: number[] = []
+  const service = { rows, requestedPages, fails: false }
   const list = effectScope().run(() =>
     usePagedList(
       async ({ page, pageSize }) => {
-        asked.push(page)
-        if (world.fails) throw new Error('网络错误')
+        requestedPages.push(page)
+        if (service.fails) throw new Error('网络错误')
         const list = rows.slice((page - 1) * pageSize, page * pageSize)
         return { list, ...(isCounted && { total: rows.length }) }
       },
@@ -21,58 +21,58 @@ function listOf(count: number, isCounted = true) {
     ),
   )!
   const ids = () => list.data?.map(({ id }) => id)
-  return { world, list, ids }
+  return { service, list, ids }
 }
 
 it('shows every row once if rows are removed or added between two pages', async () => {
-  const { world, list, ids } = listOf(6)
+  const { service, list, ids } = listOf(6)
   await settled()
   expect(ids()).toEqual([6, 5])
-  world.rows.splice(0, 1)
+  service.rows.splice(0, 1)
   list.replace(6)
   await list.more()
   expect(ids()).toEqual([5, 4])
-  world.rows.unshift({ id: 9 }, { id: 8 })
+  service.rows.unshift({ id: 9 }, { id: 8 })
   await list.more()
   expect(ids()).toEqual([5, 4, 3, 2])
   await list.more()
   expect([ids(), list.isComplete]).toEqual([[5, 4, 3, 2, 1], true])
   await list.more()
-  expect(world.asked.at(-1)).toBe(4)
+  expect(service.requestedPages.at(-1)).toBe(4)
 })
 
 it('keeps its rows when a page fails, and continues from there', async () => {
-  const { world, list, ids } = listOf(3)
+  const { service, list, ids } = listOf(3)
   await settled()
-  world.fails = true
+  service.fails = true
   await list.more()
   expect([ids(), String(list.error)]).toEqual([[3, 2], 'Error: 网络错误'])
-  world.fails = false
+  service.fails = false
   await list.more()
   expect([ids(), list.error, list.isComplete]).toEqual([[3, 2, 1], undefined, true])
 })
 
 it('stays on the current page when reloaded, and moves back if that page has become empty', async () => {
-  const { world, list, ids } = listOf(5)
+  const { service, list, ids } = listOf(5)
   await settled()
   await list.turnTo(3)
   expect([ids(), list.page, list.total]).toEqual([[1], 3, 5])
   await list.reload()
   expect(ids()).toEqual([1])
-  world.rows.splice(0, 3)
+  service.rows.splice(0, 3)
   await list.reload()
   expect([ids(), list.page]).toEqual([[2, 1], 1])
-  world.rows.length = 0
+  service.rows.length = 0
   await list.turnTo(2)
   expect([ids(), list.page]).toEqual([[], 1])
 })
 
 it('without a total, loads more until a page is short or has no new rows', async () => {
-  const { world, list, ids } = listOf(6, false)
+  const { service, list, ids } = listOf(6, false)
   await settled()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5], false, undefined])
   // The new row at the top pushes known rows onto the next pages.
-  world.rows.unshift({ id: 7 })
+  service.rows.unshift({ id: 7 })
   for (let pages = 1; pages <= 3; pages++) await list.more()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5, 4, 3, 2, 1], true, 6])
 
@@ -92,10 +92,10 @@ it('without a total, offers another page of a table after a full one, but not af
 })
 
 it('reloads as many rows of an endless list as were loaded before', async () => {
-  const { world, list, ids } = listOf(6)
+  const { service, list, ids } = listOf(6)
   await settled()
   await list.more()
-  world.rows.splice(1, 1)
+  service.rows.splice(1, 1)
   await list.reload()
   expect(ids()).toEqual([6, 4, 3, 2])
 })

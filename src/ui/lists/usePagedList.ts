@@ -42,8 +42,8 @@ export function usePagedList<Query, Reply>(
   load: (query: Query, page: PageQuery) => Promise<Reply>,
   options?: Options<RowOf<Reply> & object>,
 ): Paged<RowOf<Reply> & object> & { response?: Reply }
-export function usePagedList(...given: unknown[]) {
-  const { query, load, more } = readLoaderArguments<Load, Options<object>>(given)
+export function usePagedList(...args: unknown[]) {
+  const { query, load, more } = readLoaderArguments<Load, Options<object>>(args)
   return pagedList(query, load, more)
 }
 
@@ -66,9 +66,9 @@ function pagedList<Row extends object>(
   /** Above 1 only if the user turned to that page; an endless list always starts with page 1. */
   const page = ref(1)
   const sort = shallowRef<TableSort>()
-  let newest = 0
+  let lastRequestId = 0
 
-  interface Held {
+  interface LoadedRows {
     rows: Row[]
     total?: number
     isLast: boolean
@@ -76,9 +76,9 @@ function pagedList<Row extends object>(
     whole: unknown
   }
 
-  async function read(asked: unknown, page: number) {
+  async function read(currentQuery: unknown, page: number) {
     const { key, order } = sort.value ?? {}
-    const response = await load(asked, { page, pageSize, ...(key && { sort: key, order }) })
+    const response = await load(currentQuery, { page, pageSize, ...(key && { sort: key, order }) })
     const list = readList<Row>(response)
     // Without a total, a full page may be followed by another; a page longer than requested is the whole
     // list.
@@ -89,83 +89,88 @@ function pagedList<Row extends object>(
   }
 
   /** The rows that are not in the list yet. A row without an id always counts as new. */
-  function newRowsOf(rows: Row[], held: Row[]) {
-    const known = new Set(held.map(idOf))
+  function newRowsOf(rows: Row[], loaded: Row[]) {
+    const known = new Set(loaded.map(idOf))
     return rows.filter((row) => idOf(row) === undefined || !known.has(idOf(row)))
   }
 
   /** Loads the rows after the given ones, page by page, until there are as many as wanted. */
-  async function loadRowsAfter(asked: unknown, held: Row[], wanted: number, page: number): Promise<Held> {
-    const { list, counted, whole, ...response } = await read(asked, page)
-    const fresh = newRowsOf(list, held)
-    const rows = [...held, ...fresh]
-    const isRepeated = counted === undefined && !fresh.length && (page - 1) * pageSize >= held.length
+  async function loadRowsAfter(
+    currentQuery: unknown,
+    loaded: Row[],
+    wanted: number,
+    page: number,
+  ): Promise<LoadedRows> {
+    const { list, counted, whole, ...response } = await read(currentQuery, page)
+    const newRows = newRowsOf(list, loaded)
+    const rows = [...loaded, ...newRows]
+    const isRepeated = counted === undefined && !newRows.length && (page - 1) * pageSize >= loaded.length
     const isLast = response.isLast || isRepeated
     // Rows added at the top have pushed known rows onto this page, so the new ones are on the next.
-    if (isLast || (fresh.length && rows.length >= wanted))
+    if (isLast || (newRows.length && rows.length >= wanted))
       return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
-    return loadRowsAfter(asked, rows, wanted, page + 1)
+    return loadRowsAfter(currentQuery, rows, wanted, page + 1)
   }
 
   /** Loads one page alone. If the list has become too short for it, loads the last page. */
-  async function loadPage(asked: unknown, page: number): Promise<Held> {
-    const { list, counted, isLast, whole } = await read(asked, page)
+  async function loadPage(currentQuery: unknown, page: number): Promise<LoadedRows> {
+    const { list, counted, isLast, whole } = await read(currentQuery, page)
     if (!list.length && page > 1) {
       const last = Math.max(1, Math.min(page - 1, Math.ceil((counted ?? Infinity) / pageSize)))
-      const held = await loadPage(asked, last)
-      return { ...held, total: held.total ?? held.page * pageSize, isLast: true }
+      const loaded = await loadPage(currentQuery, last)
+      return { ...loaded, total: loaded.total ?? loaded.page * pageSize, isLast: true }
     }
     const seen = (page - 1) * pageSize + list.length
     return { rows: list, total: counted ?? (isLast ? seen : undefined), isLast, page, whole }
   }
 
-  async function request(next: (asked: unknown) => Promise<Held>, isMore = false) {
-    const asked = query()
-    const mine = ++newest
-    loading.value = asked !== undefined
-    if (asked === undefined) return
+  async function request(next: (currentQuery: unknown) => Promise<LoadedRows>, isMore = false) {
+    const currentQuery = query()
+    const requestId = ++lastRequestId
+    loading.value = currentQuery !== undefined
+    if (currentQuery === undefined) return
     try {
-      const response = sign.during(() => next(asked))
-      const held = await response.asked
-      if (mine !== newest) return
-      response.isShown(isMore)
-      data.value = held.rows
-      total.value = held.total
-      whole.value = held.whole
-      isComplete.value = held.isLast
-      page.value = held.page
+      const response = status.during(() => next(currentQuery))
+      const loaded = await response.request
+      if (requestId !== lastRequestId) return
+      response.markShown(isMore)
+      data.value = loaded.rows
+      total.value = loaded.total
+      whole.value = loaded.whole
+      isComplete.value = loaded.isLast
+      page.value = loaded.page
       error.value = undefined
     } catch (failure) {
-      if (mine !== newest) return
+      if (requestId !== lastRequestId) return
       error.value = failure
-      if (!data.value) sign.failed(failure)
+      if (!data.value) status.failed(failure)
     } finally {
-      if (mine === newest) loading.value = false
+      if (requestId === lastRequestId) loading.value = false
     }
   }
-  const turnTo = (wanted: number) => request((asked) => loadPage(asked, wanted))
+  const turnTo = (wanted: number) => request((currentQuery) => loadPage(currentQuery, wanted))
   /** Reloads what the user is reading: the same page, or as many rows of an endless list. */
   const reload = () =>
     page.value > 1
       ? turnTo(page.value)
-      : request((asked) => loadRowsAfter(asked, [], data.value?.length ?? 0, 1))
+      : request((currentQuery) => loadRowsAfter(currentQuery, [], data.value?.length ?? 0, 1))
 
-  const sign = useDataStatus(reload)
+  const status = useDataStatus(reload)
 
-  const words = computed(() => JSON.stringify(query()))
+  const queryText = computed(() => JSON.stringify(query()))
   watch(
-    words,
+    queryText,
     () => {
       data.value = error.value = whole.value = undefined
       total.value = 0
       isComplete.value = false
       page.value = 1
-      sign.isGone()
+      status.clear()
       void reload()
     },
     { immediate: true },
   )
-  onScopeDispose(() => newest++)
+  onScopeDispose(() => lastRequestId++)
   if (shows) useDataChanged(shows, reload)
 
   return reactive({
@@ -180,11 +185,14 @@ function pagedList<Row extends object>(
     sort,
     reload,
     /** Loads the list again from its first page. */
-    restart: () => request((asked) => loadRowsAfter(asked, [], 0, 1)),
+    restart: () => request((currentQuery) => loadRowsAfter(currentQuery, [], 0, 1)),
     async more() {
-      const held = data.value
-      if (loading.value || isComplete.value || !held) return
-      await request((asked) => loadRowsAfter(asked, held, 0, Math.floor(held.length / pageSize) + 1), true)
+      const loaded = data.value
+      if (loading.value || isComplete.value || !loaded) return
+      await request(
+        (currentQuery) => loadRowsAfter(currentQuery, loaded, 0, Math.floor(loaded.length / pageSize) + 1),
+        true,
+      )
     },
     turnTo,
     async sortBy(by: TableSort) {
@@ -193,9 +201,9 @@ function pagedList<Row extends object>(
     },
     /** Replaces a row, or removes it if no new one is given, without reloading the list. */
     replace(id: unknown, row?: Row) {
-      const held = data.value ?? []
-      data.value = held.flatMap((each) => (idOf(each) !== id ? [each] : row ? [row] : []))
-      if (!row && total.value) total.value = Math.max(0, total.value - (held.length - data.value.length))
+      const loaded = data.value ?? []
+      data.value = loaded.flatMap((each) => (idOf(each) !== id ? [each] : row ? [row] : []))
+      if (!row && total.value) total.value = Math.max(0, total.value - (loaded.length - data.value.length))
     },
   })
 }

@@ -14,8 +14,8 @@ export function useRowSelection<Row extends object>(rows: () => Row[], changed: 
     changed(rows().filter((_, index) => has(index)))
   }
   watch(ids, (present) => {
-    const left = new Set(present.filter((id) => ticked.value.has(id)))
-    if (left.size < ticked.value.size) tick(left)
+    const remaining = new Set(present.filter((id) => ticked.value.has(id)))
+    if (remaining.size < ticked.value.size) tick(remaining)
   })
 
   return reactive({

@@ -38,12 +38,12 @@ const isFirstTry = ({ status, retries }: OutboxItem) => status === 'syncing' && 
  */
 export function useWaitingWrites<Body extends object>(domain: string | RegExp, { refused = false } = {}) {
   const waiting = shallowRef<(Body & Waiting)[]>([])
-  const isMeant = (item: OutboxItem) =>
+  const isInDomain = (item: OutboxItem) =>
     typeof domain === 'string' ? item.domain === domain : domain.test(item.domain)
   async function load() {
     const items = await listOutboxItems().catch(() => [])
     waiting.value = items
-      .filter((item) => isMeant(item) && !isFirstTry(item))
+      .filter((item) => isInDomain(item) && !isFirstTry(item))
       .filter((item) => isUnfinished(item) || (refused && hasUnsettledOutbox([item])))
       .sort((a, b) => b.createdAt - a.createdAt)
       .map((item) => ({
@@ -55,7 +55,7 @@ export function useWaitingWrites<Body extends object>(domain: string | RegExp, {
         write: item,
       }))
   }
-  onScopeDispose(subscribeOutbox(({ item }) => void (item && isMeant(item) && load())))
+  onScopeDispose(subscribeOutbox(({ item }) => void (item && isInDomain(item) && load())))
   void load()
   return waiting
 }

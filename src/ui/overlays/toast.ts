@@ -5,7 +5,7 @@ type Kind = 'info' | 'success' | 'fail' | 'loading'
 
 const SHOWN_MS: Partial<Record<Kind, number>> = { info: 2200, success: 1800, fail: 3000 }
 /** Reading time for one character. */
-const MS_A_LETTER = 140
+const MS_PER_CHARACTER = 140
 let element: HTMLElement | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let last: { kind: Kind; text: string; since: number } | undefined
@@ -22,7 +22,7 @@ function show(kind: Kind, text: string, ms?: number) {
   document.body.append(element)
   clearTimeout(timer)
   const shown = SHOWN_MS[kind]
-  const needed = ms ?? Math.max(shown ?? 0, text.length * MS_A_LETTER)
+  const needed = ms ?? Math.max(shown ?? 0, text.length * MS_PER_CHARACTER)
   if (shown) timer = setTimeout(() => element?.remove(), needed)
 }
 
@@ -43,9 +43,9 @@ export const toast = {
   /** Stays until the next text, `clear`, or a call of the returned function. */
   loading(text: string) {
     show('loading', text)
-    const mine = last
+    const message = last
     return () => {
-      if (last === mine) element?.remove()
+      if (last === message) element?.remove()
     }
   },
   clear: () => element?.remove(),
@@ -74,9 +74,9 @@ if (cutShort && Date.now() - cutShort.at < NEXT_PAGE_MS) {
 }
 
 window.addEventListener('pagehide', () => {
-  const said = parting ?? (element?.isConnected && last?.kind !== 'loading' && last)
-  if (!said) return
-  const { kind, text, since } = said
+  const interrupted = parting ?? (element?.isConnected && last?.kind !== 'loading' && last)
+  if (!interrupted) return
+  const { kind, text, since } = interrupted
   const [at, stood] = [Date.now(), parting ? 0 : Date.now() - since]
   if (stood < SEEN_MS) sessionStore.setJson(CUT_SHORT, { kind, text, at, stood })
 })

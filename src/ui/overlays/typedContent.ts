@@ -21,7 +21,7 @@ interface Opening {
   /** Number of submits that have no response yet. */
   sending: number
   /** The sheet was closed during a submit. */
-  isLeft?: boolean
+  isClosed?: boolean
   /** The last submit got no response, so it may be saved. */
   isUnclear?: boolean
 }
@@ -42,20 +42,20 @@ const holdsTyped = ({ fields }: Opening) =>
   )
 typing.isUnderWay = () => openings.some(holdsTyped)
 
-let putOff: (() => void) | undefined
+let postponed: (() => void) | undefined
 typing.whenNothingTyped = (act) => {
-  if (typing.isUnderWay()) putOff ??= act
+  if (typing.isUnderWay()) postponed ??= act
   else act()
 }
 function catchUp() {
-  if (!putOff || typing.isUnderWay()) return
-  const act = putOff
-  putOff = undefined
+  if (!postponed || typing.isUnderWay()) return
+  const act = postponed
+  postponed = undefined
   act()
 }
 
 /**
- * Marks the typed content of the topmost sheet as being submitted, until `end` is called. Call `isSafe` once
+ * Marks the typed content of the topmost sheet as being submitted, until `end` is called. Call `markSafe` once
  * it is saved or queued: then only text that was typed since can still be lost.
  */
 export function trackSubmit() {
@@ -64,15 +64,15 @@ export function trackSubmit() {
   opening.isUnclear = false
   const sent = new Map([...opening.fields].map(([field, { typed }]) => [field, typed]))
   return {
-    isLeft: () => Boolean(opening.isLeft),
-    isSafe() {
+    isClosed: () => Boolean(opening.isClosed),
+    markSafe() {
       for (const [field, { typed }] of opening.fields)
         if (typed === sent.get(field)) opening.fields.set(field, { before: '' })
     },
     /** Stops protecting the typed content, because no retry could save it. */
-    isLost: () => opening.fields.clear(),
+    markLost: () => opening.fields.clear(),
     /** There was no response: the content may be saved or not. */
-    isUnclear: () => void (opening.isUnclear = true),
+    markUnclear: () => void (opening.isUnclear = true),
     end() {
       opening.sending--
       catchUp()
@@ -97,15 +97,15 @@ export function useTypedContent() {
       if (field) field.typed = target.value
     },
     exists: () => holdsTyped(opening),
-    isOnItsWay: () => opening.sending > 0,
+    isSubmitting: () => opening.sending > 0,
     isUnclear: () => Boolean(opening.isUnclear),
     /** Starts tracking. If the sheet was closed during a submit, its earlier content still counts. */
     begin: () =>
-      void openings.push((opening = { ...begin(), ...(opening.isLeft && { fields: opening.fields }) })),
+      void openings.push((opening = { ...begin(), ...(opening.isClosed && { fields: opening.fields }) })),
     /** The user has discarded the content. */
     forget: () => opening.fields.clear(),
     /** The sheet was closed during a submit. */
-    leave: () => void (opening.isLeft = true),
+    markClosed: () => void (opening.isClosed = true),
     end() {
       const place = openings.indexOf(opening)
       if (place >= 0) openings.splice(place, 1)

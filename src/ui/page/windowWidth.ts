@@ -3,9 +3,9 @@ import { onScopeDispose, ref } from 'vue'
 /**
  * Calls `tell` now and at each change with whether the window is wide. Returns a function that stops this.
  */
-function followWidth(tell: (isWide: boolean) => void, least = 768): () => void {
+function followWidth(onChange: (isWide: boolean) => void, least = 768): () => void {
   const wide = window.matchMedia(`(min-width: ${least}px)`)
-  const follow = () => tell(wide.matches)
+  const follow = () => onChange(wide.matches)
   follow()
   wide.addEventListener('change', follow)
   return () => wide.removeEventListener('change', follow)

@@ -6,16 +6,16 @@ import { useYearExport } from './useYearReport'
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 it('saves a file only on request, and hides the error after the year was changed', async () => {
-  const describe = vi.fn<(year: number) => Promise<object>>(async () => ({ sheets: [] }))
+  const load = vi.fn<(year: number) => Promise<object>>(async () => ({ sheets: [] }))
   const year = ref(2026)
-  const exported = effectScope().run(() => useYearExport(year, describe))!
+  const exported = effectScope().run(() => useYearExport(year, load))!
   await settled()
-  expect(describe).not.toHaveBeenCalled()
+  expect(load).not.toHaveBeenCalled()
   await exported.save()
   expect(exported.error).toEqual(new Error('没有可导出的数据'))
   // When the connection returns, only the data of visible pages is loaded again.
   await reloadOutdated()
-  expect(describe).toHaveBeenCalledOnce()
+  expect(load).toHaveBeenCalledOnce()
   year.value = 2025
   await settled()
   expect(exported.error).toBeUndefined()

@@ -22,17 +22,17 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
  * `save` saves the yearly report as a file, and keeps a failure in `error`. It doesn't use `useOnDemand`:
  * that repeats failed requests when the connection returns, which would save a file unexpectedly.
  */
-export function useYearExport(year: Ref<number>, describe: (year: number) => Promise<AnnualExport>) {
+export function useYearExport(year: Ref<number>, load: (year: number) => Promise<AnnualExport>) {
   const error = shallowRef<unknown>()
   const loading = ref(false)
   async function save() {
-    const asked = year.value
+    const exportedYear = year.value
     loading.value = true
     try {
-      await exportAnnualWorkbook(await describe(asked))
+      await exportAnnualWorkbook(await load(exportedYear))
       error.value = undefined
     } catch (failure) {
-      if (asked === year.value) error.value = failure
+      if (exportedYear === year.value) error.value = failure
     } finally {
       loading.value = false
     }

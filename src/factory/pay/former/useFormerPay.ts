@@ -15,10 +15,10 @@ function useFactoryFormerPay(
   const user = useUserStore()
   return useFormerPay({
     of,
-    asked: () => (user.hasPermission('salary.rate.manage') ? query() : undefined),
+    query: () => (user.hasPermission('salary.rate.manage') ? query() : undefined),
     load: formerPayApi.list,
     send: formerPayApi.replace,
-    kinds: ['salary', 'product', 'record', 'staff', 'hr', 'settings'],
+    shows: ['salary', 'product', 'record', 'staff', 'hr', 'settings'],
     about,
   })
 }

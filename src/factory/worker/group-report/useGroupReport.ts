@@ -172,7 +172,7 @@ export function useGroupReport() {
       send: (body, options) =>
         sendUnlessDuplicate(body, { ...options, summary: entryText(entry, team.data!.roster) }),
       // No error message if the user has just answered that it is the same batch.
-      tell: (text) => isSameBatch || toast.fail(text),
+      showError: (text) => isSameBatch || toast.fail(text),
       // Clears the entry, because sending it again would pay the whole team twice.
       close: () => Object.assign(entry, blank()),
       saved: (response) => (result.value = response),

@@ -19,7 +19,7 @@ export function useFactoryEntry() {
     send: factoryApi.join,
     done: '加入成功！',
     failed: '加入失败，请检查邀请码',
-    tell: (text): boolean => joining.refuse({ code: text }),
+    showError: (text): boolean => joining.refuse({ code: text }),
   })
 
   const founding = useFormSheet({

@@ -19,10 +19,10 @@ export function useSalarySettings() {
   const isChanged = ref(false)
   const former = useFormerPay({
     of: 'wages',
-    asked: () => (isChanged.value ? {} : undefined),
+    query: () => (isChanged.value ? {} : undefined),
     load: independentApi.formerPay,
     send: independentApi.replaceFormerPay,
-    kinds: ['profile', 'record'],
+    shows: ['profile', 'record'],
   })
   const salary = useFormSheet({
     name: 'own salary',

@@ -1,7 +1,7 @@
 import { independentApi } from '@/core/api/independent'
 import { fenText } from '@/core/format/money'
 import type { IndependentPayment } from '@/core/model/independent'
-import { askInWords, confirmed } from '@/ui/forms/ask'
+import { askForText, confirmed } from '@/ui/forms/ask'
 import { useSubmit } from '@/ui/forms/useSubmit'
 import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
@@ -21,7 +21,7 @@ export function useVoidPayment(reload: () => unknown) {
       confirm: '去作废',
       danger: true,
     })
-    const reason = isConfirmed ? askInWords('作废原因（必填）：') : undefined
+    const reason = isConfirmed ? askForText('作废原因（必填）：') : undefined
     if (reason === undefined) return
     const end = await submit({
       wrong: () => !reason && '作废原因必填',
