@@ -11,8 +11,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function open(asked: { mode: 'income' | 'receivable'; period?: string }) {
-  const drawer = reactive({ show: true, ...asked })
+function open(props: { mode: 'income' | 'receivable'; period?: string }) {
+  const drawer = reactive({ show: true, ...props })
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [{ path: '/:page(.*)', component: { render: () => null } }],
@@ -57,10 +57,10 @@ it('links to pages of the application, but not to other sites', async () => {
 })
 
 it('sends no request for an invalid month', async () => {
-  const asked = vi.spyOn(financeApi, 'getIncomeSources')
+  const request = vi.spyOn(financeApi, 'getIncomeSources')
   open({ mode: 'income', period: '2026-13' })
   await vi.waitFor(() => expect(page()).toContain('缺少会计期间，无法下钻来源'))
-  expect(asked).not.toHaveBeenCalled()
+  expect(request).not.toHaveBeenCalled()
 })
 
 it('ignores a late response, and returns to the list after an error', async () => {
