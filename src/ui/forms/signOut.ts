@@ -29,7 +29,10 @@ export async function countUnsent(): Promise<number> {
 interface SignOutOptions {
   /** Asked if all entries are uploaded. */
   question?: Question
-  /** The user chose to sign out. Waiting entries are uploaded first, with a warning if some are left. */
+  /**
+   * The user chose to sign out, which is assumed if there is a `question`. Waiting entries are uploaded first,
+   * with a warning if some are left.
+   */
   isChosen?: boolean
   /** Runs before signing out, while the session is still valid. */
   first?: () => Promise<unknown>
@@ -53,8 +56,8 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
 }
 
 /**
- * Signs the user out and opens the sign-in page. First asks the `question`, if there is one, or warns of
- * entries that aren't uploaded yet; the user can cancel then. All sign-out buttons use this.
+ * Signs the user out and opens the sign-in page, unless the user cancels: first asks the `question`, or warns
+ * of entries that would be lost or (`isChosen`) aren't uploaded yet. All sign-out buttons use this.
  */
 export async function signOut({ question, isChosen = Boolean(question), first }: SignOutOptions = {}) {
   const warning = await warningOf(isChosen)

@@ -12,5 +12,5 @@ interface Layer {
  */
 export const layers = shallowReactive<Layer[]>([])
 
-/** Whether a sheet or dialog is open. What opens by itself, such as a notice, waits until it is closed. */
+/** Whether a sheet, dialog or drawer is open. Notices that open by themselves wait until it is closed. */
 export const hasOpenLayer = () => layers.length > 0

@@ -6,9 +6,9 @@ import { toast } from './toast'
 const AT_ONCE_MS = 150
 
 /**
- * Whether a sheet has to be rendered whose code is loaded separately: from its first opening on, so that it
- * keeps its state. The code is loaded in advance, so that the sheet also opens without a connection. If the
- * user opens it before that, a toast says so until it is ready:
+ * For a sheet whose code is loaded separately: returns whether to render it, which is true from its first
+ * opening on, so that it keeps its state. The code is loaded in advance, so that the sheet also opens without
+ * a connection. If the user opens it before that, a toast says so until it is ready:
  *
  *     const loadReport = untilLoaded(() => import('./ReportSheet.vue'))
  *     const ReportSheet = defineAsyncComponent(loadReport)

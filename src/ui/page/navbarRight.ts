@@ -12,7 +12,7 @@ export interface NavbarButton {
   onClick?: () => void
   /** Leads one level up within the page, in place of the app bar's own way back. */
   back?: () => void
-  /** Asks first if typed content would be lost, and then calls `way`. */
+  /** Calls `way` to leave the page. If typed content would be lost, the user is asked first, and can stay. */
   leave?: (way: () => void) => void
 }
 
