@@ -29,7 +29,6 @@ export function computeParts<Parts extends Record<string, () => unknown>>(parts:
   return { parts: Object.fromEntries(results) as Results<Parts>, degraded }
 }
 
-/** A sheet of an annual report's workbook. */
 export const yearSheet = (name: string, headers: string[], rows: unknown[][]) => ({ name, headers, rows })
 
 /**

@@ -16,8 +16,8 @@ export function rememberAccount(account?: string) {
 export const accountNumber = ({ permanent_id, id }: UserInfo) => String(permanent_id ?? id ?? '')
 
 /**
- * Stores the method of a sign-in, and the hint about it for the sign-in page. WeChat and Apple leave the
- * earlier hint.
+ * Stores the method of a sign-in and, for the sign-in page, a hint with the last digits of the number used.
+ * After signing in with WeChat or Apple, the earlier hint is kept.
  */
 export function rememberLogin(method: LoginMethod, user: UserInfo) {
   localStore.set('last_login_method', method)

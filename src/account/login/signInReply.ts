@@ -10,8 +10,8 @@ export interface Session {
 type Wrapped = SignInReply & UserInfo & { userInfo?: UserInfo; userId?: number; data?: Wrapped }
 
 /**
- * Reads the session from a sign-in response, in all forms that the service uses. A user without a token gets
- * `currentToken`. Returns undefined if there is no session.
+ * Reads the session from a sign-in response, in all forms that the service uses. Its user is empty if the
+ * response has only a token. If the response is itself a user record, the session keeps `currentToken`.
  */
 export function normalizeLoginReply(reply: unknown, currentToken = ''): Session | undefined {
   if (reply === null || typeof reply !== 'object') return undefined
@@ -19,7 +19,6 @@ export function normalizeLoginReply(reply: unknown, currentToken = ''): Session 
   if (token && user) return { token, user }
   if (data?.token) return { token: data.token, user: data.user ?? {} }
   if (token) return { token, user: userInfo ?? data?.user ?? data?.userInfo ?? {} }
-  // A user record without a token belongs to the current session.
   if (currentToken && (rest.id || rest.userId)) return { token: currentToken, user: reply as UserInfo }
   return undefined
 }

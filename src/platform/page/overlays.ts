@@ -19,7 +19,7 @@ export function registerOverlay(close: () => void, height: Height = 'sheet'): ()
   }
 }
 
-/** Whether "back" has something to close before it leaves the page. */
+/** Whether an overlay is open, so that "back" must not leave the page. */
 export const hasOpenOverlay = () => overlays.length > 0
 
 /**

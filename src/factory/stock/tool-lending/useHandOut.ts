@@ -12,8 +12,8 @@ import {
 } from './toolForms'
 
 /**
- * Form for lending tools or handing them out. It keeps its values for the next person, who often takes the
- * same.
+ * Form for lending tools or handing them out for good. All fields keep their values after saving, because the
+ * next entry is often similar.
  */
 export function useHandOut(kind: HandOutKind) {
   const { done, failed, keyPrefix, names, send, verb } = HAND_OUTS[kind]

@@ -29,8 +29,8 @@ function confirmationFor({ product_name }: DispatchOrder, write: OrderWrite) {
 }
 
 /**
- * Accepts or rejects an order, or reports a completed quantity, which it asks to confirm. `changed` receives
- * the resulting order, also if the change is only queued.
+ * Accepts or rejects an order, or reports a completed quantity once the worker has confirmed it. `changed`
+ * receives the resulting order, also if the change is only queued.
  */
 export function useOrderWrite(order: () => DispatchOrder, changed: (next: DispatchOrder) => void) {
   const { busy, faults, submit } = useSubmit<{ quantity: string }>()

@@ -15,7 +15,7 @@ const EMPTY = {
 
 export type ShareCardData = typeof EMPTY & { displayText: string }
 
-/** The data for sharing a saved record. */
+/** Data for the poster that users can share after saving a record. Missing values get defaults. */
 export function buildShareCardData(report: Partial<typeof EMPTY>): ShareCardData {
   const card = { ...EMPTY, date: todayIsoDate(), ...report }
   const earned = `${formatYuanText(card.amount)}元`
