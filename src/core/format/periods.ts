@@ -32,6 +32,5 @@ const periodName = (period: Period) => PERIODS[period].name
 /** The first and last day of a period. The current week, month and year end today. */
 export const daysOfPeriod = (period: Period, today = todayIsoDate()): Days => PERIODS[period].days(today)
 
-/** Options for choosing one of these periods, with their names. */
 export const periodChoices = <Chosen extends Period>(...periods: Chosen[]) =>
   periods.map((value) => ({ value, label: periodName(value) }))

@@ -147,7 +147,7 @@ async function untilIdle() {
 
 /**
  * Offers a newer version of the native application. Returns null if there is none or the user has skipped it.
- * A manual check offers it again, or shows why there is none. `silent` only turns off the log.
+ * A manual check offers it again, or shows why there is none. `silent` turns off the log, not the dialog.
  */
 export async function checkAppUpdate({ silent = true, manual = false } = {}) {
   let found: Awaited<ReturnType<typeof findNewerVersion>>

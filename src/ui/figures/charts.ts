@@ -50,9 +50,9 @@ const barsOf = ({ series, labels }: Drawing) => ({
   categoryPercentage: series.length > 1 && labels.length <= MANY ? 0.5 : 0.85,
 })
 
-function datasetOf(drawing: Drawing, place: number) {
-  const { label, values, isLine } = drawing.series[place]!
-  const colors = colorsOf(drawing, place).map((name) => resolveCssColor(name, 'gray'))
+function datasetOf(drawing: Drawing, index: number) {
+  const { label, values, isLine } = drawing.series[index]!
+  const colors = colorsOf(drawing, index).map((name) => resolveCssColor(name, 'gray'))
   const { danger, white } = getThemeColors()
   const shared = { label, data: values, backgroundColor: colors }
   if (drawing.kind === 'doughnut') return { ...shared, borderWidth: 2, borderColor: white }
@@ -136,7 +136,7 @@ export function drawChart(canvas: HTMLCanvasElement, drawing: Drawing): Chart {
   Chart.defaults.font.size = parseInt(resolveCssColor('var(--text-caption)', '12px'))
   return new Chart(canvas, {
     type: kind,
-    data: { labels, datasets: series.map((_, place) => datasetOf(drawing, place)) },
+    data: { labels, datasets: series.map((_, index) => datasetOf(drawing, index)) },
     options: {
       maintainAspectRatio: false,
       animation: false,

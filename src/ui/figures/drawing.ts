@@ -26,11 +26,11 @@ export interface Drawing {
   scales?: readonly string[]
 }
 
-const COLORS = Array.from({ length: 7 }, (_, place) => `var(--chart-${place + 1})`)
+const COLORS = Array.from({ length: 7 }, (_, index) => `var(--chart-${index + 1})`)
 
 /** The CSS colours of a series: one, or one for each slice. */
-export function colorsOf({ kind, labels, series }: Drawing, place: number): string[] {
-  const { colors = [] } = series[place]!
+export function colorsOf({ kind, labels, series }: Drawing, index: number): string[] {
+  const { colors = [] } = series[index]!
   if (kind === 'doughnut') return labels.map((_, slice) => colors[slice] ?? COLORS[slice % COLORS.length]!)
-  return [colors[0] ?? COLORS[place % COLORS.length]!]
+  return [colors[0] ?? COLORS[index % COLORS.length]!]
 }

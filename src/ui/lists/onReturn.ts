@@ -1,8 +1,8 @@
 import { onActivated } from 'vue'
 
 /**
- * Reloads each time the user returns to a tab, but not when it is first opened: for data that others change
- * often.
+ * Reloads each time the user returns to a tab of `TabPages`, but not when it is first opened: for data that
+ * others change often.
  */
 export function onReturn(reload: () => unknown) {
   let isFirst = true

@@ -164,7 +164,6 @@ export interface ShiftHandoverRecord {
 
 export type NewHandover = Omit<ShiftHandoverRecord, 'id' | 'worker_name'>
 
-/** Today's number of shift handovers, in total and by shift. */
 export interface HandoversToday {
   totalCount: number
   shiftStats: { shift: string; count: number }[]

@@ -14,7 +14,7 @@ export const weightCell = (value: unknown) => (isMissing(value) ? UNKNOWN : form
 export const priceCell = (value: unknown) => (isMissing(value) ? UNKNOWN : `${formatPrice(value)}元`)
 /** Date and time; "未记录" if they are missing. */
 export const momentCell = (value?: string | null) => (value ? formatDateTime(value) : UNKNOWN)
-/** Quantity with its unit; "未记录" if it is missing. */
+/** Quantity with its unit, such as "1,200 个"; "未记录" if it is missing. */
 export const quantityCell = (value: unknown, unit?: string | null) =>
   isMissing(value) ? UNKNOWN : [formatQuantity(value), unit].filter(Boolean).join(' ')
 
@@ -29,7 +29,8 @@ const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[]
 ]
 
 /**
- * Label and colour for the quality of an output entry, given as a code or a Chinese word; "未标记" for others.
+ * Label ("良品", "次品" or "废品") and colour for the quality of an output entry, given as a code or a Chinese word.
+ * The label is "未标记" for other values.
  */
 export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
   const code = (quality ?? '').trim().toLowerCase()
