@@ -9,9 +9,7 @@ export function passwordFaults(typed: { password: string; again: string }) {
   return typed.again ? faults : { ...faults, again: '请再次输入新密码' }
 }
 
-/** The error text for a missing phone number, or false. */
 export const missingPhoneError = (phone: string) => !phone && '请输入手机号'
-/** The error text for a missing SMS code, or false. */
 export const missingCodeError = (code: string) => !code && '请输入验证码'
 
 /** The form for an account that has no password yet. */

@@ -4,5 +4,5 @@
  */
 const INVISIBLE = /(?![\t\n])[\p{Cc}\p{Cs}\uFFFE\uFFFF]/gu
 
-/** Removes control characters, except for tabs and line breaks, from typed text and the content of PDFs. */
+/** Removes control characters, which can make XML invalid. Tabs and line breaks stay. */
 export const removeControlCharacters = (text: string) => text.replace(INVISIBLE, '')

@@ -1,6 +1,6 @@
 import type { RouteMeta, RouteRecordRaw } from 'vue-router'
 import { dashboardAccess, PAGE_RIGHTS, workerHomeAccess } from './access'
-import { framed, screensOf, screen } from './screen'
+import { screensOf, screen, withFramePreload } from './screen'
 
 const records = screensOf(() => import('@/personal/records/screens'))
 const hub = screensOf(() => import('@/personal/hub/screens'))
@@ -297,7 +297,7 @@ export const appRoutes: RouteRecordRaw[] = [
     meta: { role: 'factory', transition: 'slide-right' },
     children: factoryScreens.map(withRights),
   },
-  ...standaloneScreens.map((row) => (row.meta.public ? row : framed(row, loadStandaloneFrame))),
+  ...standaloneScreens.map((row) => (row.meta.public ? row : withFramePreload(row, loadStandaloneFrame))),
   ...Object.entries(movedAddresses).map(([path, redirect]) => ({ path, redirect })),
   { path: '/admin/errors', name: 'AdminErrors', redirect: '/admin?tab=errors' },
   { path: '/:elsewhere(.*)*', redirect: '/home' },

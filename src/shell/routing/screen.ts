@@ -44,8 +44,11 @@ export function screen(path: string, name: string, title: string, component: Loa
   return { path, name, component, meta }
 }
 
-/** Returns the route with a screen that is loaded together with the frame around it. */
-export const framed = (row: ReturnType<typeof screen>, frame: Load) => ({
+/**
+ * Returns the route with a preload of the frame that `App.vue` puts around its screen, so that both are
+ * downloaded at the same time.
+ */
+export const withFramePreload = (row: ReturnType<typeof screen>, frame: Load) => ({
   ...row,
   component: async () => (await Promise.all([row.component(), frame()]))[0],
 })

@@ -26,8 +26,8 @@ export function showIfKept(failure: unknown): boolean {
 
 /**
  * Removes a refused or conflicting write from the outbox, because the user has just seen the reason. Left
- * there, it would have to be discarded by hand, and would hold up the factory's payroll until then. The
- * caller checks the failure: a write that is still to be sent would be removed too. Never rejects.
+ * there, it would have to be discarded by hand, and would hold up the factory's payroll until then. A write
+ * that is still to be sent is kept. Never rejects.
  */
 export async function dropRefused(failure: unknown) {
   const item = (Object(failure) as Partial<ApiError>).outboxItem

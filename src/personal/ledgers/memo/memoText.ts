@@ -8,7 +8,7 @@ const PREVIEW_LENGTH = 120
 /** The title or, if there is none, the first line of the content. */
 export const memoDisplayTitle = (memo: MemoWords) => memoReminderTitle(memo, '无标题')
 
-/** The start of the content without what the title already shows; may be empty. */
+/** The first lines of the content, without repeating the title; may be empty. */
 export function memoPreviewText({ title, content }: MemoWords): string {
   const whole = (content ?? '').trim()
   const named = title?.trim() ?? ''
