@@ -36,8 +36,8 @@ function useRows<T>() {
 }
 
 /**
- * The state that a factory's screens share, and functions that load and change it. It is lost when the page
- * closes.
+ * Data that a factory's screens share, such as staff, products and feature switches, and functions that load
+ * and change it. It is kept in memory only.
  */
 export const useFactoryStore = defineStore(() => {
   const user = useUserStore()

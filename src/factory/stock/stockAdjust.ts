@@ -17,7 +17,7 @@ export interface StockAdjust {
   booked: number
 }
 
-/** Initial form values. Without `booked`, it is the same as `held`. */
+/** Initial form values. `booked` defaults to `held`. */
 export const emptyAdjust = (direction: Direction, held: unknown, booked = held): StockAdjust => ({
   direction,
   quantity: '',
@@ -95,7 +95,7 @@ export const transferMoves = ({
   { warehouse_id: to_warehouse_id, material_id, quantity, key },
 ]
 
-/** The stock change for tools that were lent or handed out; they are stored like other products. */
+/** The stock change for tools that were lent or handed out. */
 export const handOutMove = ({
   warehouse_id,
   product_id,

@@ -2,7 +2,7 @@ import type { Directive } from 'vue'
 
 const units: Record<string, string> = { year: '年', month: '月', day: '日', hour: '时', minute: '分' }
 
-/** Returns a picker's option with the unit added to its text, such as "3月". */
+/** Formatter for date and time pickers that adds the column's unit to each option, such as "3月". */
 export const withUnit = (type: string, option: { text?: number | string }) => ({
   ...option,
   text: `${option.text}${units[type]}`,

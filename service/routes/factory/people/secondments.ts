@@ -40,7 +40,10 @@ export function updateSecondedTeams(books: Books) {
   }
 }
 
-/** Ends matching secondments early, including those that haven't started. */
+/**
+ * Ends matching secondments early, including those that haven't started, and moves the people back to their
+ * own teams.
+ */
 export function endSecondments(books: Books, isOver: (loan: Secondment) => boolean) {
   for (const loan of ownRows(books, 'secondment', { status: 'active' }).filter(isOver))
     books.db.change('secondment', loan.id, { status: 'ended', ended_at: now() })
@@ -57,7 +60,8 @@ export function teamOn(books: Books, person: TeamMember, day: string) {
 }
 
 /**
- * The other team that bears a day's wage, and its share of it; undefined if the person's own team bears all.
+ * The other team that bears a seconded person's wage for a day, and its share of it; undefined if his own
+ * team bears all.
  */
 export function otherCostBearer(lent: Row<Secondment>[], day: string) {
   const row = lent.findLast((each) => appliesOn(each, day))
@@ -83,8 +87,8 @@ function secondmentView(request: ApiRequest) {
 }
 
 /**
- * Returns a function that formats a secondment, or returns undefined if the user manages neither the person
- * nor one of the teams.
+ * Returns a function that formats a secondment. That function returns undefined if the user manages neither
+ * the person nor either team.
  */
 export function visibleSecondmentView(request: ApiRequest) {
   const [people, teams] = [managedPeople(request), managedTeams(request)]

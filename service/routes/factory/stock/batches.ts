@@ -39,8 +39,8 @@ function batchesOf(request: ApiRequest, material_id?: number) {
 }
 
 /**
- * Splits a quantity that leaves a warehouse into batches: first stock without a batch, then the oldest
- * batches. A quantity beyond the stock is left out.
+ * Splits a quantity that leaves a warehouse into batches: first stock without a batch, then the batches that
+ * arrived first. The part of the quantity that exceeds the stock is left out.
  */
 export function takenByBatch(
   request: ApiRequest,

@@ -6,7 +6,7 @@ import { paged, resource } from '../../../resource'
 import { unitsIn } from '../base/measures'
 import { auditChanges, optionalNumber, ownRows } from '../base/shared'
 
-/** Default values of a new material. */
+/** Default values for materials that the service adds itself, from an industry template or as seed data. */
 export const NEW_MATERIAL = {
   code: null,
   spec: '',
@@ -73,7 +73,6 @@ function needUnique(request: ApiRequest, material: Kinds['material'], before?: K
     refuse(`物料「${material.name}」已存在`)
 }
 
-/** Endpoints for materials. */
 export function addMaterialRoutes(api: Api) {
   api.get('/factory/inventory/materials', listMaterials)
   api.get('/factory/materials', listMaterials)

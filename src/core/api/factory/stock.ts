@@ -65,7 +65,7 @@ interface MovesQuery extends PageQuery {
   warehouse_id?: Id
 }
 
-/** Stock levels and movements, materials, warehouses and batches. */
+/** Stock levels and movements, materials, batches and active warehouses. */
 export const stockApi = {
   inventory: ({ forceApi, ...query }: StockQuery = {}) =>
     mirror.inventory({ forceApi, ...query }, () =>
@@ -158,7 +158,7 @@ interface Days {
   dateTo?: string
 }
 
-/** Scrap: what was produced, what is in stock, and its sale. */
+/** Statistics, movements and stock of the waste warehouses, and the sale of scrap. */
 export const scrapApi = {
   summary: () => http.get<ScrapSummary>('/scrap/summary'),
   list: (query?: PageQuery & Days & { direction?: 'in' | 'out'; keyword?: string }) =>
@@ -178,7 +178,7 @@ interface TraceQuery extends PageQuery {
   source?: TraceSource
 }
 
-/** The purchases, production, sales and stock movements of a product, up to 200 at once. */
+/** A product's purchases, production, sales and stock movements, in pages of 200 entries. */
 export const traceabilityApi = {
   products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
   trace: (productId: Id, query: TraceQuery = {}) =>
