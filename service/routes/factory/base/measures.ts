@@ -33,7 +33,6 @@ export function unitsIn(one: Unit, other: Unit): Decimal | undefined {
 export const converted = (quantity: Decimal.Value, from: Unit, to: Unit) =>
   (unitsIn(from, to) ?? new Decimal(1)).times(quantity)
 
-/** Rounds to at most the given number of decimals. */
 export const rounded = (quantity: Decimal.Value, decimals = 4) =>
   new Decimal(quantity).toDecimalPlaces(decimals).toNumber()
 
@@ -50,8 +49,8 @@ interface StockedItem {
 }
 
 /**
- * Converts a quantity to the item's stock unit, by its weight per unit if necessary; undefined if that is
- * impossible. If either unit is empty, the quantity stays.
+ * Converts a quantity to the item's stock unit; undefined if that is impossible. The item's weight per unit
+ * converts weights to pieces, but not pieces to weights. If either unit is empty, the quantity stays.
  */
 export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: string) {
   if (!item.unit || !unit) return roundStock(quantity)
@@ -60,13 +59,13 @@ export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: st
   return units && roundStock(units.times(quantity))
 }
 
-/** Refuses fractions of counted items, unless the fraction empties the stock or leaves a whole number. */
-export function needWholePieces({ name, unit }: StockedItem, quantity: number, inStock: number) {
+/** Refuses to change the stock of a counted item by a fraction, unless the new stock is a whole number. */
+export function needWholePieces({ name, unit }: StockedItem, change: number, inStock: number) {
   const isPart = (count: number) => !Number.isInteger(roundStock(count))
   if (
     measureOf(unit)?.kind === 'count' &&
-    isPart(quantity) &&
-    isPart(new Decimal(inStock).minus(quantity).toNumber())
+    isPart(change) &&
+    isPart(new Decimal(inStock).plus(change).toNumber())
   )
     refuse(`「${name}」按${unit}计，数量要填整数`)
 }

@@ -25,7 +25,6 @@ const ASSETS = /^[15]/
 const LIABILITIES = /^2/
 const EQUITY = /^4/
 const PROFIT = /^6/
-/** Matches the codes of income accounts. */
 export const INCOME_ACCOUNTS = /^6[0-3]/
 /** Matches the codes of accounts for the cost of goods sold, wages included. */
 export const COST_OF_SALES_ACCOUNTS = /^64/
@@ -164,8 +163,8 @@ const RECONCILED = {
 }
 
 /**
- * Compares the open debts, wages or advances with the balance of their account. The status is "unavailable"
- * without that account, and for past months, because only today's open amounts are known.
+ * Compares the open receivable, payable, wages or advances (`kind`) with the balance of their account. The
+ * status is "unavailable" without that account, and for past months, whose open amounts aren't known.
  */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
   const { account, sign, openFen } =

@@ -175,7 +175,7 @@ function adjustStock(request: ApiRequest) {
   // A delayed adjustment has already happened in the warehouse, so it applies to any stock.
   if (expected !== undefined && number(expected) !== held && !request.wasQueued)
     conflict({ quantity: held }, { quantity: expected }, '库存已变化')
-  needWholePieces(itemOf(request, material_id), quantity, -held)
+  needWholePieces(itemOf(request, material_id), quantity, held)
   return moveStock(request, { ...adjustment, byHand: true })
 }
 

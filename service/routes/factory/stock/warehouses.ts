@@ -112,7 +112,7 @@ function transfer(request: ApiRequest) {
   const to = ownRow(request, 'warehouse', to_warehouse_id, '仓库不存在')
   if (from.id === to.id) refuse('调入仓库不能和调出仓库相同')
   if (!isOpen(to)) refuse(`${to.name}已停用，不能调入`)
-  needWholePieces(itemOf(request, material_id), quantity, heldAt(request, from.id, material_id))
+  needWholePieces(itemOf(request, material_id), -quantity, heldAt(request, from.id, material_id))
   const parts = takenByBatch(request, from.id, material_id, quantity)
   const sourceRow = moveStock(request, {
     warehouse_id: from.id,

@@ -98,7 +98,7 @@ export const termsOfPartner = (partner?: PartnerTerms | null): SettlementTerms =
 })
 
 /** Request fields for the default terms; none without a mode, so that the stored terms stay. */
-export const partnerTerms = (terms: SettlementTerms): PartnerTerms =>
+export const partnerTermsBody = (terms: SettlementTerms): PartnerTerms =>
   terms.payment_mode
     ? {
         default_payment_mode: terms.payment_mode,

@@ -26,12 +26,11 @@ export const blankCollection = () => ({
 })
 export type Collection = ReturnType<typeof blankCollection>
 
-/** The total unpaid amount of the records, in fen. */
 export const owedFen = (records: IndependentWorkRecord[]) =>
   records.reduce((total, { unpaid_cents }) => total + Math.max(0, Number(unpaid_cents) || 0), 0)
 
 /** The records that are still unpaid after subtracting payments that wait to be uploaded. */
-export function withoutWaitingPayments(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
+export function subtractWaitingPayments(waiting: PaymentShare[], records: IndependentWorkRecord[]) {
   const waitingFen = (id: unknown) =>
     waiting.reduce((sum, share) => sum + (share.record_id === Number(id) ? share.amount_cents : 0), 0)
   return records
@@ -49,7 +48,6 @@ export function spreadOver(records: IndependentWorkRecord[], fen: number): Payme
   })
 }
 
-/** A month's unpaid records. */
 export interface UnpaidMonth {
   month: string
   unpaid: IndependentWorkRecord[]
@@ -75,7 +73,10 @@ export function owedText({ owedFen, otherDebts: [other] }: Payer) {
   return other ? `${listMonthText(other.month)}未结 ${fenText(other.owedFen)}` : '已结清'
 }
 
-/** Payers with the largest debt first. Archived places are only listed while they owe something. */
+/**
+ * Payers by their debt in the selected month, largest first. Archived places are only listed while they owe
+ * something.
+ */
 export function payersOf(
   places: WorkPlace[],
   unpaid: IndependentWorkRecord[],
@@ -94,7 +95,10 @@ export function payersOf(
     .sort((a, b) => b.owedFen - a.owedFen)
 }
 
-/** A month to suggest if the selected one owes nothing or less than typed; undefined if none owes more. */
+/**
+ * Suggests another month if the selected one owes nothing or less than the typed amount: the latest that owes
+ * the whole amount, or else the latest that owes more than the selected one.
+ */
 export function suggestedDebt({ otherDebts }: Payer, owed: number, typed = 0) {
   if (owed && typed <= owed) return undefined
   const larger = otherDebts.filter(({ owedFen }) => owedFen > owed)

@@ -23,7 +23,7 @@ import {
   suggestedDebt,
   blankCollection,
   type Collection,
-  withoutWaitingPayments,
+  subtractWaitingPayments,
   owedFen,
   type Payer,
   payersOf,
@@ -68,12 +68,12 @@ export function useCollection(shown: ShownMonth) {
     const unpaid = shown.unpaid()
     const others = otherUnpaid.data?.map(({ month, unpaid }) => ({
       month,
-      unpaid: withoutWaitingPayments(waitingShares.value, unpaid),
+      unpaid: subtractWaitingPayments(waitingShares.value, unpaid),
     }))
     return (
       places.data &&
       unpaid &&
-      payersOf(places.data, withoutWaitingPayments(waitingShares.value, unpaid), others)
+      payersOf(places.data, subtractWaitingPayments(waitingShares.value, unpaid), others)
     )
   })
 
@@ -168,7 +168,7 @@ export function useCollection(shown: ShownMonth) {
     ['record', 'payment'],
   )
   const unpaidRecords = () =>
-    withoutWaitingPayments(waitingShares.value, payerUnpaid.data ?? []).filter(
+    subtractWaitingPayments(waitingShares.value, payerUnpaid.data ?? []).filter(
       (record) => !entry.isForTime || !isPieceSettlement(record),
     )
   const owed = computed(() => payerUnpaid.data && owedFen(unpaidRecords()))
