@@ -29,8 +29,8 @@ const QUALITIES: readonly (readonly [text: string, tone: Tone, codes: string])[]
 ]
 
 /**
- * Label ("良品", "次品" or "废品") and colour for the quality of an output entry, given as a code or a Chinese word.
- * The label is "未标记" for other values.
+ * Label ("良品", "次品" or "废品") and colour for the quality of an output entry, given as a code or a Chinese
+ * word. The label is "未标记" for other values.
  */
 export function classifyRecordQuality(quality?: string | null): readonly [text: string, tone: Tone] {
   const code = (quality ?? '').trim().toLowerCase()
