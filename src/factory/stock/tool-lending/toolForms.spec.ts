@@ -14,9 +14,9 @@ it('uses the time of the first attempt if none was entered, also in a retry', ()
   expect(toolEntry({ name: '冲床' }, options)).not.toHaveProperty('loan_time')
 })
 
-it('requires a name and a numeric quantity, and leaves out empty fields', () => {
+it('requires a name and a quantity above 0, and leaves out empty fields', () => {
   const typed = { ...emptyHandOut(), taker: '王芳' }
-  for (const quantity of ['', '2把'])
+  for (const quantity of ['', '2把', '0'])
     expect(wrongInHandOut({ ...typed, quantity }, 'loan')).toEqual({
       taker: false,
       quantity: '借用人和数量必填',

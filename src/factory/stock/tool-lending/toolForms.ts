@@ -60,7 +60,7 @@ export type HandOutKind = keyof typeof HAND_OUTS
 /** Errors by field. Only the recipient and the quantity are required. */
 export function wrongInHandOut({ taker, quantity }: HandOut, kind: HandOutKind) {
   const missing = `${HAND_OUTS[kind].taker}和数量必填`
-  return { taker: !taker.trim() && missing, quantity: readDecimal(quantity) === undefined && missing }
+  return { taker: !taker.trim() && missing, quantity: !readDecimal(quantity) && missing }
 }
 
 /** Request for lending tools or handing them out; the two have different field names. */
