@@ -11,7 +11,10 @@ import { createNativeSqlite, type NativeSqlite } from './sqlite.ts'
 /** Whether the page runs as if inside the native shell, which NATIVE_SHELL=1 requests. */
 export const isInNativeShell = () => process.env.NATIVE_SHELL === '1'
 
-/** Vite's settings for a separate Android build. No build contains any of this stand-in. */
+/**
+ * Vite's settings for an Android build in a folder of its own. The build doesn't contain the simulated shell,
+ * which is added when the page is served.
+ */
 export const forNativeShell: UserConfig = {
   define: { 'import.meta.env.VITE_BUILD_TARGET': '"android"' },
   build: { outDir: '.data/native-shell' },
@@ -52,7 +55,10 @@ const operationsOf = (sqlite: NativeSqlite) => ({
   ),
 })
 
-/** The script that a page starts with, and the handler for its plugin calls. */
+/**
+ * Simulates the native shell: returns the script that a page starts with, and the handler for its plugin
+ * calls. `database` is the service's; the simulated device stores its data elsewhere.
+ */
 export function standInNativeShell(root: string, database: string) {
   const sqlite = openDevice(root, database)
   const handlePlugins: Connect.NextHandleFunction = async (request, response, next) => {

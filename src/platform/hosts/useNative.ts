@@ -17,7 +17,10 @@ export async function vibrate(pulse: number | number[] = 10) {
   navigator.vibrate?.(pulse)
 }
 
-/** Device functions that work in browsers and native shells. Their code is loaded on first use. */
+/**
+ * Device functions that work in browsers and native shells. Their code is loaded on first use. If the user
+ * cancels, `scanBarcode` returns an empty string, and the functions for images throw.
+ */
 export const useNative = () => ({
   isNative: isNativePlatform(),
   takePhoto: async () => (await import('../device/photos')).takePhoto(),

@@ -80,7 +80,7 @@ function setEnabled(value: boolean) {
   localStore.set(KEY, String(enabled.value))
 }
 
-/** Short tones with a vibration. The user can turn both off. */
+/** Short tones with a vibration. A single setting turns both off. */
 export const useFeedback = () => ({
   enabled: readonly(enabled),
   toggle() {

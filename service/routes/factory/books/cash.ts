@@ -53,7 +53,7 @@ export interface CategoryAsBooked {
   category_icon: string | null
 }
 
-/** An income or expense in the boss's small cash. */
+/** An income or expense in the boss's petty cash. */
 export interface BossEntry extends CategoryAsBooked {
   type: EntryType
   fen: number
@@ -66,7 +66,7 @@ export interface BossEntry extends CategoryAsBooked {
 }
 
 /**
- * Small cash that the boss records by hand. It is separate from the factory's own book (`factoryBook`): it
+ * Petty cash that the boss records by hand. It is separate from the factory's own book (`factoryBook`): it
  * contains no sales, purchases or wages, and doesn't count in profit, cash flow or the formal accounts. Money
  * that is also recorded in a document counts once in each.
  */
@@ -89,7 +89,7 @@ const accountView = ({
 })
 const isActive = ({ status }: BossAccount) => status === 'active'
 
-/** The accounts of the small cash: active ones first, starting with the default one. */
+/** The accounts of the petty cash: active ones first, starting with the default one. */
 export const accountsOf = (request: ApiRequest) =>
   ownRows(request, 'boss_account')
     .sort((a, b) => Number(isActive(b)) - Number(isActive(a)) || b.is_default - a.is_default || a.id - b.id)
@@ -293,7 +293,7 @@ function addEntryRoutes(api: Api) {
   })
 }
 
-/** Endpoints for the boss's small cash: accounts, transfers and entries. */
+/** Endpoints for the boss's petty cash: accounts, transfers and entries. */
 export function addCashRoutes(api: Api) {
   addAccountRoutes(api)
   addEntryRoutes(api)

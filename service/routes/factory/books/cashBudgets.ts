@@ -69,7 +69,7 @@ function checkedBudget(request: ApiRequest, before?: Row<BossBudget>): BossBudge
   return budget
 }
 
-/** Endpoints for monthly and yearly budgets of small cash categories. */
+/** Endpoints for monthly and yearly budgets of petty cash categories. */
 export function addCashBudgetRoutes(api: Api) {
   const requestedBudget = (request: ApiRequest) => {
     needBoss(request)

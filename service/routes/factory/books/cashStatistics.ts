@@ -37,7 +37,7 @@ const totals = (entries: BossEntry[]): BookkeepingTotals => {
   return { income: of('income'), expense: of('expense') }
 }
 
-/** Income and expenses of the boss's small cash in the requested period. */
+/** Income and expenses of the boss's petty cash in the requested period. */
 export function periodStatistics(request: ApiRequest) {
   needBoss(request)
   return totals(entriesIn(request, requestedPeriod(request.query)))
@@ -92,7 +92,7 @@ function overview(request: ApiRequest): BookkeepingSummary {
   }
 }
 
-/** Endpoints for statistics of the small cash. */
+/** Endpoints for statistics of the petty cash. */
 export function addCashStatisticsRoutes(api: Api) {
   api.get('/bookkeeping/stats/trend', trend)
   api.get('/bookkeeping/stats/category', spending)

@@ -179,8 +179,8 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
 }
 
 /**
- * Stores the given changes. If the statement isn't settled any more, its figures are calculated again.
- * Refuses this if a later month has already corrected its pay.
+ * Stores the given changes. If the statement isn't settled any more, its figures are calculated again; the
+ * changes are refused if a later month has already corrected its pay.
  */
 export function reopen(books: Books, row: Row<Salary>, changes: Partial<Salary>) {
   const next = books.db.change('salary', row.id, changes)
@@ -213,8 +213,8 @@ export function teamOfWage(books: Books, month: string) {
 }
 
 /**
- * Creates the missing statements of a month, for everyone with wages or for one person, and returns them.
- * Creates none if all existing statements of the month are settled.
+ * Creates the missing statements of a month, for everyone with wages or for one person, and returns the new
+ * ones. Creates none if the month already has statements and all of them are settled.
  */
 export function makeStatements(
   books: Books,
@@ -257,8 +257,8 @@ export function makeStatements(
 
 /**
  * Call this after each change that affects a person's wages. Marks his open statement as changed, so that
- * devices reload it, or creates it if the others already have theirs. Changes to a settled month are paid
- * with the next open one. `changed` is the month (YYYY-MM) that the change belongs to.
+ * devices reload it. If he has none, but other people do, creates it. Changes to a settled month are paid with
+ * the next open one. `changed` is the month (YYYY-MM) that the change belongs to.
  */
 export function updateWages(books: Books, userId: number, changed: string) {
   noteLateChange(books, userId, changed)

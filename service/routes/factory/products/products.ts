@@ -98,7 +98,10 @@ const percent = (value: unknown) => {
 
 const PRICE_FIELDS = ['unit', 'unit_price', 'price_mode', 'default_weight_per_unit'] as const
 
-/** Validates a new or changed product and returns the fields to store. */
+/**
+ * Validates a new or changed product and returns the fields to store. `fields` must be complete: missing ones
+ * aren't taken from `before`.
+ */
 export function checkProduct(fields: Fields, request: ApiRequest, before?: Row<Product>): Product {
   const name = text(fields.name, 'title') || refuse('请输入产品名称')
   const status = allowedWord(fields.status, 'active', 'inactive')

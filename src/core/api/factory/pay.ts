@@ -66,8 +66,8 @@ export const payApi = {
     return query.forceApi ? load() : mirror.salaries(query, load)
   },
   /**
-   * Loads all pages of a month's salary statements, because approving must not miss a row. Without a response
-   * they may be an old copy. Approving only sends their ids, and the service approves its current amounts.
+   * Loads all pages of a month's salary statements, because approving must not miss a row. If the service
+   * doesn't respond, they may be an old copy, but approving only sends their ids.
    */
   allSalaries: (query: SalaryQuery) =>
     readAllPages((page) => payApi.salaries({ ...query, ...page, forceApi: true })),
@@ -75,6 +75,7 @@ export const payApi = {
     http.get<SalaryPreview>('/factory/salaries/preview', { params: query }),
   generateSalaries: (body: { month?: string } = {}, options?: WriteOptions) =>
     http.post<{ count?: number }>('/factory/salaries/generate', body, options),
+  /** Makes a statement's figures final until it is unlocked, without approving it. */
   lockSalary: (id: Id, options?: WriteOptions) =>
     http.put(path`/factory/salaries/${id}/lock`, undefined, options),
   unlockSalary: (id: Id, options?: WriteOptions) =>
@@ -102,7 +103,7 @@ export const payApi = {
   factoryBudgets: (query: { period?: string } = {}) =>
     mirror.factoryBudgets(query, () => http.get<FactoryBudgets>('/factory/budgets', { params: query })),
 
-  // Wage tiers
+  // Wage tiers, the same as in `salaryRateApi`
   salaryTiers: () => http.get<Rows<SalaryTier>>('/factory/salary-tiers'),
   factorySalaryTiers: (factoryId: Id) => http.get<Rows<SalaryTier>>(path`/factory/${factoryId}/salary-tiers`),
   createFactorySalaryTier: (factoryId: Id, body: NewSalaryTier, options?: WriteOptions) =>
@@ -116,6 +117,7 @@ export const payApi = {
     ),
   factorySalaryTierEmployees: (factoryId: Id, tierId: Id) =>
     http.get<Rows<TierEmployee>>(path`/factory/${factoryId}/salary-tiers/${tierId}/employees`),
+  /** Replaces the members of a tier. `salaryRateApi.batchBindings` only adds people. */
   bindFactorySalaryTierEmployees: (factoryId: Id, tierId: Id, body: TierPeople, options?: WriteOptions) =>
     outbox.post(...bindingRequest(factoryId, tierId), body, {
       ...options,
@@ -187,7 +189,7 @@ export const formerPayApi = {
 
 const TIER_PRICES = { domain: 'salary-rate.tier-prices.save', url: '/salary-rate/tier-prices' }
 
-/** Wage tiers, their prices for products, and their members. */
+/** Wage tiers, their prices for products, and their members. A person has one tier for all products. */
 export const salaryRateApi = {
   getTiers: (query?: { factory_id?: Id | null }) =>
     http.get<Rows<SalaryTier>>('/salary-rate/tiers', { params: query }),
@@ -230,7 +232,6 @@ export const salaryRateApi = {
     outbox.post('salary-rate.bindings.batch', '/salary-rate/bindings/batch', body, options),
 }
 
-/** The worker's own wages of one month, or of all months. */
 export function getMySalary(query: { month: string }): Promise<MySalarySummary>
 export function getMySalary(): Promise<MySalaryHistory>
 export function getMySalary(query?: { month: string }) {
@@ -259,6 +260,7 @@ export const salaryReportApi = {
     http.put<PaidMonth>('/salary/report/pay', body, options),
   approve: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post<ApprovedWages>('/salary/report/approve', body, options),
+  /** Marks statements as reviewed. Their figures only become final when they are approved. */
   review: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post('/salary/report/review', body, options),
   getMySalary,
@@ -272,7 +274,6 @@ export const salaryReportApi = {
   /** Other income of a month: one row for each booking, with all its recipients. */
   getBookedOtherIncome: (query: { month: string }) =>
     http.get<Rows<BookedIncome>>('/salary/other-income/booked', { params: query }),
-  /** Removes mistaken other income from the wages. */
   deleteOtherIncome: (body: { ids: number[] }, options?: WriteOptions) =>
     http.post<{ count: number }>('/salary/other-income/withdraw', body, options),
   getAnnualReport: (year: number) => http.get<WorkerAnnualReport>('/worker/annual', { params: { year } }),
@@ -320,5 +321,4 @@ export const advancesApi = {
     outbox.post('borrowing-requests.approve', path`/factory/borrowing-requests/${id}/approve`, body, options),
 }
 
-/** Another name for `advancesApi`. */
 export const factoryBorrowingApi = advancesApi

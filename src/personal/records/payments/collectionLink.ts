@@ -19,8 +19,8 @@ export interface CollectionLink {
 const wholeNumber = (value: unknown) => (/^\d+$/.test(String(value)) ? Number(value) : undefined)
 
 /**
- * Link from the ledger by site, which covers only daily and hourly work. The current month is the page's
- * default and is left out.
+ * Returns the link from the ledger by site to the payments page. The ledger covers only daily and hourly work.
+ * The current month is the page's default and is left out.
  */
 export function linkToCollection(place: {
   id?: number | null
