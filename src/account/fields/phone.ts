@@ -11,7 +11,6 @@ export const cleanPhone = (typed: string) =>
     .replace(/^(\+86|(00)?86(?=1\d{10}$))/, '')
     .slice(0, 11)
 
-/** The error text for an invalid phone number, or false. */
 export const phoneError = (phone: string) => !isPhone(phone) && '请输入正确的11位手机号'
 /** The error text for an invalid SMS code, or false. */
 export const codeError = (code: string) => !/^\d{6}$/.test(code) && '请输入6位验证码'

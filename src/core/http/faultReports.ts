@@ -10,12 +10,12 @@ const recentlySent = new Set<string>()
 
 let maySend: Promise<void> | undefined
 
-/** Delays all fault reports until this promise resolves. */
+/** Delays all fault reports until the user agrees to the privacy policy: then `until` resolves. */
 export const holdFaultReports = (until: Promise<void>) => void (maySend = until)
 
 /**
- * Reports an error to the operators in the background, without personal data. The same error is reported only
- * once in five seconds. Never throws.
+ * Reports an error to the operators in the background, without personal data; never throws. The same error is
+ * reported only once in five seconds. Of `extra`, only diagnostic fields such as `requestId` are sent.
  */
 export function reportClientError(error: unknown, component = 'unknown', extra: Fields = {}): void {
   // A failed report must not cause another error.

@@ -73,8 +73,8 @@ export function useRows<Row>(...args: unknown[]): Latest<Row[]> {
 }
 
 /**
- * Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. If the first
- * request fails, it is repeated automatically, unless the service refused it.
+ * Like `useLatest`, but loads only when `reload` is called: for data that not every user needs. Until there
+ * is data, failed requests are repeated automatically, but not after a refusal by the service.
  */
 export function useOnDemand<T>(load: () => Promise<T> | undefined) {
   const data = shallowRef<T>()

@@ -22,6 +22,7 @@ export const leaveDays = (leaves: Leave[], days: string[]) =>
 interface MonthlyTerms {
   /** Number of days that a full salary covers. */
   days: number
+  /** Number of days of unpaid leave. */
   leave: number
   /** Fraction of the month for which this salary applied. */
   part: number

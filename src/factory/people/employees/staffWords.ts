@@ -7,7 +7,6 @@ import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 /** The name of a position, or its code if it has none. */
 const roleLabel = (code?: string | null) => positionName(code) ?? (code || '未知')
 
-/** Labels of employment states. */
 export const EMPLOYMENT_STATES: StatusTable = { active: ['在职', 'good'], resigned: ['已离职'] }
 /** The label of an employment state; an unknown code itself, or "未知" without a code. */
 export const statusLabel = (code?: string | null) => (code ? (EMPLOYMENT_STATES[code]?.[0] ?? code) : '未知')
