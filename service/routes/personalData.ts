@@ -53,7 +53,10 @@ const FACTORY_KINDS: Kind[] = [
   'reward',
 ]
 
-/** Deletes an account and its personal data. Records of wages and money are kept, without a name. */
+/**
+ * Deletes an account and its personal data. Records of wages and money are kept; a factory's wage statements
+ * still contain the name.
+ */
 export function forgetPerson(db: Database, userId: number) {
   leaveFamilies(db, userId)
   for (const kind of FORGOTTEN_KINDS)

@@ -38,8 +38,8 @@ export async function dropRefused(failure: unknown) {
 }
 
 /**
- * Shows why an action without a form failed, and removes a refused write from the outbox. Returns true if the
- * write is queued and will be sent later.
+ * Shows why an action without a form failed, or the text `failed` if the error has no message. Removes a
+ * refused write from the outbox. Returns true if the write is queued and will be sent later.
  */
 export function showFailure(failure: unknown, failed?: string): boolean {
   if (showIfKept(failure)) return true

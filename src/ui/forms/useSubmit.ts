@@ -111,7 +111,7 @@ export function useSubmit<Fields = unknown>() {
         return 'kept'
       }
       // The sign-in page opens next. Typed content that can't be saved must not hold that up.
-      if (errorText(failure) === SIGN_IN_EXPIRED) typed.markLost()
+      if (errorText(failure) === SIGN_IN_EXPIRED) typed.forget()
       noResponse.value = !isRejection(failure)
       if (noResponse.value) {
         typed.markUnclear()

@@ -70,7 +70,7 @@ export function trackSubmit() {
         if (typed === sent.get(field)) opening.fields.set(field, { before: '' })
     },
     /** Stops protecting the typed content, because no retry could save it. */
-    markLost: () => opening.fields.clear(),
+    forget: () => opening.fields.clear(),
     /** There was no response: the content may be saved or not. */
     markUnclear: () => void (opening.isUnclear = true),
     end() {

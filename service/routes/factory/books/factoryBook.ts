@@ -8,8 +8,8 @@ import { wagesOf } from '../pay/statements'
 
 /**
  * All money movements of a factory in a period, or only those of the given kinds of documents. Profit, cash
- * flow and debts are sums of this list, so they always agree. Reversed documents are excluded, returns count
- * on their own day, and wages count on the last day of their month, or today if that is earlier.
+ * flow and debts are sums of this list, so they always agree. Reversed trades are excluded, returns count on
+ * their own day, and wages count on the last day of their month, or today if that is earlier.
  */
 export function factoryBook(
   books: Books,
@@ -58,7 +58,7 @@ export function wageCostsOf(books: Books, month: string) {
   })
 }
 
-/** The money movements of a month's wages. */
+/** Converts the wage costs of a month to money movements. */
 export const labourMoney = (salary_month: string, labour: ReturnType<typeof wageCostsOf>) =>
   labour.flatMap(({ person, pay, ahead }) => {
     const net_amount = yuanOf(fenOf(pay.net_amount) - ahead)
@@ -77,7 +77,7 @@ const WAGES = '2211'
 
 /**
  * Expenses that only have a voucher, such as rent. Excludes vouchers for documents and wages, which would
- * count twice.
+ * count twice. A reversed voucher is included, and balanced by its counter entry on the day of the reversal.
  */
 function expenses(books: Books, from: string, until: string) {
   const accounts = byId(ownRows(books, 'ledger_account'))
@@ -97,7 +97,6 @@ function expenses(books: Books, from: string, until: string) {
   return movements
 }
 
-/** The documents that affect the profit, except wages. */
 export const PROFIT_DOCUMENTS_EXCEPT_WAGES = [
   'sale',
   'sale_return',
@@ -105,6 +104,7 @@ export const PROFIT_DOCUMENTS_EXCEPT_WAGES = [
   'noted_payment',
   'voucher',
 ] as const
+
 /** The money movements that affect the profit of a period, including wages. */
 export const profitBook = (books: Books, from: string, until: string) =>
   factoryBook(books, from, until, [...PROFIT_DOCUMENTS_EXCEPT_WAGES, 'wages'])

@@ -6,8 +6,8 @@ import type { PayFacts } from './facts'
 import type { PayLine } from './lines'
 
 /**
- * Fines for arriving late, leaving early or being absent; punches without a fine have a line of 0. They stay
- * due if attendance is switched off later.
+ * One line for each attendance record, with the fine for being late, leaving early or being absent, or 0.
+ * Fines stay due if attendance is switched off later.
  */
 export const fineLines = (facts: PayFacts, person: Account, month: string) =>
   facts
@@ -29,8 +29,8 @@ function dueFrom(facts: PayFacts, person: Account, { deduct_month }: Advance) {
 }
 
 /**
- * Advances to repay by this month: each with its first repaying month in `from`, and in `fen` the positive
- * amount that settled months haven't deducted yet.
+ * Advances whose repayment starts in this month or earlier. `from` is its first month, and `fen` the amount
+ * that settled months haven't deducted yet: 0 if the advance is repaid.
  */
 export const advancesDue = (facts: PayFacts, person: Account, month: string) =>
   facts

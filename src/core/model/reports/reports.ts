@@ -220,7 +220,6 @@ export interface DayRecords<Row> {
   pagination?: { total?: number; page?: number; page_size?: number }
 }
 
-/** A report as a table: the column names and the rows. */
 export interface ReportExportData {
   headers: string[]
   rows: Record<string, unknown>[]

@@ -8,7 +8,7 @@ import {
   deliveryDueText,
   isOverdue,
   countUnsavedLines,
-  owedFen,
+  owedForLines,
   payerName,
   wrongInGoods,
 } from './supplierBook'
@@ -32,7 +32,7 @@ it('counts only complete lines as owed, and rounds each to the fen', () => {
     ['螺丝', 100],
     ['销', 3],
   ])
-  expect(owedFen(lines)).toBe(5101)
+  expect(owedForLines(lines)).toBe(5101)
   expect(countUnsavedLines([...lines, blankGoods(), { ...blankGoods(), spec: 'M8' }])).toBe(3)
 })
 

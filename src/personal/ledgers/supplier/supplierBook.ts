@@ -19,6 +19,7 @@ export const ENTITY_TYPES = [
   { value: 'personal' as const, label: '个人' },
 ]
 export type EntityType = (typeof ENTITY_TYPES)[number]['value']
+/** The label of an entity type; "工厂" if the type is missing. */
 export const entityText = (type?: string) => (type === 'personal' ? '个人' : '工厂')
 
 /** The name of a customer, whether connected by a code or entered by hand. */
@@ -27,7 +28,7 @@ export function customerName(customer: SupplierRelation): string {
   return customer.entity_name || customer.contact_name || '（未命名客户）'
 }
 
-/** The name of the customer who owes the delivery. */
+/** The name of the customer who pays for the delivery. */
 export const payerName = ({
   bind_type,
   factory_name_linked,
@@ -42,7 +43,7 @@ export const isOverdue = (
   today = factoryToday(),
 ) => status !== 'paid' && Boolean(due_date) && due_date!.slice(0, 10) < today
 
-/** The payment date or, if unpaid, the due date, with the agreed term. */
+/** Payment date, or due date if unpaid, and the agreed term, such as "约定日：2月1日 · 账期 30 天". */
 export function deliveryDueText({
   status,
   paid_at,
@@ -86,8 +87,8 @@ const goodsOf = (lines: GoodsLine[]): SupplierGoods[] =>
 /** The amount owed for goods, in fen. Each line is rounded to the fen, as the service does it. */
 export const owedOf = (goods: SupplierGoods[]) =>
   sumFen(goods.map(({ quantity, unit_price }) => quantity * Number(unit_price)))
-/** The amount owed for the lines that will be saved. */
-export const owedFen = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
+/** The amount owed for those lines of the form that will be saved, in fen. */
+export const owedForLines = (lines: GoodsLine[]) => owedOf(goodsOf(lines))
 
 /**
  * Number of lines in which something was typed, but which won't be saved, because the name or a valid
@@ -100,7 +101,7 @@ export const countUnsavedLines = (lines: GoodsLine[]) =>
       [line.product_name, line.quantity, line.unit_price, line.spec].some((text) => text.trim()),
   ).length
 
-/** Validation errors by line. At least one line must have a name and quantity. */
+/** Validation errors by line. Incomplete lines are valid if at least one has a name and quantity. */
 export function wrongInGoods(lines: GoodsLine[]): ValidationErrors<GoodsLine>[] {
   const wrong = lines.map(({ product_name, quantity, unit_price }) => {
     const isNamed = Boolean(product_name.trim())
