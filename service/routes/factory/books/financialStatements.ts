@@ -167,8 +167,9 @@ const RECONCILED = {
  * status is "unavailable" without that account, and for past months, whose open amounts aren't known.
  */
 export function openAgainstAccount(books: Books, kind: string, period: string) {
-  const { account, sign, openFen } =
-    RECONCILED[kind as keyof typeof RECONCILED] ?? refuse('对账类型不正确', 404)
+  const { account, sign, openFen } = Object.hasOwn(RECONCILED, kind)
+    ? RECONCILED[kind as keyof typeof RECONCILED]
+    : refuse('对账类型不正确', 404)
   if (period < monthOf(today())) return { status: 'unavailable' as const }
   const detailCents = openFen(books)
   const row = ledgerOf(books, period).find(({ code }) => code === account)
