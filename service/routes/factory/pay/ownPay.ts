@@ -71,7 +71,8 @@ function ownSummary(
   return {
     ...ownMonth(pay),
     ...paidOn(statement),
-    rate_snapshot: statement?.rate_snapshot ?? rateSnapshot(request, month)(user),
+    rate_snapshot:
+      (statement && isSettled(statement) && statement.rate_snapshot) || rateSnapshot(request, month)(user),
     deduction_breakdown: pay.deduction_breakdown,
     advance_carried: pay.advance_carried,
     overpaid_carried: pay.overpaid_carried,

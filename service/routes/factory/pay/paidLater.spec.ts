@@ -112,3 +112,23 @@ it('shows a former worker his pay when his work gets a price months later', asyn
   await boss('PUT', `/factory/products/${product_id}`, { unit_price: 0.5 })
   expect((await worker('GET', '/bookkeeping/list?month=2027-05')).data.month_income).toBe(50)
 })
+
+it('shows the rate that an open statement is calculated with, and keeps it after the approval', async () => {
+  const { id, request: guard } = await hire(boss, {
+    name: '老马',
+    salary_type: 'monthly',
+    monthly_salary: 4800,
+  })
+  expect((await guard('POST', '/attendance/punch-in', {})).message).toBe('ok')
+  await boss('POST', '/factory/salaries/generate', { month: '2027-03' })
+  const setSalary = async (monthly_salary: number) => {
+    expect((await boss('PUT', `/factory/staff/${id}`, { monthly_salary })).message).toBe('ok')
+  }
+  const shownSalary = async () =>
+    (await guard('GET', '/salary/my-salary?month=2027-03')).data.rate_snapshot.monthly_salary
+  await setSalary(6000)
+  expect(await shownSalary()).toBe(6000)
+  await settleMonth(boss, '2027-03')
+  await setSalary(7000)
+  expect(await shownSalary()).toBe(6000)
+})

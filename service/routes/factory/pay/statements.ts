@@ -86,16 +86,23 @@ function settledView(books: Books, row: Row<Salary>): Row<Salary> {
 }
 
 /**
- * Returns a function that fills in a statement's figures: the stored ones if it is settled, otherwise current
- * ones.
+ * Returns a function that fills in a statement's figures and rates: the stored ones if it is settled,
+ * otherwise current ones.
  */
 export function statementView(books: Books) {
   let linesOf: ReturnType<typeof payLines> | undefined
+  const ratesOf = new Map<string, ReturnType<typeof rateSnapshot>>()
   return (row: Row<Salary>): Row<Salary> => {
     if (isSettled(row)) return settledView(books, row)
+    const { user_id, salary_month: month } = row
     linesOf ??= payLines(books)
-    const person = personOf(books, row.user_id)
-    return { ...row, ...monthFigures(linesOf(person, row.salary_month), row.salary_month) }
+    if (!ratesOf.has(month)) ratesOf.set(month, rateSnapshot(books, month))
+    const person = personOf(books, user_id)
+    return {
+      ...row,
+      rate_snapshot: ratesOf.get(month)!(person),
+      ...monthFigures(linesOf(person, month), month),
+    }
   }
 }
 
@@ -170,12 +177,15 @@ export function settle(books: Books, row: Row<Salary>, changes: Partial<Salary>)
   const { db, factoryId } = books
   if (isSettled(row)) return db.change('salary', row.id, changes)
   const { user_id, salary_month } = row
-  const month = payLines(books, user_id)(personOf(books, user_id), salary_month)
+  const person = personOf(books, user_id)
+  const month = payLines(books, user_id)(person, salary_month)
+  const rate_snapshot = rateSnapshot(books, salary_month)(person)
   db.insert('paid_lines', { factory_id: factoryId, user_id, salary_month, ...month })
   bookAdvances(books, month.lines)
   resyncAdvances(books, user_id)
   // Approved wages are owed in full, including days still to come.
-  return db.change('salary', row.id, { ...monthFigures(month, salary_month), salary_ahead: 0, ...changes })
+  const figures = monthFigures(month, salary_month)
+  return db.change('salary', row.id, { ...figures, rate_snapshot, salary_ahead: 0, ...changes })
 }
 
 /**
