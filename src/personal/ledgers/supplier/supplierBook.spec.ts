@@ -45,6 +45,10 @@ it.each([
   expect(faultIn({ items: wrongInGoods(lines) })?.text).toBe(wrong)
 })
 
+it('marks the missing quantity of a named product', () => {
+  expect(wrongInGoods([line('螺丝', '')])).toEqual([{ quantity: '请填写货物' }])
+})
+
 it.each([
   ['30', 'credit', 30],
   ['0', 'full', 0],

@@ -110,7 +110,9 @@ export function wrongInGoods(lines: GoodsLine[]): ValidationErrors<GoodsLine>[] 
       unit_price: isNamed && Number.isNaN(readTyped(unit_price)) && '请输入有效单价',
     }
   })
-  return lines.some(isGoods) || faultIn(wrong) ? wrong : [{ product_name: '请填写货物' }]
+  if (lines.some(isGoods) || faultIn(wrong)) return wrong
+  // The first line is only lacking the quantity if it has a name.
+  return [{ [lines[0]?.product_name.trim() ? 'quantity' : 'product_name']: '请填写货物' }]
 }
 
 interface Delivery {
