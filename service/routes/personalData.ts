@@ -55,7 +55,7 @@ const FACTORY_KINDS: Kind[] = [
 
 /**
  * Deletes an account and its personal data. Records of wages and money are kept; a factory's wage statements
- * still contain the name.
+ * still contain the name, but no phone number.
  */
 export function forgetPerson(db: Database, userId: number) {
   leaveFamilies(db, userId)
@@ -68,6 +68,8 @@ export function forgetPerson(db: Database, userId: number) {
   for (const { id, status } of db.find('withdrawal', { user_id: userId }))
     if (status !== 'pending' && status !== 'approved')
       db.change('withdrawal', id, { account: '', account_name: '' })
+  for (const kind of ['salary', 'exit'] as const)
+    for (const { id } of db.find(kind, { user_id: userId })) db.change(kind, id, { phone: null })
   db.remove('account', userId)
 }
 
