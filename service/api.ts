@@ -112,7 +112,8 @@ export class ApiRequest {
   }
 
   /**
-   * Whether an entry made after this queued one has changed one of the row's fields. The latest change wins.
+   * Whether an entry made after this queued one has changed one of the given fields of the row. The latest
+   * change wins.
    */
   isOverruled({ id }: { id: number }, ...fields: string[]) {
     if (!this.queuedAt) return false

@@ -106,8 +106,8 @@ export function formerTerms<T extends Dated<object>>(
 }
 
 /**
- * Corrects former terms that were a mistake: from the given day until the next stored terms, the current ones
- * apply instead. Earlier days keep the former ones.
+ * Corrects former terms that were a mistake: from the day `from` until the next stored terms, the current
+ * ones apply instead. Earlier days keep the former ones.
  */
 export function replaceFormer(db: Database, kind: TermsKind, owner: TermsOwner, { from }: Former<object>) {
   const dated = storedTerms(db, kind, owner)

@@ -205,7 +205,10 @@ function daysWorkedIn(month: string, earnings: Earning[]) {
   return Math.max(new Set(ofDays.map(({ day }) => day)).size, Math.min(reported, daysOfMonth(month).length))
 }
 
-/** The number of days worked for these earnings, including the days stated in monthly salary entries. */
+/**
+ * The number of days worked for these earnings. For each month, these are the days with entries or marks, or
+ * those stated in its salary entry if they are more.
+ */
 export function daysWorked(earnings: Earning[]) {
   const months = new Set(earnings.map(({ day }) => day.slice(0, 7)))
   return sum(months, (month) => daysWorkedIn(month, earningsIn(earnings, month)))

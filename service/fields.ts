@@ -56,7 +56,7 @@ export function requestedMonth({ year, month = '' }: Record<string, string>) {
   return isMonth(requested) ? requested : refuse('月份不正确')
 }
 
-/** The requested date as "YYYY-MM-DD"; `fallback` if the value is empty. Refuses invalid dates. */
+/** The requested date as "YYYY-MM-DD"; `fallback`, by default today, if it's empty. Refuses invalid dates. */
 export function requestedDay(value: unknown, fallback = today()) {
   const day = plainText(value).slice(0, 10)
   return !day ? fallback : isDay(day) ? day : refuse('日期不正确')
@@ -118,7 +118,9 @@ export function amountFen(value: unknown, message: string, max = MAX_FEN) {
   return Number.isInteger(fen) && fen > 0 ? fen : refuse(message)
 }
 
-/** Converts an amount typed in yuan to fen. Refuses the same amounts as `amountFen`. */
+/**
+ * Converts an amount typed in yuan to fen, rounded. Refuses 0, negative amounts and those above `MAX_FEN`.
+ */
 export const typedFen = (value: unknown, message: string) => amountFen(fenOf(value), message)
 
 export const sum = <T>(rows: Iterable<T>, figure: (row: T) => number) => {
@@ -134,7 +136,6 @@ export const mentions = (word: string | undefined, ...texts: unknown[]) =>
     .toLowerCase()
     .includes((word ?? '').trim().toLowerCase())
 
-/** A copy without the named fields. */
 export function without<T extends object, Name extends keyof T>(row: T, ...names: Name[]): Omit<T, Name> {
   const rest = { ...row }
   for (const name of names) delete rest[name]

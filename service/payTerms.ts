@@ -117,7 +117,10 @@ export const payTermsOf = (db: Database, parties: Parties, ofToday: PayTerms) =>
 
 const WAGE_FIELDS = ['salary_type', 'daily_salary', 'monthly_salary', 'hourly_rate'] as const
 
-/** Former wages that apply to days since the given one and differ from the current wage, the latest first. */
+/**
+ * Former pay terms for days since the given one, the latest first, if their wage differs from the current
+ * one. Different terms for full attendance don't count.
+ */
 export const formerWages = (db: Database, parties: Parties, since: string) =>
   formerTerms(storedTerms(db, 'pay_terms', parties), since, (one, other) =>
     WAGE_FIELDS.every((field) => one[field] === other[field]),

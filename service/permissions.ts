@@ -119,6 +119,7 @@ export const ROLE_PERMISSIONS: Record<Exclude<FactoryRole, 'boss'>, Right[]> = {
   worker: EVERYONE,
 }
 
+/** The right that a grant gives, without the team or warehouse to which it's limited. */
 export const keyOf = (grant: Grant) => (typeof grant === 'string' ? grant : grant.key)
 
 /** The rights that a team's members have within the team, if this is switched on for it. */
@@ -185,7 +186,7 @@ export function grantsOf(db: Database, account: Account): Grant[] {
 }
 
 /**
- * The keys of all rights granted to a person, including those for a single team or warehouse. For the boss,
+ * All rights granted to a person, also those for a single team or warehouse, without naming it. For the boss,
  * use `mayDo`.
  */
 export const permissionsOf = (db: Database, account: Account) => [
@@ -246,8 +247,8 @@ export function needGrantableRights(
 }
 
 /**
- * A right over others that the person has, and that the user lacks or has only for single teams or
- * warehouses; undefined if there is none. Don't call it for a boss, who has no grants.
+ * The key of a right over others that the person has, and that the user lacks or has only for single teams or
+ * warehouses; undefined if there is none. Neither of them may be a boss, who has no grants.
  */
 export function rightLackedByUser({ db, user }: { db: Database; user: Account }, person: Account) {
   const limitsOf = (account: Account, key: string) => heldOf(db, account, key).map(limitOf)

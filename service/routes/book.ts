@@ -119,8 +119,8 @@ function daysInFactory(db: Database, { id: user_id }: Account, period: string) {
 }
 
 /**
- * All wages of a person, independent and from factories. Every page calculates its figures from these. Days
- * worked in a factory are included as earnings of 0.
+ * All wages of a person, from factories and from other work. Every page calculates its figures from these.
+ * Days worked in a factory are included as earnings of 0.
  */
 export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
   const atFactories = factoryItems(db, user, period).filter(({ type }) => type === 'income')
@@ -137,8 +137,9 @@ export function wagesOf(db: Database, user: Account, period = ''): Earning[] {
 }
 
 /**
- * Totals of entries in yuan. `total` is all wages (`work`) and the income entered by hand (`side`); `balance`
- * also subtracts expenses. `work.record` includes the wages from factories (`work.factory`).
+ * Totals of entries in yuan. `total` is all wages and bonuses (`work.total`) and the income entered by hand
+ * (`side`); `balance` also subtracts expenses. `work.record` includes the wages from factories
+ * (`work.factory`).
  */
 export function figuresOf(items: BookItem[]) {
   const fen = (counts: (item: BookItem) => boolean) => sum(items.filter(counts), (item) => item.fen)

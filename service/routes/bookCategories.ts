@@ -30,7 +30,9 @@ const PRESETS: Record<EntryType, string> = {
   income: '💰工资 🎉奖金 📈投资 💼兼职 📋报销 💵其他收入',
 }
 
-/** A user's categories. The first call creates the presets, whose look and order the user can change. */
+/**
+ * A user's categories. The first call creates the presets, of which the user can only change look and order.
+ */
 export function categoriesOf(db: Database, userId: number) {
   const own = { user_id: userId }
   const found = () => db.find('book_category', own)

@@ -205,7 +205,7 @@ function addBorrowingRoutes(api: Api) {
   })
 }
 
-/** A person's ledger, with its categories and loans. */
+/** Endpoints for a person's ledger: adding and reading entries, totals, categories and loans. */
 export function addBookkeepingRoutes(api: Api) {
   api.get('/bookkeeping/balance', balance)
   api.get('/bookkeeping/list', monthOfBook)

@@ -234,7 +234,10 @@ function withdraw({ db, user, body }: ApiRequest) {
   return { id }
 }
 
-/** Promoters with their customers, commissions and withdrawals, and the terms of the programme. */
+/**
+ * Endpoints for promoters, who see their customers and commissions and request withdrawals, and for
+ * operators, who set the rates and terms of the programme.
+ */
 export function addPromoterRoutes(api: Api) {
   api.get('/admin/promoter/activity-settings', ({ db }) => programmeOf(db))
   api.put('/admin/promoter/activity-settings', changeProgramme)

@@ -37,7 +37,9 @@ const peopleFilter = (ids?: number[]) => {
  */
 export const managedPeople = (request: ApiRequest) => membersOfTeams(request, managedTeams(request))
 
-/** A filter (`has`, `rows`) for the user and the members of the given teams; without teams, for everyone. */
+/**
+ * A filter (`has`, `rows`) for the user and the members of these teams; for everyone if `teams` is missing.
+ */
 export function membersOfTeams(request: ApiRequest, teams?: Set<number>) {
   if (!teams) return peopleFilter()
   const members = membersOf(request).filter(({ group_id }) => teams.has(group_id ?? 0))
@@ -67,11 +69,9 @@ export function needFactoryWideRight(request: ApiRequest, right: Right) {
 /** A filter (`has`, `rows`) for the people whose wages the user may see, himself included. */
 export const peopleWithVisibleWages = (request: ApiRequest) => visiblePeople(request, READS_WAGES)
 
-/** Refuses access to people whom the user doesn't manage. */
 export function needManagedPerson(request: ApiRequest, userId: number) {
   if (!managedPeople(request).has(userId)) refuse('该员工不在您的管理范围内', 403)
 }
-/** Refuses access to wages that the user may not see. */
 export function needVisibleWages(request: ApiRequest, userId: number) {
   if (!peopleWithVisibleWages(request).has(userId)) refuse('没有权限查看他人工资', 403)
 }
@@ -86,7 +86,7 @@ export function needManagedTeam(request: ApiRequest, groupId: unknown, right?: R
 }
 
 /**
- * Returns a team if the user may see it, or else refuses: its members, its leader, managers and the boss
+ * Returns a team, or refuses if the user may not see it. Its members, its leader, the boss and every manager
  * may.
  */
 export function visibleTeam(request: ApiRequest, id: unknown) {

@@ -92,8 +92,8 @@ export function mostFrequentUnit(counted: { unit: string }[]): string | undefine
 }
 
 /**
- * Total output per unit in `quantities`, counting team reports once. `quantity` is the total, or null if
- * there are several units.
+ * Total output per unit in `quantities`, counting team reports once. `quantity` and `unit` are the total, or
+ * null and 多单位 if there are several units.
  */
 export function quantitiesOf(records: OutputRecord[]) {
   const units = [...groupBy(withoutTeamDuplicates(records), ({ unit }) => unit)].map(([unit, rows]) => ({

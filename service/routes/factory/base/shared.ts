@@ -85,7 +85,6 @@ export const ownPage = <K extends Kind, W = Where<K>>(
     { ...requestedPage(request.query, options.defaultSize), ...options },
   )
 
-/** A map of the rows by their ids. */
 export const byId = <T extends { id: number }>(rows: T[]) => new Map(rows.map((row) => [row.id, row]))
 /** Parses a list of ids, without duplicates and invalid values; empty if the value isn't a list. */
 export const idsOf = (value: unknown) =>

@@ -22,7 +22,7 @@ interface Step<K extends Kind> {
 }
 
 /**
- * Adds an endpoint for each status change of a document:
+ * Adds an endpoint for each status change of a document, here POST /factory/contracts/:id/terminate:
  *
  *     steps(api, '/factory/contracts', 'contract', { terminate: { from: ['active'], to: 'terminated' } })
  *

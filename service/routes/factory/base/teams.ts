@@ -34,7 +34,7 @@ export function withSubgroups(groups: Row<Group>[], ids: number[]) {
 }
 
 /**
- * Whether the person leads the team: its named leader, or without one, anyone with the position of team
+ * Whether a member of the team leads it: its named leader, or without one, anyone with the position of team
  * leader.
  */
 export const leads = ({ leader_id }: Group, { id, factory_role }: Account) =>

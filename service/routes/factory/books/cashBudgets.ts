@@ -50,7 +50,7 @@ function budgetView(request: ApiRequest) {
   }
 }
 
-/** The budgets with the amounts spent so far. */
+/** The monthly and yearly budgets, or only one of the two kinds, with the amounts spent so far. */
 export const budgetsOf = (request: ApiRequest, period?: BossBudget['period']) =>
   ownRows(request, 'boss_budget', definedOnly({ period }))
     .sort((a, b) => a.period.localeCompare(b.period) || a.id - b.id)

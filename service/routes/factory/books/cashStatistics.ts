@@ -37,7 +37,7 @@ const totals = (entries: BossEntry[]): BookkeepingTotals => {
   return { income: of('income'), expense: of('expense') }
 }
 
-/** Income and expenses of the boss's petty cash in the requested period. */
+/** Income and expenses of the boss's petty cash in the requested day, week, month or year. */
 export function periodStatistics(request: ApiRequest) {
   needBoss(request)
   return totals(entriesIn(request, requestedPeriod(request.query)))

@@ -102,7 +102,7 @@ const requestedReason = (request: ApiRequest): StoredForm<VoucherReason> => ({
   reason: text(request.body.reason) || refuse('请填写原因'),
 })
 
-/** Endpoints for accounts, accounting months and vouchers. */
+/** Endpoints for the chart of accounts, for creating accounting months, and for vouchers. */
 export function addVoucherRoutes(api: Api) {
   api.get('/factory/finance/accounts', (request) => {
     return ownRows(request, 'ledger_account').map(showAccount)

@@ -130,7 +130,7 @@ function publish(request: ApiRequest) {
   return announcementView(request)(announcement)
 }
 
-/** Endpoints for announcements and their readers. */
+/** Endpoints for publishing and reading announcements, and for who has read them. */
 export function addAnnouncementRoutes(api: Api) {
   const visibleAnnouncement = (request: ApiRequest) =>
     findAnnouncements(request, announcementFilter(request)).find(({ id }) => id === request.id) ??

@@ -242,7 +242,7 @@ function rollBack(request: ApiRequest) {
   return { message: `批次 ${run.id} 已回滚` }
 }
 
-/** Endpoints for importing products, customers and suppliers. */
+/** Endpoints for importing products, customers and suppliers: all rows or none. An import can be undone. */
 export function addMasterDataRoutes(api: Api) {
   const path = '/factory/master-data/import'
   api.get(`${path}/template/:type`, (request): ImportTemplate => {

@@ -50,5 +50,5 @@ function teamBoard(request: ApiRequest): TeamWorkbench {
   }
 }
 
-/** Endpoint for a team's start page. */
+/** Endpoint for a team's start page: who has reported today, and the team's announcements. */
 export const addTeamBoardRoutes = (api: Api) => api.get('/factory/groups/:id/dashboard', teamBoard)

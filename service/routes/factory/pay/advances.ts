@@ -35,8 +35,8 @@ const isOutOfReach = ({ amount, left_amount, deduct_month }: AdvanceShown) =>
 
 /**
  * Returns a function that adds to an approved advance the amount still to be repaid and the month whose wages
- * repay it (`deduct_month`). For a former member without wages left to repay it, the month is null, also
- * before the approval.
+ * repay it (`deduct_month`). The month is null, for pending advances too, if a former member has no wages
+ * left that could repay it.
  */
 export function advanceView(books: Books) {
   let allPayLines: ReturnType<typeof payLines> | undefined

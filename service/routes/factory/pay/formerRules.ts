@@ -48,7 +48,7 @@ export function formerAllowances(request: ApiRequest): FormerPayCorrection[] {
 const rulesText = ({ fullDays, bonus }: SalaryRules) =>
   `${fullDays ? `${fullDays} 天` : '自然月'}、满勤奖 ${formatMoney(centsToYuan(bonus))}`
 
-/** Former full-attendance rules that still apply to salaries of open months. */
+/** Former rules for full attendance (days and bonus) that still apply to salaries of open months. */
 export const formerSalaryRules = (request: ApiRequest): FormerPayCorrection[] =>
   formerTerms(
     ownRows(request, 'salary_rules'),

@@ -62,7 +62,6 @@ export const leaveDaysIn = (lines: PayLine[]) => sum(lines, ({ leave = 0 }) => l
 /** Display name of lines with the same name, including deducted leave: 月薪（请假 1 天已扣） */
 export const paidForText = (lines: PayLine[]) => lines[0]!.name + leaveText(leaveDaysIn(lines))
 
-/** The sum of these lines. */
 export const fenIn = (lines: PayLine[]) => sum(lines, ({ fen }) => fen)
 
 /**

@@ -72,7 +72,7 @@ function withdrawIncome(request: ApiRequest) {
   return { count: rows.length }
 }
 
-/** Endpoints for extra income, booked for several people at once. */
+/** Endpoints with which the boss books extra income for several people at once, or withdraws it. */
 export function addOtherIncomeRoutes(api: Api) {
   api.post('/salary/other-income/batch', bookOtherIncome)
   api.get('/salary/other-income/booked', bookedIncome)

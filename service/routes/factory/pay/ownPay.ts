@@ -148,7 +148,7 @@ function annualReport(request: ApiRequest): WorkerAnnualReport {
   }
 }
 
-/** Endpoints for a worker's own wages, and for payslips of everyone whose wages the user may see. */
+/** Endpoints for reading a worker's own wages, and payslips of everyone whose wages the user may see. */
 export function addOwnPayRoutes(api: Api) {
   api.get('/salary/my-salary', (request) =>
     request.query.month ? ownSummary(request, needMonth(request.query.month)) : ownHistory(request),

@@ -87,8 +87,7 @@ export function noteLateChange(books: Books, user_id: number, salary_month: stri
 }
 
 /**
- * Late changes that affect wages of the given month. Differences are paid no later than a month after the
- * change, also to former members.
+ * Late changes whose differences the given month may pay: those noted in the month before it, or later.
  */
 export const lateChangesFor = (books: Books, month: string) =>
   ownRows(books, 'late_change').filter(({ noted_on }) => monthAfter(monthOf(noted_on)) >= month)

@@ -32,8 +32,8 @@ export type TierPrice = {
 }
 
 /**
- * How many price units one unit of the product contains; undefined if they can't be converted. Any counted
- * unit equals one "个 / 件".
+ * How many price units one unit of the product contains; undefined if they can't be converted. A price per
+ * 个 / 件 is a price per unit of any counted product, even if that is a dozen.
  */
 export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number | null) {
   if (!rateUnitId) return new Decimal(1)
@@ -126,8 +126,8 @@ const momentOf = (request: ApiRequest, day: string) =>
   Math.min(request.wasQueued ? request.enteredMs : Infinity, Date.parse(`${day}T23:59:59`))
 
 /**
- * Returns a function that gives the price of a product for a person on a day, with its source and a message
- * for the output form. The price is 0 if the person is paid by time.
+ * Returns a function that gives the price of a product for a person on a day; 0 if the person is paid by
+ * time. `preview_incomplete` means that the weight of output can't be converted to the unit of the price.
  */
 export function pricesFor(request: ApiRequest, userId: number, day = today()) {
   const person = request.db.get('account', userId)

@@ -10,8 +10,8 @@ import { type PayRate, payFor, priceOfOrder } from './prices'
 import { updateWages } from './statements'
 
 /**
- * The price at which a record was booked. If it has none, because the worker was paid by time, the price of
- * its order; undefined without either.
+ * The price that a record keeps when it's recalculated: the one at which it was booked, or else the one of
+ * its order. Undefined without either.
  */
 export function priceAgreed(request: ApiRequest, record: OutputRecord): PayRate | undefined {
   if (record.unit_price) return record

@@ -13,12 +13,11 @@ import { isWithdrawn } from './shiftAllowances'
 /** Kinds of pay that are corrected when changes become known after a month was settled. */
 const CORRECTED_KINDS: PayKind[] = ['day', 'hours', 'month', 'attendance', 'fine', 'arrears', 'overpaid']
 
-/** Returns the pay lines of a person's month. */
 export type LinesOf = (person: Account, month: string) => MonthLines
 
 /**
- * The part of an amount that is left for this month, after subtracting what the open months since `from`
- * already pay or deduct for it. `isIt` selects their lines.
+ * The part of an amount that is left for `month`, after subtracting what the open months before it, from
+ * `from` on, already pay or deduct for it. `isIt` selects their lines.
  */
 export function remainingFor(
   { books }: PayFacts,

@@ -21,8 +21,8 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
 }
 
 /**
- * Sets a tier's own price for a product; 0 removes it. A delayed request doesn't replace a newer price. Also
- * updates the tier's daily wage, and pays output that had no price.
+ * Sets a tier's own price for a product, or for one process `step` of it; 0 removes it. Also pays output that
+ * had no price. The tier's first price ends its daily wage, and removing the last one restores it.
  */
 export function setTierPrice(request: ApiRequest, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = request

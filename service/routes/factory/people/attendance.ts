@@ -293,7 +293,7 @@ function monthOfAll(request: ApiRequest) {
   return { ...paged(rows, request.query, 50), stats: attendanceStats(rows) }
 }
 
-/** Endpoints for punching in and out, and for attendance rules and records. */
+/** Endpoints for punching in and out, for the attendance rules, and for reading the records. */
 export function addAttendanceRoutes(api: Api) {
   // Hourly pay depends on punches, so they are accepted even if the person has left before they arrive.
   api.post('/attendance/punch-in', (request) => punchIn(request.asOfEntry))
