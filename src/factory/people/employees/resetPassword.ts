@@ -4,8 +4,8 @@ import { confirmThen } from '@/ui/forms/ask'
 import { defaultInitialPassword } from './useAddWorker'
 
 /**
- * Resets an employee's password to the initial one, after a confirmation. Employees without a phone number
- * can't do it themselves.
+ * Resets the password of an employee without a phone number to the initial one, after a confirmation. Others
+ * reset it themselves.
  */
 export const resetPassword = ({ id, permanent_id, name }: StaffMember) =>
   confirmThen(

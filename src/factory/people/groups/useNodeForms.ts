@@ -45,9 +45,7 @@ export const useRenaming = () =>
     failed: '操作失败',
   })
 
-/** The choice of no role. */
 export const NO_ROLE = 0
-/** The choice of no leader. */
 export const NO_LEADER = 0
 
 /** Form for the name, default role and leader of a workshop or team. */

@@ -6,8 +6,8 @@ import { useLatest, useRows } from '@/ui/lists/useLatest'
 import { type NodeView, rootView, treeOf } from './orgChart'
 
 /**
- * The org chart and the opened node, which is the first workshop at the start. Without an `openedId`, the
- * whole factory is shown.
+ * The org chart and the opened node. Once the chart is loaded, the first workshop is opened; `openedId` is
+ * undefined for the whole factory.
  */
 export function useOrgChart() {
   const tree = useRows(() => staffApi.getGroupTree(), ['staff'])

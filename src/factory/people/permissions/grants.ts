@@ -63,7 +63,7 @@ export function revokeRight({ records, choices }: Grants, key: string) {
   else choices.delete(key)
 }
 
-/** Replaces all rights by the given ones, without their former scopes. An empty list revokes everything. */
+/** Replaces all rights by the given ones. None of them keeps a scope that it had before. */
 export function replaceRights(grants: Grants, keys: string[]) {
   for (const key of grantedKeys(grants)) revokeRight(grants, key)
   for (const key of keys) grants.choices.set(key, {})

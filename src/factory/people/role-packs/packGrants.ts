@@ -25,7 +25,7 @@ export const itemsOf = (text: string) =>
     .map((item) => item.trim())
     .filter(Boolean)
 
-/** Writes rights as text that `parseAddedCapabilities` can read. A scope without an id is left out. */
+/** Writes rights as text that `parseAddedCapabilities` can read. Without a scope id, only the key is written. */
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 

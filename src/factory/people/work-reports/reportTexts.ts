@@ -18,7 +18,6 @@ const PERIODS: Record<string, string> = { shift: '班次', day: '日', week: '�
 /** Name of a report period; an unknown type itself. */
 export const periodLabel = (type: string) => PERIODS[type] ?? type
 
-/** Labels of the categories of work reports. */
 export const CATEGORIES: StatusTable = {
   progress: ['进展', 'quiet'],
   risk: ['风险', 'warn'],
@@ -43,8 +42,8 @@ export const stepsFrom = (status: WorkReportStatus, may: (step: WorkReportStep) 
   )
 
 /**
- * The report periods to choose from (`types`) and the preselected one (`usual`), which is the first enabled
- * one. Disabled periods can be chosen too, unless all are disabled: then only the day is offered.
+ * The report periods to choose from (`types`), including disabled ones, and the preselected one (`usual`), which
+ * is the first enabled one. If none is enabled, only the day is offered.
  */
 export function periodsOffered(periods: WorkReportPeriod[] = []) {
   const usual = periods.find(({ enabled }) => enabled)?.period_type

@@ -70,7 +70,10 @@ const isCompleteLine = (line: BomLine) => Boolean(line.product_id) && outputOf(l
 /** Error for an invalid number such as "1.2.3", which would count as 0 and silently drop the line. */
 const numberError = (typed: string) => Number.isNaN(readTyped(typed)) && `“${typed}”不是有效数字`
 
-/** Errors by field, or one message for the whole form; undefined if it is valid. */
+/**
+ * Errors by field, or one message for the whole form; undefined if it is valid. One complete output line is
+ * enough.
+ */
 export function wrongInTemplate(form: BomForm) {
   const wrong = {
     name: !form.name.trim() && '请填写配方名称',

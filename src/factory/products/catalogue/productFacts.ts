@@ -25,7 +25,7 @@ export function displayCatName(name?: string | null): string {
 
 const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0
 
-/** Price as text, with an explanation: the range of the wage tiers, or else the product's base price. */
+/** Price as text, with an explanation: the range of the wage tiers, or else the base price, even if it is 0. */
 export function priceOf(product: FactoryProduct): { text: string; meaning: string } {
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
   if (!isPositive(least))
@@ -52,8 +52,8 @@ const isUnpaidWaste = (product: FactoryProduct) =>
   product.product_type === 'waste' && !hasOwnPrice(product) && !isPositive(product.priced_tiers)
 
 /**
- * Whether the price is known for workers of all, some or no wage tiers; undefined for unpaid waste, and if
- * the factory has no tiers.
+ * Whether the product has a price for all, some or no wage tiers; a base price applies to all. Undefined for
+ * unpaid waste, and if the factory has no tiers.
  */
 export function pricingOf(product: FactoryProduct) {
   const { total_tiers = 0, priced_tiers = 0 } = product
@@ -63,8 +63,8 @@ export function pricingOf(product: FactoryProduct) {
 }
 
 /**
- * How completely a product is set up, from 0 to 75 percent: 25 each for a name, for a recipe or wage tiers,
- * and for prices in all tiers.
+ * How completely a product is set up, from 0 to 75 percent: 25 for a name, 25 for a recipe or wage tiers, and
+ * up to 25 for the share of tiers that have a price.
  */
 export function completenessOf(product?: FactoryProduct): number {
   if (!product) return 0

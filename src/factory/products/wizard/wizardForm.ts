@@ -26,7 +26,7 @@ export const newOutput = () => ({
 /** Empty row for a loss. */
 export const newLoss = () => ({ name: '', quantity: '', unit: '' })
 
-/** Empty form for a product with its recipe and its price in each wage tier. */
+/** Empty form for a product with its price in each wage tier, and a recipe without rows. */
 export const newProduct = () => ({
   name: '',
   category: '',
