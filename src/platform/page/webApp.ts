@@ -38,8 +38,8 @@ export function captureInstallPrompt() {
 }
 
 /**
- * Whether this is an ordinary browser, not an app or WeChat, so that the page can be added to the home
- * screen.
+ * Whether a browser shows the page, and not the native app or WeChat, so that it can be added to the home
+ * screen. Also true if it already has been.
  */
 export const canOfferWebAppInstall = () =>
   build.target === 'web' && !isNativeApp() && !isInMpWebView() && !/MicroMessenger/i.test(navigator.userAgent)

@@ -15,8 +15,8 @@ const query = () => new URLSearchParams(isPage ? window.location.search : '')
  */
 const isMarkedAddress = query().get(ENVIRONMENT) === '1' || Boolean(query().get(TICKET))
 
-/** Whether WeChat itself reports a mini-program, which no link can fake. */
-export const isWechatHost = () =>
+/** Whether WeChat itself reports that the page runs inside a mini-program, which no link can fake. */
+export const isConfirmedMpWebView = () =>
   isPage &&
   (/miniProgram/i.test(navigator.userAgent) ||
     (window as { __wxjs_environment?: string }).__wxjs_environment === 'miniprogram')
@@ -25,7 +25,7 @@ export const isWechatHost = () =>
  * Whether the page runs inside a WeChat mini-program, or was opened by a link that claims so. See
  * `isWechatHost`.
  */
-export const isInMpWebView = () => isMarkedAddress || isWechatHost()
+export const isInMpWebView = () => isMarkedAddress || isConfirmedMpWebView()
 
 let firstLoad: Promise<WechatScript | undefined> | undefined
 

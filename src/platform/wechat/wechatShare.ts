@@ -131,6 +131,9 @@ export async function nativeShare({ title = '', desc = '', url = '' }): Promise<
   }
 }
 
-/** Opens the share panel like `nativeShare`, but returns only whether the user has shared. */
+/**
+ * Opens the share panel like `nativeShare`, but returns only whether the user has shared. Also throws if
+ * HarmonyOS fails.
+ */
 export const nativeShareOk = async (data: { title?: string; desc?: string; url?: string }) =>
   (await nativeShare(data)) === 'shared'

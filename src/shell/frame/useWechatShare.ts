@@ -20,8 +20,8 @@ interface ShareOptions {
 }
 
 /**
- * Sets the texts that WeChat shows when the page is shared, and reports each share to the service. `share`
- * opens the system's share panel.
+ * Sets the texts that WeChat shows when the page is shared, also after each change of `shared`, and reports
+ * each share to the service. `share` opens the system's share panel.
  */
 export function useWechatShare(
   shared: MaybeRefOrGetter<ShareData | undefined>,

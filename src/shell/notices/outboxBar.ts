@@ -90,7 +90,7 @@ interface ConfirmerOptions {
 /**
  * Calls `onConfirmed` with true when the device is offline, and with false when that has ended. Only after a
  * delay and if the service can't be reached, because phones are offline for moments when they change cells.
- * Each check starts with `schedule`.
+ * `schedule` starts a check, and returns whether the device is already confirmed to be offline.
  */
 export function createOfflineConfirmer({
   isOffline,

@@ -138,7 +138,9 @@ export const WRITE_STATUSES: StatusTable = {
 /** Whether another person has already decided differently. The user can only acknowledge that. */
 export const isOverruled = (item: OutboxItem) => Boolean(item.conflict) && isDecision(item)
 
-/** Whether the user can send a write again. */
+/**
+ * Whether the user can send a write now. Not if the service has rejected it or another person has decided.
+ */
 export const isRetryable = (item: OutboxItem) =>
   ['pending', 'syncing', 'failed', 'dead'].includes(item.status) && !isOverruled(item)
 

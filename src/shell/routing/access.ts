@@ -21,8 +21,8 @@ declare global {
   const RIGHTS_OF_PAGES: PageRights
 }
 /**
- * The rights for each factory page, by its path after "/factory/": any one of `opening` opens the page, and
- * `own` is required.
+ * The rights for each factory page, by its path after "/factory/". Any one of `opening` opens the page;
+ * without the right in `own`, it stays closed.
  */
 export const PAGE_RIGHTS = RIGHTS_OF_PAGES
 
@@ -37,9 +37,9 @@ export const roleOf = ({ userInfo, factoryInfo }: Member) =>
   userInfo?.factory_role || factoryInfo?.role || undefined
 
 /**
- * Whether a member may open a page. One of its rights (`permissions`) is enough, or one of its roles unless
- * the member is known to have none of the rights. `own` and `wholeFactory` exclude further members; see
- * `RouteMeta`.
+ * Whether a member may open a page. One of its rights (`permissions`) or roles is enough, but roles don't
+ * count if the member is known to have none of the rights. `own` and `wholeFactory` exclude further members;
+ * see `RouteMeta`.
  */
 export function mayOpenPage(
   { factoryRole, permissions, own, wholeFactory }: RouteMeta,
@@ -76,7 +76,8 @@ export function isSwitchedOffPath(path: string): boolean {
 }
 
 /**
- * Whether a page is available: not switched off and, if `mode` is given, not for the other production mode.
+ * Whether a page is available: not switched off and, if the factory's production mode is given, not only for
+ * the other mode.
  */
 export const isPageAvailable = ({ path, meta }: Pick<RouteLocation, 'path' | 'meta'>, mode?: string) =>
   !isSwitchedOffPath(path) && (!mode || !meta.productionMode || meta.productionMode === mode)

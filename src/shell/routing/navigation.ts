@@ -13,8 +13,8 @@ export const ACCOUNT_SECURITY = '/account-security'
 export const CHANGE_PASSWORD = `${ACCOUNT_SECURITY}?from=login&action=change-pwd`
 
 /**
- * The user's home page, for tabs and back arrows. Always a page that the user may open, so that no guard
- * redirects from it.
+ * The user's home page, for tabs and back arrows; without a user, that of independent workers. Always a page
+ * that the user may open, so that no guard redirects from it.
  */
 export function homePathForUser(user?: Member): string {
   if (user?.isBoss) return DASHBOARD
@@ -65,12 +65,13 @@ export const independentTabs: TabItem[] = [
   { name: '账本', icon: 'wallet', to: '/bill', aria: '账本' },
   { name: '我的', icon: 'user', to: '/mine', aria: '我的' },
 ]
-/** The home tab has no address here: `tabsForUser` adds it. */
+/** Tabs of all members of a factory except the boss. `tabsForUser` adds the address of the home tab. */
 export const factoryMemberTabs: TabItem[] = [
   homeTab,
   { name: '账本', icon: 'wallet', to: '/factory/bill', aria: '个人账本' },
   factoryMineTab,
 ]
+/** The boss's tabs. `tabsForUser` adds the address of the home tab. */
 export const bossTabs: TabItem[] = [homeTab, factoryMineTab]
 
 /** The user's tabs. The home tab leads to the home page that the user may open. */
@@ -98,6 +99,7 @@ export const layoutOf = ({ matched }: RouteLocationNormalized) =>
 export const isStandaloneRoute = (route: RouteLocationNormalized) =>
   Boolean(route.name) && !route.meta.public && !layoutOf(route)
 
+/** Whether a page outside both layouts shows the tabs: all signed-in pages but those for operators. */
 export const showsStandaloneTabBar = ({ meta }: RouteLocationNormalized) => !meta.public && !meta.adminOnly
 
 const ORIGINS = 'tlx_navigation_context'
@@ -136,7 +138,10 @@ export function popNavigationOrigin(fullPath: string, fallback: string): string 
 
 /** Pages outside the factory that open a factory page for a single task, after which users return. */
 const TASK_PAGES = ['/tutorials', '/notifications', '/help']
-/** Whether a page such as a tutorial has opened the current one for a single task. */
+/**
+ * Whether the user has opened the current page from a tutorial, a notification or the help, to return there
+ * afterwards.
+ */
 export const isOpenedForTask = (router: Router) =>
   TASK_PAGES.includes(String(router.options.history.state.back ?? '').replace(/[?#].*/, ''))
 

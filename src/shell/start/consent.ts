@@ -8,6 +8,7 @@ export const CONSENT_EVENT = 'privacy-consent-accepted'
 /** Consent for as long as the page is open, in case the browser can't store it. */
 let hasConsentOnPage = false
 
+/** Whether the user has agreed to the privacy policy, in its current or an earlier version. */
 export const hasPrivacyConsent = () =>
   hasConsentOnPage ||
   localStore.get('privacy_agreed') === 'true' ||

@@ -45,8 +45,8 @@ function logBusinessError(error: unknown, tag: string): boolean {
 }
 
 /**
- * Handles errors that nothing else has caught: they are logged and reported, and a message appears if a page
- * or a request has failed. Ordinary refusals by the service are only logged.
+ * Logs and reports errors that nothing else has caught. If a page couldn't be drawn or a promise was
+ * rejected, a message appears too. Ordinary refusals by the service are only logged.
  */
 export function installFaultHandlers(app: App) {
   app.config.errorHandler = (error, _component, place) => {

@@ -22,8 +22,8 @@ async function enterFactory({ factory_id, factory_name, role = 'worker' }: Joine
 }
 
 /**
- * Reloads the application in the new factory as soon as the service has accepted that the user joins it,
- * which may be long after the tap. Earlier entries are sent first, because they belong to the former ledger.
+ * Watches the outbox, and reloads the application in the new factory as soon as the service has accepted that
+ * the user joins it. Earlier entries are sent first, because they belong to the former ledger.
  */
 export const openFactoryAfterJoining = () =>
   subscribeOutbox(({ phase, item, response }) => {

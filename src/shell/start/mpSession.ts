@@ -2,7 +2,7 @@ import { accountApi } from '@/core/api/account'
 import { errorText } from '@/core/http/errors'
 import { startSession } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
-import { holdMpTicket, isWechatHost, takeMpTicket } from '@/platform/wechat/miniProgram'
+import { holdMpTicket, isConfirmedMpWebView, takeMpTicket } from '@/platform/wechat/miniProgram'
 import { startupState } from './startupState'
 import { routeAfterLogin } from './homeAfterLogin'
 
@@ -14,7 +14,7 @@ if (holdMpTicket()) startupState.session = 'loading'
  */
 export async function consumeMpTicketIfPresent(): Promise<boolean> {
   const ticket = takeMpTicket()
-  if (!ticket || (useUserStore().token && !isWechatHost())) return false
+  if (!ticket || (useUserStore().token && !isConfirmedMpWebView())) return false
   try {
     const { token, user } = await accountApi.exchangeMpSession({ ticket })
     if (token && user) {

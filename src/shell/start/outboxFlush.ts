@@ -11,7 +11,8 @@ import {
 
 /**
  * Queues writes again whose sending was interrupted, then sends the outbox. Also used when the device is
- * online again. Without a session, nothing is sent; `requireAuth` then only sets the `reason` in the result.
+ * online again. Without a session nothing is sent; `requireAuth` only decides whether the result gives that
+ * as its `reason`.
  */
 export async function flushOutboxAtStartup({ requireAuth = true } = {}) {
   await recoverSyncingOutboxItems()

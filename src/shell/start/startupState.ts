@@ -2,9 +2,8 @@ import { reactive } from 'vue'
 
 type LoadingState = 'loaded' | 'loading' | 'missing'
 
-/** Whether the screen and the session, which a page needs, are loaded, loading or missing. */
+/** Whether the code of the opened page and the user's session are loaded. The page is shown when both are. */
 export const startupState = reactive({
-  /** The screen that is being opened. */
   screen: 'loaded' as LoadingState,
   /**
    * The session of a mini-program's ticket. It may belong to another user than the one signed in here, whose

@@ -2,8 +2,8 @@ import { type MaybeRefOrGetter, toValue } from 'vue'
 import { useAddressValue } from './useAddressValue'
 
 /**
- * The open tab of a page. It is kept in the address, so that links and "back" lead to that tab. The first tab
- * is left out there.
+ * The open tab of a page. It is kept in the address, so that links and "back" from another page open it
+ * again. The first tab is left out there.
  *
  *     const tab = useAddressTab(['products', 'pricing', 'report'])
  *

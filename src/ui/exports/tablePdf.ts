@@ -167,8 +167,9 @@ function drawPdfRow(
 }
 
 /**
- * Saves a table as a PDF file with A4 pages. Returns false if there is nothing to save or the user cancelled.
- * Each page is a picture, so Chinese text looks the same on every device without a font in the file.
+ * Saves a table as a PDF file with A4 pages, even if it has only a header. Returns false if the user
+ * cancelled. Each page is a picture, so Chinese text looks the same on every device without a font in the
+ * file.
  */
 export async function exportTablePdf(spec: TablePdfSpec): Promise<boolean> {
   const { title, meta = [], table, totalRowIndex = -1, filename = '报表.pdf' } = spec

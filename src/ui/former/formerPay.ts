@@ -38,8 +38,8 @@ interface Source {
 }
 
 /**
- * Loads the work that is still paid by former terms, after a price or wage has changed. Returns a line for
- * each price or wage, whose `replace` has that work paid by the new terms.
+ * Loads the work that is still calculated with former terms, after a price or wage has changed. Returns a
+ * line for each price or wage; its `replace` applies the new terms to that work, without a question.
  */
 export function useFormerPay({ of, shows, query, load, send, about = () => '' }: Source) {
   const { busy, submit } = useSubmit()
