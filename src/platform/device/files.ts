@@ -37,7 +37,7 @@ export function readAsDataUrl(content: Blob, failure = UNREADABLE): Promise<stri
 
 /**
  * Saves a file of up to 18 MB, in browsers and native shells. Returns false when the user cancels in
- * HarmonyOS; otherwise throws an error with a message for the user if it can't be saved.
+ * HarmonyOS. Throws if it can't be saved; only the message of a `SaveError` is meant for the user.
  */
 export async function saveBlobFile(content: Blob | null | undefined, fileName: string): Promise<boolean> {
   if (!content) throw new SaveError('没有可保存的内容')
@@ -74,8 +74,8 @@ export const saveTextFile = (text: unknown, fileName: string, type = 'text/plain
   saveBlobFile(new Blob([String(text ?? '')], { type }), fileName)
 
 /**
- * Downloads a URL (also a data URL, such as a drawn image) and saves it like `saveBlobFile`. Throws if the
- * download fails.
+ * Downloads a URL (also a data URL, such as a drawn image) and saves it like `saveBlobFile`. Throws an
+ * `Error`, not a `SaveError`, if the download fails.
  */
 export async function saveUrlFile(address: string, fileName: string): Promise<boolean> {
   const response = await fetch(address).catch(() => undefined)

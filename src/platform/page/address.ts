@@ -19,7 +19,7 @@ export const isAppPath = (address: string) => /^\/(?![/\\])/.test(address)
 const textOf = (path: unknown) => (path == null ? '' : String(path))
 
 let isLoading = false
-/** Whether the application is replacing this page with another one. */
+/** Whether `hardNavigate` or `openAppUrl` is loading another page. */
 export const isLoadingPage = () => isLoading
 
 function load(address: string, replace = false): string {
@@ -36,7 +36,8 @@ function load(address: string, replace = false): string {
 }
 
 /**
- * Opens a route with a full page load, without the router. Returns its address; an empty one opens nothing.
+ * Opens a route with a full page load, without the router, and returns its address. Other sites aren't
+ * refused: check an address from outside with `isAppPath`.
  */
 export function hardNavigate(path: unknown, { target = buildTarget, replace }: LoadOptions = {}): string {
   const address = textOf(path)

@@ -147,7 +147,8 @@ export function removeBackSteps() {
 }
 
 /**
- * Removes the overlays' history entries, then opens another page. A later step would cancel that navigation.
+ * Removes the overlays' history entries, then opens another page. Removing them later would cancel that
+ * navigation.
  */
 export function withoutBackSteps(leave: () => void) {
   const removal = removeBackSteps()

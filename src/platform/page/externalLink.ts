@@ -1,8 +1,8 @@
 import { harmonyOpenExternal } from '../hosts/harmony'
 
 /**
- * Opens a web page, a phone number or a mail address outside the application. Returns false for any other
- * address, or if the HarmonyOS shell refuses.
+ * Opens an http(s), `tel:` or `mailto:` address outside the application. Returns false for any other address,
+ * or if the HarmonyOS shell refuses.
  */
 export async function openExternalLink(text: string): Promise<boolean> {
   const address = text.trim()

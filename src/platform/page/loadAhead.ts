@@ -35,16 +35,13 @@ const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve,
 
 /** Delay before background loading, so that slow phones and connections load the page itself first. */
 const PAUSE_MS = 500
-/**
- * The screen behind the page's main button (`isNext`) is loaded first. The others wait for it at most this
- * long.
- */
+/** Other code waits at most this long for the screen behind the page's main button (`isNext`). */
 const NEXT_TIMEOUT_MS = 5000
 let pendingNext = 0
 
 /**
- * Loads code in advance, for use without a connection, after the page's own requests have ended. Returns
- * undefined on failure.
+ * Loads code in advance, for use without a connection, after the page's own requests have ended. The screen
+ * behind the page's main button (`isNext`) is loaded first. Returns undefined on failure.
  */
 export async function loadAhead<Module>(
   load: () => Promise<Module>,
