@@ -54,17 +54,17 @@ export function recordAmount(record: Work): number {
   return (figure(record?.quantity) || 0) * recordUnitPrice(record)
 }
 
-/** The record's wages in yuan. Penalties are only notes and count as 0. */
+/** The record's wages in yuan, 0 without an amount. Penalties are only notes and count as 0. */
 export const recordWage = (record: Work) => Math.max(0, figure(record?.amount) || 0)
 
 /** The total wages of the records in yuan. */
 export const wagesOf = (records: readonly IndependentWorkRecord[]) => sumYuan(records.map(recordWage))
 
-/** Whether the record is paid individually, unlike penalties, leave, bonuses and attendance wages. */
+/** Whether payments can settle the record, unlike penalties, leave, bonuses and attendance wages. */
 export const isPaidIndividually = (record: Work) =>
   !['penalty', 'leave', 'auto_generated'].includes(record?.record_type ?? '')
 
-/** The net weight in the record's unit; 0 if there is none. */
+/** The stored net weight in the record's unit; 0 if there is none. */
 export const recordNetWeight = (record: Work) => weight(record?.net_weight)
 export const recordGrossWeight = (record: Work) => weight(record?.gross_weight)
 export const recordTareWeight = (record: Work) => weight(record?.tare_weight)
@@ -113,7 +113,7 @@ function recordKind(record: Work): string | undefined {
   return SETTLEMENT_MODE_LABELS[settlement ?? '']
 }
 
-/** The name of the ledger's filter for this record. */
+/** The label of the ledger's filter for this record, such as 计件. */
 export const recordChip = (record: Work) =>
   recordKind(record) ?? (record?.settlement_mode === 'piece_weight' ? '计重' : '计件')
 
@@ -141,6 +141,6 @@ export function recordSettlementLabel(record: Work): string {
 export const canDeleteRecordType = (type: string | null | undefined) =>
   type !== 'auto_generated' && type !== 'leave'
 
-/** Whether records of this type can be edited. Fixed wages can only be deleted. */
+/** Whether records of this type can be edited. Fixed wages (`fixed_salary`) can only be deleted. */
 export const canEditRecordType = (type: string | null | undefined) =>
   canDeleteRecordType(type) && type !== 'fixed_salary'

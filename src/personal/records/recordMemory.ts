@@ -63,7 +63,7 @@ export function rememberProduct(id: number | string, name: string) {
 
 export const remembersProduct = () => PRODUCT_ID_KEYS.some((key) => localStore.get(key))
 
-/** Finds the last product by id or name: the factory's form stores other ids under the same key. */
+/** The last used product, found by its id or else by its name. */
 export function restoreLastProduct<
   Product extends { id: number | string; product_name?: string; name?: string },
 >(products: Product[]): Product | undefined {

@@ -29,7 +29,7 @@ async function readStatus(month: string) {
 
 /**
  * Loads whether the worker has marked a month's wages as paid, and sets that mark, which can't be removed. It
- * doesn't change the income, but attendance wages of that month no longer count as unpaid.
+ * settles the month's attendance wages; single records are settled by payments.
  */
 export function useWagePaid(month: () => string) {
   const status = useLatest(month, readStatus, ['record', 'bookkeeping'])

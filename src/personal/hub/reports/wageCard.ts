@@ -14,7 +14,7 @@ export interface WageCard {
 /** Shown next to a penalty, because the total doesn't include it. */
 export const NOTED_ONLY = '只做记录'
 
-/** An amount with a plus sign; penalties are shown without a sign. */
+/** An amount with a plus sign; penalties, which are negative, are shown without a sign. */
 export const signedAmount = (yuan: number) => `${yuan < 0 ? '' : '+'}${formatMoney(Math.abs(yuan))}元`
 
 const line = (character: string, length: number) => character.repeat(length)

@@ -10,7 +10,7 @@ export const BONUS_TYPES = [
 export const bonusName = ({ bonus_type }: Pick<BonusRecord, 'bonus_type'>) =>
   bonus_type === 'monthly' ? '月度奖金' : '年度奖金'
 
-/** The total of a month's bonuses in yuan. The month is YYYY-MM. */
+/** The total in yuan of the bonuses that belong to the month (YYYY-MM). */
 export function sumOfMonth(bonuses: BonusRecord[], month: string): number {
   const period = yearAndMonth(month)
   const ofMonth = bonuses.filter(

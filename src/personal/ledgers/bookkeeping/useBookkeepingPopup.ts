@@ -31,8 +31,8 @@ const REQUESTS = {
 }
 
 /**
- * Form for an expense or income. Both have fields of their own, so switching between them loses nothing. An
- * expense can be shared with a travel group.
+ * Form for a new expense or income. Both have fields of their own, so switching between them loses nothing.
+ * An expense can be shared with a travel group.
  */
 export function useBookkeepingPopup() {
   const categories = useLatest(async () => {

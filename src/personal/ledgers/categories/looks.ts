@@ -1,4 +1,4 @@
-/** Icons for categories. Some need the character U+FE0F after them to be shown in colour. */
+/** Icons for categories. Some include U+FE0F, without which they aren't shown in colour. */
 export const ICONS = (
   '🍔 🍜 ☕ 🍰 🍺 🍕 🥗 🍱 🚗 🚌 🚇 ✈\uFE0F 🚲 🚕 🏍\uFE0F ⛽ 🛒 👔 👗 👟 💄 👜 👒 💍 🏠 💡 🔧 🛏\uFE0F 🪴 🏡 🔑 🛁 ' +
   '💊 🏥 💉 🩺 🏃 🧘 💪 🛡\uFE0F 📚 🎓 📝 💻 📱 🎮 🎬 🎵 🐱 🐶 🌿 💐 🎁 🧧 💰 💳 📦 ⭐ ❤\uFE0F 🎯 📌 🔔 💼 📋'

@@ -32,7 +32,7 @@ export function normalizeFamilyMember(row: FamilyMemberRow) {
   }
 }
 
-/** Members from reloaded rows. If the rows have no totals, those already loaded are kept. */
+/** Members from reloaded rows. For a row without totals, those already loaded are kept. */
 export const updateMembers = (loadedMembers: FamilyMember[], rows: FamilyMemberRow[]): FamilyMember[] =>
   rows.map((row) => {
     const member = normalizeFamilyMember(row)
@@ -58,7 +58,7 @@ export function visibleSums(member: FamilyMember, isEvent: boolean): VisibleSums
   return { income, expense, balance: isWhole ? sumOf([member]).balance : undefined }
 }
 
-/** Texts for earned, spent and left over. The last is empty if a part is hidden. */
+/** Texts for earned, spent and left over. A hidden part is named as such; the last text is then empty. */
 export const sumTexts = ({ income, expense, balance }: VisibleSums, text: (yuan: number) => string) => ({
   earned: income === undefined ? '工资已隐藏' : `赚${text(income)}`,
   spent: expense === undefined ? '支出已隐藏' : `花${text(expense)}`,
@@ -73,7 +73,7 @@ export interface FamilyYearMonth {
   pending: boolean
 }
 
-/** Totals for each month of the year, without members whose month isn't settled. */
+/** Totals for each month. Members whose month isn't settled are left out, and the month is `pending`. */
 export const buildYearMonths = (rows: FamilyMemberRow[]): FamilyYearMonth[] =>
   Array.from({ length: 12 }, (_, index) => {
     const month = index + 1

@@ -25,7 +25,7 @@ const PARALLEL_DAYS = 6
 
 const noGroup = (): FamilyGroup => ({ id: undefined, name: '', type: 'family', tier: '' })
 
-/** The explanation for a member whose days the user may not see; empty without a member. */
+/** Why a member's days aren't shown; empty if there is no reason. */
 export function lockedReason(member?: FamilyMember): string {
   if (member?.multiFactoryConflict) return '该成员本月多厂待确认，暂不计入'
   return !member || member.detailVisible ? '' : '该成员仅开放汇总，明细未放开'

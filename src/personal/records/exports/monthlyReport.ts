@@ -87,8 +87,8 @@ const kindOfPay = (record: IndependentWorkRecord) =>
   (record.record_type === 'auto_generated' && record.product_name) || recordKindLabel(record)
 
 /**
- * The month's wages by product or, if paid by time, by kind of pay. The latter are calculated from `records`
- * or, if there are none, taken from `summary`.
+ * The month's wages by product or, if paid by time, by kind of pay. Kinds of pay are summed from `records` or,
+ * if there are none, taken from `summary`.
  */
 export function buildPaySummaryRows(
   {
@@ -134,10 +134,7 @@ export const buildMonthlyTrendRows = (trend: readonly MonthlyTrendRow[]) => [
   ...trend.map(({ month, total_amount }) => [month, cellNumber2(total_amount)]),
 ]
 
-/**
- * Earned, paid and unpaid amounts by day, latest first. A day's work without a place has a row of its own,
- * because no place owes it.
- */
+/** Earned, paid and unpaid amounts by day, latest first. A day's work without a place has a row of its own. */
 export function buildDaySettlementRows(records: Records) {
   const days = [...groupBy(records.filter(isPaidIndividually), ({ work_date }) => work_date ?? '')]
     .filter(([day]) => day)

@@ -14,8 +14,8 @@ const INCOME = {
 const numberOf = (value: unknown) => Number(value ?? 0) || 0
 
 /**
- * The month's wages by source, with those from factories separate; undefined if there are none. Side income
- * has a row, but isn't part of the total.
+ * The month's wages by source; undefined if there are none. The total includes wages from factories, which have
+ * no row, but not side income, which has one.
  */
 export function incomeRows(breakdown: IndependentStats['breakdown']) {
   const rows = (Object.keys(INCOME) as Array<keyof typeof INCOME>)
@@ -36,7 +36,7 @@ export function payTypeText(salaryType: string): string {
   return salaryType === 'hourly' ? '小时工' : '日工'
 }
 
-/** Today's products, their quantity or else the number of records, and the wages, in one line. */
+/** Today's output and wages in one line, such as 轴套精车 20件 · 52.00元. Without records, both are 0. */
 export function todayLine(stats: IndependentStats): string {
   const quantity = stats.today_qty ?? stats.today_quantity
   const output =

@@ -34,7 +34,6 @@ export function estimate(product: IndependentProduct | undefined, entry: PieceEn
   return formatNumberGrouped(centsToYuan(fen))
 }
 
-/** Validation errors of the piecework form. */
 export function wrongInPiece(
   product: IndependentProduct | undefined,
   { quantity, gross_weight, tare_weight }: PieceEntry,

@@ -41,8 +41,8 @@ function readDayRatio(text: string): number | string {
 }
 
 /**
- * The fields to send for a daily wage, or its validation errors. In `rate` mode, it is the daily rate times
- * the share of a day; without a rate, the service uses the worker's own.
+ * The fields to send for a daily wage, or its validation errors. The wage is the typed amount, also for half a
+ * day, or the share of a day times the daily rate; without a typed rate, the worker's own applies.
  */
 export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
   if (mode === 'direct') {
@@ -61,8 +61,8 @@ export function priceDay(entry: QuickSalaryEntry, mode: InputMode): Priced {
 }
 
 /**
- * The fields to send for an hourly wage, or its validation errors. If the wage isn't typed directly, the
- * service multiplies rate and hours.
+ * The fields to send for an hourly wage, or its validation errors. The wage is the typed amount, or hours times
+ * rate; without a typed rate, the worker's own applies.
  */
 export function priceHours(entry: QuickSalaryEntry, mode: InputMode): Priced {
   const work_hours = readDecimal(entry.workHours)

@@ -17,7 +17,7 @@ import { shiftEmoji, shiftLabel } from '../shiftLabels'
 
 export const recordName = (record: IndependentWorkRecord) => record.product_name || recordTypeLabel(record)
 
-/** The quantity or, if weighed, the net weight. */
+/** The quantity of piecework or, if weighed, its net weight. */
 export function recordOutput(record: IndependentWorkRecord): string {
   const net = recordNetWeight(record)
   if (net > 0) return `净重 ${formatQuantity(net)} ${weighedIn(record.unit)}`

@@ -7,8 +7,8 @@ import { useWriteKey } from '@/ui/forms/useWriteKey'
 import { toast } from '@/ui/overlays/toast'
 
 /**
- * Returns a function that asks for a reason and voids a payment, so that its wages are unpaid again. `reload`
- * is only called if that fails.
+ * Returns a function that asks for a reason and voids a payment, so that its wages are unpaid again. If the
+ * service refuses, `reload` is called, because the payment may already be void.
  */
 export function useVoidPayment(reload: () => unknown) {
   const { submit } = useSubmit()
@@ -31,7 +31,6 @@ export function useVoidPayment(reload: () => unknown) {
       saved: () => toast.success('收款已作废'),
       failed: '作废失败',
     })
-    // The payment may have been voided all the same, so the list is reloaded.
     if (end === 'refused') void reload()
   }
 }

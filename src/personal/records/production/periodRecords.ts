@@ -37,7 +37,7 @@ export async function readPeriod(period: Period, month: string): Promise<Indepen
 
 const figure = (value: unknown) => Number(value) || 0
 
-/** The record's amount in fen, or quantity times price if it has none. */
+/** The record's amount in fen or, if it is missing (not 0), quantity times price. */
 export function outputFen({ quantity, unit_price, price, amount }: IndependentWorkRecord): number {
   return fenOfYuan(amount ?? figure(quantity) * figure(unit_price ?? price))
 }

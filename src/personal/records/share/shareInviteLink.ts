@@ -37,8 +37,8 @@ async function shareToWechat(invitation: Invitation): Promise<boolean | undefine
 
 /**
  * Shares an invitation through WeChat or the system's share panel, or else copies it. Returns which of these
- * happened, or "cancelled" or "failed". Throws if WeChat reports an error or, outside a
- * mini-program, the link is missing.
+ * happened ("wechat-guide": copied, and the user can share the page from WeChat's menu), or "cancelled" or
+ * "failed". Throws if WeChat reports an error or, outside a mini-program, the link is missing.
  */
 export async function shareInviteLink(invitation: Invitation) {
   const { desc, url, ref = '' } = invitation

@@ -13,7 +13,7 @@ interface PrimaryTask {
   hint: string
 }
 
-/** The first task of the day for each role, with a hint for problems. */
+/** The first task of the day for each role. The hint says what to do if something goes wrong. */
 export const ROLE_PRIMARY_TASKS: Record<string, PrimaryTask> = {
   boss: {
     task: '经营总览',
