@@ -8,11 +8,11 @@ export const COMMISSION_STATES: StatusTable = {
   cancelled: ['已取消', 'bad'],
 }
 
-/** The amount of a commission, for which responses use two names. Returns 0 if it is missing. */
+/** The amount of a commission in yuan, for which responses use two names. Returns 0 if it is missing. */
 export const commissionOf = ({ commission_amount, amount }: PromoterCommissionRow) =>
   commission_amount ?? amount ?? 0
 
-/** Options to filter commissions by their reason. */
+/** Options to filter commissions by their reason; "all" for no filter. */
 export const COMMISSION_KINDS = [
   { value: 'all', label: '全部类型' },
   { value: 'user_order', label: '用户订单' },

@@ -40,7 +40,7 @@ const DUE = new Intl.DateTimeFormat('zh-CN', {
   hourCycle: 'h23',
 })
 
-/** Formats a moment as "2027/1/31 08:05:00". Returns "-" if there is none. */
+/** Formats when a ticket is due, such as "2027/1/31 08:05:00". Returns "-" if there is none. */
 export function ticketDueText(value?: string | null) {
   const date = readDate(value)
   return date ? DUE.format(date) : '-'

@@ -64,6 +64,7 @@ export const accountApi = {
    */
   markLeave: (body: { inviteCode?: string } = {}, options?: WriteOptions) =>
     http.post('/independent/mark-leave', body, options),
+  /** Checks a factory's invitation code, not the referral code of a friend. */
   checkInvitation: (code: string) =>
     http.get<{ valid?: boolean }>('/factory/invite-codes/check', { params: { code } }),
   checkUsername: (username: string) =>
@@ -99,8 +100,10 @@ export const accountApi = {
   ) => http.post<FirstSignInStep>('/independent/wechat-first-login/set-password', body, options),
   wechatFirstLoginComplete: (body: { bind_ticket: string; referral_code?: string }, options?: WriteOptions) =>
     http.post<FirstSignInStep>('/independent/wechat-first-login/complete', body, options),
+  /** The new password is only used if the existing account has none. */
   wechatFirstLoginConfirm: (body: { confirm_ticket: string; new_password: string }, options?: WriteOptions) =>
     http.post<FirstSignInStep>('/independent/wechat-first-login/confirm-existing-account', body, options),
+  /** Creates a ticket with which a mini program passes its session to the page that it opens. */
   createMpSession: () => http.post('/independent/mp-session/create', {}),
   exchangeMpSession: (body: { ticket: string }) =>
     http.post<SignInReply>('/independent/mp-session/exchange', body),

@@ -36,6 +36,7 @@ function wagePaidKey({ month, idempotency_key, idempotencyKey }: WagePaidMark): 
  */
 export const bookkeepingApi = {
   getBookkeepingBalance: () => http.get<BookkeepingBalance>('/bookkeeping/balance'),
+  /** The scope "personal" leaves out wages. */
   getBookkeepingList: (query: { month: string; scope?: string }) =>
     http.get<BookkeepingMonth>('/bookkeeping/list', { params: query }),
   getBookkeepingStats: (query: { month: string }) =>
@@ -45,6 +46,7 @@ export const bookkeepingApi = {
 
   getWagePaidStatus: (query: { month: string }) =>
     http.get<WagePaidStatus>('/bookkeeping/wage-paid-status', { params: query }),
+  /** The user's own note that a month's wages were paid. It doesn't change the income. */
   markWagePaid: (mark: WagePaidMark, options?: WriteOptions) =>
     outbox.post<{ message?: string }>('bookkeeping.mark_wage_paid', '/bookkeeping/mark-wage-paid', mark, {
       ...options,

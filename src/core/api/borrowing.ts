@@ -4,7 +4,7 @@ import type { BorrowingEntry, NewBorrowing } from '../model/bookkeeping'
 import { outbox } from '../outbox/outbox'
 import type { PageQuery } from './types'
 
-/** Money that the user lent or borrowed. Entries can be changed, but not deleted. */
+/** Money that the user lent or borrowed. A repayment is a new entry in the other direction. */
 export const borrowingApi = {
   listBorrowing: (query?: PageQuery & { type?: BorrowingEntry['type'] }) =>
     http.get<ListReply<BorrowingEntry>>('/borrowing', { params: query }),

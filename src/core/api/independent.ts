@@ -90,6 +90,7 @@ export const independentApi = {
   getProfileStats: () => http.get<WorkProfileStats>('/independent/profile/stats'),
   updateProfileSkills: (body: { skill_tags: string }, options?: WriteOptions) =>
     http.put('/independent/profile/skills', body, options),
+  /** A manager's rating of a worker for one month. */
   addRating: (body: NewRating, options?: WriteOptions) =>
     http.post('/independent/profile/rating', body, options),
   getNickname: () => http.get<{ nickname: string }>('/independent/nickname'),
@@ -121,10 +122,7 @@ export const independentApi = {
   // Work records
   getRecords: (query?: PageQuery & { month?: string }) =>
     http.get<Rows<IndependentWorkRecord>>('/independent/records', { params: query }),
-  /**
-   * Piece work, time wages, overtime or a penalty. Queued until the service has stored it, because a wage
-   * depends on it.
-   */
+  /** Piece work, time wages, overtime or a penalty. Queued without a connection. */
   createRecord: (record: NewWorkRecord, options?: WriteOptions) =>
     outbox.post<IndependentWorkRecord>(
       `independent.${record.record_type ?? record.settlement_mode ?? 'piece'}`,
@@ -183,6 +181,7 @@ export const independentApi = {
     http.get<{ payments: IndependentPayment[] }>('/independent/payments', { params: query }),
   getSettlementSummary: (query: { month: string }) =>
     http.get<SettlementSummary>('/independent/payments/summary', { params: query }),
+  /** All paid and unpaid records of a month. */
   getPaymentsRecords: (query?: { month: string }) =>
     http.get<{ records: IndependentWorkRecord[] }>('/independent/payments/records', { params: query }),
 
@@ -204,6 +203,7 @@ export const independentApi = {
     http.post<{ replaced: boolean }>('/independent/former-pay/replace', body, options),
 
   // Reports
+  /** "summary" groups a month by product or kind of pay; "monthly" contains the last six months. */
   getReports: (query: { type: 'summary' | 'monthly'; year?: number; month?: number }) =>
     http.get<Rows<MonthlySummaryRow | MonthlyTrendRow>>('/independent/reports', { params: query }),
   getReportDaily: report<DailyReport, Month>('daily'),
@@ -219,7 +219,7 @@ export const independentApi = {
   getAnnualExport: (query: { year: number }) =>
     http.get<AnnualExport>('/independent/annual/export', { params: query }),
 
-  // Bonuses and the supplier book
+  // Bonuses, and the customers and deliveries of a user who is a supplier
   getBonuses: (query: PageQuery & { year: number; month: number }) =>
     http.get<BonusRecord[] | ListReply<BonusRecord>>('/independent/bonuses', { params: query }),
   createBonus: (bonus: Omit<BonusRecord, 'id'>, options?: WriteOptions) =>

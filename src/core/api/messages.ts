@@ -17,6 +17,7 @@ export const messagesApi = {
   getNotifications: (query: PageQuery & { unreadOnly?: 1 }) =>
     http.get<ListReply<NotificationItem>>('/notifications', { params: query }),
   getUnreadNotificationCount: () => http.get<{ count: number }>('/notifications/unread-count'),
+  /** Also marks the message as read. */
   getNotificationDetail: (id: number) => http.get<NotificationItem>(path`/notifications/${id}`),
   markNotificationRead: (id: number, options?: WriteOptions) =>
     http.post(path`/notifications/${id}/read`, undefined, options),

@@ -38,10 +38,12 @@ export const tutorialApi = {
   // Results of a step
   newestPersonalRecord: () => independentApi.getRecords(newest),
   newestFactoryRecord: () => workApi.records(newest),
+  /** This month's wages of the factory's staff. */
   salaryRows: () =>
     http.get<Result[]>('/factory/reports/salary', {
       params: { start_date: '2000-01-01', end_date: '2099-12-31' },
     }),
+  /** The factory's overview report. */
   summary: () => http.get<Result>('/factory/reports/summary'),
 
   // Requests of the guided forms

@@ -36,4 +36,4 @@ export const wecomOauthLogin = (code?: string, factoryId?: string | number) =>
 
 /** Links the ticket's WeCom identity to the signed-in account. */
 export const wecomBind = (bindingTicket: string, options?: WriteOptions) =>
-  httpClient.post<SignInReply>('/wecom/bind', { bindingTicket }, options)
+  httpClient.post('/wecom/bind', { bindingTicket }, options)

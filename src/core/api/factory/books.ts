@@ -86,6 +86,7 @@ export const financeApi = {
     write('finance.voucher.create', `${BASE}/vouchers`, body, options),
   submitVoucher: voucherStep('submit'),
   approveVoucher: voucherStep('approve'),
+  /** A rejected voucher can't be submitted again. */
   rejectVoucher: voucherStep('reject'),
   postVoucher: voucherStep('post'),
   reverseVoucher: voucherStep('reverse'),
@@ -103,7 +104,7 @@ export const financeApi = {
     ),
 }
 
-/** Consistency check of the factory's books, and the cash flow forecast. */
+/** Checks whether stock and debts agree with the documents behind them, and forecasts the cash flow. */
 export const booksApi = {
   reconcile: () => http.get<ConsistencyReport>('/factory/reconcile'),
   cashFlowForecast: (query?: UnspecifiedBody) =>
@@ -118,7 +119,7 @@ type AccountChange = Partial<BookkeepingAccountFields> & { status?: 'active' }
  */
 export const factoryBookkeepingApi = {
   getBookkeepingOverview: () => http.get<BookkeepingSummary>('/bookkeeping/overview'),
-  /** The factory's totals for a period. The same URL returns a person's own totals when it gets a `month`. */
+  /** Without a `period`, the same URL returns the user's personal figures. */
   getPeriodTotals: (query: StatisticsQuery) =>
     http.get<BookkeepingTotals>('/bookkeeping/stats', { params: query }),
   getPeriodTrend: (query: StatisticsQuery) =>
@@ -180,6 +181,7 @@ export const factoryBookkeepingApi = {
     ),
   archiveBookkeepingAccount: (id: number, options?: WriteOptions) =>
     outbox.delete('bookkeeping.accounts.archive', path`/bookkeeping/accounts/${id}`, undefined, options),
+  /** Also deletes an account that has transactions, which remain. */
   hardDeleteBookkeepingAccount: (id: number, options?: WriteOptions) =>
     outbox.delete('bookkeeping.accounts.hard-delete', path`/bookkeeping/accounts/${id}`, undefined, {
       ...options,

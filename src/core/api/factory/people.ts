@@ -93,6 +93,7 @@ export const staffApi = {
   updateStaffAndTier: putStaffAndTier,
   deleteStaff: (id: Id, options?: WriteOptions) =>
     outbox.delete('staff.delete', path`/factory/staff/${id}`, undefined, options),
+  /** The same as `deleteStaff`, but with a reason. */
   leaveStaff: (id: Id, body: { reason?: string } = {}, options?: WriteOptions) =>
     outbox.post('staff.leave', path`/factory/staff/${id}/leave`, body, options),
   transferStaff,
@@ -127,12 +128,14 @@ export const staffApi = {
     outbox.post<OrgNode>('groups.create', '/factory/groups', body, options),
   updateGroup: (id: Id, body: Partial<OrgNodeFields>, options?: WriteOptions) =>
     outbox.put('groups.update', path`/factory/groups/${id}`, body, options),
+  /** Also deletes the groups below. Their members stay in the factory, without a team. */
   deleteGroup: (id: Id, options?: WriteOptions) =>
     outbox.delete('groups.delete', path`/factory/groups/${id}`, undefined, options),
   updateGroupSettings: (id: Id, body: OrgNodeSettings, options?: WriteOptions) =>
     outbox.put('groups.settings', path`/factory/groups/${id}/settings`, body, options),
   assignToGroup,
   unassignFromGroup,
+  /** The same as `getGroupProducts`, but also for workers of the team. */
   getGroupBoundProducts: (id: Id) => productsOf(path`/factory/groups/${id}/bound-products`),
   getGroupProducts: (id: Id) => productsOf(path`/factory/groups/${id}/products`),
   setGroupProducts: (id: Id, productIds: Id[], options?: WriteOptions) =>
@@ -172,7 +175,7 @@ interface Grants {
   expected_snapshot?: { records: (string | CapabilityGrant)[] }
 }
 
-/** Lists the permissions that the user can grant, and reads and changes those of each person. */
+/** Lists all permissions, and reads and changes those that each person was granted individually. */
 export const permissionApi = {
   getCatalogue: () => http.get<{ capabilities: CatalogueEntry[] }>('/factory/permissions/catalog'),
   getScopeOptions: () => http.get<ScopeOptions | null>('/factory/permissions/scope-options'),
@@ -221,10 +224,13 @@ export const attendanceApi = {
 
   createLeave: (body: NewLeaveRequest = {}, options?: WriteOptions) =>
     outbox.post('attendance.leave', '/attendance/leave', body, options),
+  /** Reports overtime, which needs no approval. */
   createOvertime: (body: NewOvertime = {}, options?: WriteOptions) =>
     outbox.post('attendance.overtime', '/attendance/overtime', body, options),
+  /** The requests that the user may decide. */
   leaveList: (query: PageQuery & { status?: string }) =>
     http.get<ListReply<LeaveRequest> & { stats?: LeaveStats }>('/attendance/leave/list', { params: query }),
+  /** Approves or refuses leave. */
   approveLeave: (id: Id, body: Decision, options?: WriteOptions) =>
     outbox.post(
       body.status === 'approved' ? 'attendance.leave.approve' : 'attendance.leave.reject',
@@ -249,6 +255,7 @@ export const contractApi = {
     outbox.post<LabourContract>('contracts.create', '/factory/contracts', contract, options),
   terminate: (id: Id, options?: WriteOptions) =>
     outbox.put<LabourContract>('contracts.terminate', path`/factory/contracts/${id}/terminate`, {}, options),
+  /** Adds a picture of a signature or fingerprint, as a data URL. */
   sign: (id: Id, signature: Pick<ContractSignature, 'sign_type' | 'image_url'>, options?: WriteOptions) =>
     outbox.post('contracts.sign', path`/factory/contracts/${id}/signature`, signature, options),
 }
@@ -268,7 +275,7 @@ export const reputationApi = {
 
 const REPORTS = '/factory/work-reports'
 
-/** Reports by staff on a period of their work, and how managers handle them. */
+/** Reports by staff on a period of their work. Managers assign them to a person, escalate or close them. */
 export const workReportApi = {
   listWorkReports: (query: PageQuery & { view: WorkReportView }) =>
     http.get<ListReply<WorkReport>>(REPORTS, { params: query }),
@@ -294,11 +301,13 @@ export const peopleApi = {
     http.post<SignInReply>('/factory/register', body, options),
   createFactory: (body: { factory_name: string }, options?: WriteOptions) =>
     http.post<JoinedFactory>('/factory/create', body, options),
+  /** Creates a code that is valid for one day. */
   invite: (options?: WriteOptions) =>
     outbox.post<FactoryInviteCode>('invite.create', '/factory/invite', {}, options),
   join: (code: string, options?: WriteOptions) =>
     outbox.post<JoinedFactory>('factory.invite-redeem', '/factory/invite-codes/redeem', { code }, options),
   leave: (options?: WriteOptions) => http.post('/factory/leave', {}, options),
+  /** Creates a code that is valid for a week. */
   async genInviteCode(options?: WriteOptions) {
     const response = await staffApi.generateInviteCode(1, options)
     const { code = '', expiresAt = '' } = response?.codes?.[0] ?? {}
@@ -380,8 +389,8 @@ export const peopleApi = {
   exits: (query: PageQuery & { type?: ExitType } = {}) =>
     http.get<ListReply<ExitRecord>>('/exits', { params: query }),
   createExit: (body: NewExit, options?: WriteOptions) => outbox.post('exits.create', '/exits', body, options),
-  reemploy: (id: Id, options?: WriteOptions) =>
-    outbox.put<{ invited?: boolean }>('exits.reemploy', path`/exits/${id}/reemploy`, {}, options),
+  reemploy: (userId: Id, options?: WriteOptions) =>
+    outbox.put<{ invited?: boolean }>('exits.reemploy', path`/exits/${userId}/reemploy`, {}, options),
   contracts: contractApi.list,
   addContract: contractApi.create,
   updateContract: (id: Id, body: Partial<NewContract>, options?: WriteOptions) =>

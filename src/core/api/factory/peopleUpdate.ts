@@ -8,15 +8,15 @@ import { isUnfinished, outbox, outboxRequest, outboxSeries } from '../../outbox/
 import type { Id } from '../types'
 
 /**
- * Updates a person. Without a connection it rejects, but the change is queued, except one with a new
- * password, because devices must not store passwords.
+ * Updates a person. Without a connection, the change is queued and the promise rejects with an error that
+ * says so. A change with a new password is never queued, because devices must not store passwords.
  */
 export const putStaff = (id: Id, body: StaffFields, options?: WriteOptions) =>
   body.password
     ? http.put(path`/factory/staff/${id}`, body, options)
     : outbox.put('staff.update', path`/factory/staff/${id}`, body, options)
 
-/** Adds a person; queued without a connection, but never with a password, as in `putStaff`. */
+/** Adds a person who has no account yet. Queued without a connection, but never with a password. */
 export const postStaff = (body: NewStaff, options?: WriteOptions) =>
   'password' in body
     ? http.post<StaffMember>('/factory/staff', body, options)
@@ -59,7 +59,7 @@ export function bindPerson(
   )
 }
 
-/** Sets the teams that a manager is responsible for; an empty list means the whole factory. */
+/** Sets the teams that a manager is responsible for; an empty list means the whole factory. Never queued. */
 export const updateUserScopes = (userId: Id, groupIds: Id[], options?: WriteOptions) =>
   http.put(path`/factory/roles/users/${userId}/scopes`, { group_ids: groupIds }, options)
 

@@ -44,6 +44,7 @@ const getFactoryProducts = (query?: ProductQuery) =>
 
 /** Products, their prices and recipes. */
 export const productsApi = {
+  /** Also contains deactivated products, unless the query has a `status`. */
   products: (query: ProductQuery = {}) =>
     cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query)),
   getFactoryProducts,
@@ -77,6 +78,7 @@ export const productsApi = {
   /** `tier_ids` selects wage tiers, such as "3,4". */
   productTierPrices: (id: Id, query?: { tier_ids: string }) =>
     http.get(path`/factory/products/${id}/tier-prices`, { params: query }),
+  /** What the product is made of, down to the raw materials, and what would prevent its production. */
   productDependency: (id: Id) => http.get<ProductDependency>(path`/factory/products/${id}/dependency`),
   bomMaterialReferences: (itemId: Id) =>
     http.get<RecipeReferences>('/factory/bom-material-references', { params: { material_id: itemId } }),
@@ -84,10 +86,13 @@ export const productsApi = {
     http.post<FactoryProduct>('/factory/product-wizard', body, options),
   productWizardRecipeCheck: (body: { inputs: RecipePart[]; outputs: RecipePart[] }) =>
     http.post<ConservationResult>('/factory/product-wizard/recipe-check', body),
+  /** The output to expect from a given input quantity. */
   recipeEstimate: (body: RecipeEstimateRequest) =>
     http.post<RecipeEstimateResult>('/factory/recipe-estimate', body),
+  /** The inputs needed for a given output quantity. */
   recipeReverseEstimate: (body: RecipeReverseRequest) =>
     http.post<RecipeReverseResult>('/factory/recipe-reverse', body),
+  /** Compares a recipe with the actual consumption, and suggests corrections. */
   recipeConsumptionPlan: (query: ConsumptionQuery) =>
     http.get<RecipeConsumptionPlan>('/factory/recipe-consumption/plan', { params: query }),
   recipeConsumptionApply: (body: RecipeCorrection, options?: WriteOptions) =>

@@ -62,6 +62,7 @@ export const reportApi = {
   fetchProductionDaily: reportRequest('production/daily'),
   fetchProductionDetail: reportRequest('production/detail'),
   fetchProductionMetrics: reportRequest('production/metrics'),
+  /** Failed quality checks, low stock, late orders, overdue debts and other problems. */
   fetchProductionAnomalies: reportRequest('production/anomalies'),
 }
 
@@ -76,7 +77,7 @@ export const factoryYearApi = {
 interface AnomalySource {
   fact?: Record<string, unknown>
 }
-/** Loads the data behind an anomaly in production, and changes its status. */
+/** Loads the data behind a problem in `fetchProductionAnomalies`, and changes its status. */
 export const anomalyApi = {
   getSource: (id: string) =>
     http.get<AnomalySource & { data?: AnomalySource }>(path`/reports-v2/production/anomalies/${id}/source`),

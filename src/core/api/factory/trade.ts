@@ -54,7 +54,7 @@ export const tradeApi = {
   sales: (query: DealQuery = {}) => http.get<ListReply<SalesOrder>>('/factory/sales', { params: query }),
   deleteSale: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.delete('sales.reverse', path`/factory/sales/${id}`, expectedSnapshotOf(snapshot), options),
-  /** Never queued, because the user has the returned goods at hand and can try again. */
+  /** Takes back some of the sold goods, and returns the refund. Never queued. */
   returnSale: (id: Id, body: SaleReturn = {}, options?: WriteOptions) =>
     http.post<SaleReturned>(path`/factory/sales/${id}/return`, body, options),
   salePrint: (id: Id) => http.get<SalePrintSheet>(path`/factory/sales/${id}/print`),

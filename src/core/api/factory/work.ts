@@ -80,6 +80,7 @@ export const dispatchApi = {
       undefined,
       options,
     ),
+  /** Reports output for an order, which is completed once its whole quantity was made. */
   complete: (id: Id, body: OrderChange['done'], options?: WriteOptions) =>
     outbox.post<DispatchOrder>(
       'dispatch.complete',
@@ -89,6 +90,7 @@ export const dispatchApi = {
     ),
   adjustPlan: (id: Id, body: OrderChange['plan'], options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/plan`, body, options),
+  /** Also changes the pay for earlier output of the order, except in closed months. */
   changePrice: (id: Id, body: OrderChange['price'], options?: WriteOptions) =>
     http.put(path`/factory/dispatch-orders/${id}/price`, body, options),
   /** Completes an order although part of its quantity is missing. */
@@ -166,6 +168,7 @@ export const workApi = {
       { quality, ...expectedSnapshotOf(snapshot) },
       options,
     ),
+  /** Sends the pieces of a record back for rework. */
   reworkRecord: (id: Id, snapshot?: ExpectedSnapshot | null, options?: WriteOptions) =>
     outbox.post('records.rework', path`/factory/records/${id}/rework`, expectedSnapshotOf(snapshot), options),
   /** Whether all workers may report output for past days, not only those with that right. */
@@ -179,6 +182,7 @@ export const workApi = {
     http.post(path`/factory/records/${id}/quality-split`, { defective_qty: defectiveQuantity }, options),
   recordsToday: () => http.get<OutputToday>('/factory/records/today', { params: { today: factoryToday() } }),
   groupRoster: (groupId: Id) => http.get<{ roster: RosterMember[] }>(path`/factory/group-roster/${groupId}`),
+  /** Credits each member of a team with the full quantity. */
   groupReport: (body: NewGroupReport, options?: WriteOptions) =>
     outbox.post<GroupReportResult>('records.group-report', '/factory/records/group-report', body, options),
   groupReportDetail: (id: Id) => http.get(path`/factory/records/group/${id}`),
@@ -200,6 +204,7 @@ export const workApi = {
   qualityCheckDetail: qualityApi.checkDetail,
 
   // Shift handovers
+  /** The number of today's handovers in each shift. */
   shiftHandoversToday: () =>
     http.get<HandoversToday>('/factory/shift-handovers/today', { params: { today: factoryToday() } }),
   shiftHandovers: (query?: PageQuery) =>
