@@ -16,7 +16,7 @@ import { addPlaceLedgerRoutes } from './routes/placeLedger'
 import { addPlaceAndProductRoutes } from './routes/places'
 import { addProfileRoutes } from './routes/profile'
 import { addRecordRoutes } from './routes/records'
-import { addReportRoutes } from './routes/reports'
+import { addWageReportRoutes } from './routes/reports'
 import { addShareRoutes } from './routes/share'
 import { addBonusRoutes } from './routes/bonuses'
 import { addSupplierBookRoutes } from './routes/supplierBook'
@@ -49,7 +49,7 @@ export function createService({ file }: { file: string | Buffer }) {
   addAttendanceRoutes(api)
   addPaymentRoutes(api)
   addStatisticsRoutes(api)
-  addReportRoutes(api)
+  addWageReportRoutes(api)
   addAnnualRoutes(api)
   addPlaceLedgerRoutes(api)
   addBookkeepingRoutes(api)

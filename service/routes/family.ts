@@ -297,7 +297,7 @@ function addManagedRoutes(api: Api) {
   })
 }
 
-/** Endpoints for the shared ledgers of families and travel groups. */
+/** Endpoints for families and travel groups, whose members see parts of each other's ledgers. */
 export function addFamilyRoutes(api: Api) {
   addGroupRoutes(api)
   api.get('/family/overview', overview)

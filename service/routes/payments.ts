@@ -165,7 +165,10 @@ export function undoPayment(db: Database, payment: Row<WorkPaymentFields>, reaso
   })
 }
 
-/** Unpaid wages in fen. Bonuses count as paid, and marked days do once their month is marked as paid. */
+/**
+ * Unpaid wages in fen. Bonuses count as paid. Days that were only marked as worked are owed until their month
+ * is marked as paid.
+ */
 export function owedFen({ db, user }: ApiRequest, earnings: Earning[]) {
   const paidMonths = db.find('wage_paid', { user_id: user.id }).map(({ month }) => month)
   return sum(earnings, ({ record, isReceived, day, fen }) => {

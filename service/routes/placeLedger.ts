@@ -114,7 +114,7 @@ function ledgerRecords({ db, user, query }: ApiRequest) {
   return { records: records.filter((record) => status === 'all' || record.settledView === status) }
 }
 
-/** Endpoints for a month's wages by work place, paid and unpaid. Piecework is only listed separately. */
+/** Endpoints for a month's wages by work place, paid and unpaid. Piecework is only a separate total. */
 export function addPlaceLedgerRoutes(api: Api) {
   api.get('/independent/reports/by-place', ledger)
   api.get('/independent/reports/by-place/records', ledgerRecords)

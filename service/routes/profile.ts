@@ -105,7 +105,10 @@ function skillTags(value: unknown) {
   return [...new Set(tags.map((tag) => text(tag, 'word')).filter(Boolean))]
 }
 
-/** Endpoints for nickname, pay settings, work profile and referral code, and for rating workers. */
+/**
+ * Endpoints for nickname, pay settings, work profile and referral code, and for a factory's ratings of its
+ * workers.
+ */
 export function addProfileRoutes(api: Api) {
   api.get('/independent/profile', workProfile)
   api.get('/independent/profile/stats', ({ db, user }): AllFields<WorkProfileStats> => {

@@ -145,7 +145,7 @@ function entries({ db, user, query }: ApiRequest, period: string): RecordsReport
 }
 
 /** The endpoint for reports on an independent worker's wages: of a day, a month, or the last six months. */
-export function addReportRoutes(api: Api) {
+export function addWageReportRoutes(api: Api) {
   api.get('/independent/reports', (request) => {
     switch (request.query.type) {
       case 'monthly':

@@ -47,11 +47,11 @@ export function formerMembers(request: ApiRequest) {
  * Rehires a former member with his previous team and pay, which only the boss may do. If he manages his own
  * account, invites him instead and returns undefined.
  */
-export function rehire(request: ApiRequest, id: number) {
+export function rehire(request: ApiRequest, userId: number) {
   needBoss(request)
-  const exits = ownRows(request, 'exit', { user_id: id, status: 'left' })
+  const exits = ownRows(request, 'exit', { user_id: userId, status: 'left' })
   const last = exits.at(-1) ?? refuse('没有找到离职记录', 404)
-  const account = request.db.get('account', id) ?? refuse('该员工已注销账号')
+  const account = request.db.get('account', userId) ?? refuse('该员工已注销账号')
   if (account.factory_id) refuse('该员工已加入工厂')
   const team = ownRows(request, 'group').find((group) => group.id === last.group_id)
   const terms = {
@@ -61,11 +61,11 @@ export function rehire(request: ApiRequest, id: number) {
   }
   // A person who has chosen his own password has to accept the invitation himself.
   if (!account.need_change_password) {
-    invite(request, id, { terms, tier_id: last.tier_id })
+    invite(request, userId, { terms, tier_id: last.tier_id })
     return undefined
   }
-  const member = enterFactory(request, id, request.factoryId, terms)
-  if (last.tier_id) bindToTier(request, id, last.tier_id)
+  const member = enterFactory(request, userId, request.factoryId, terms)
+  if (last.tier_id) bindToTier(request, userId, last.tier_id)
   return member
 }
 

@@ -21,7 +21,7 @@ import { auditChanges, byId, idsOf, ownRow, ownRows } from '../base/shared'
 
 /**
  * Returns the id of the team to which a person is to be moved, or null for none. The user must manage the
- * team and hold all rights that its role grants.
+ * team and hold all rights that the person gets from the team's default role.
  */
 export function targetTeamId(request: ApiRequest, groupId: unknown, member: Account) {
   const group = groupId ? ownRow(request, 'group', groupId, '班组不存在') : undefined
@@ -32,7 +32,7 @@ export function targetTeamId(request: ApiRequest, groupId: unknown, member: Acco
   return group?.id ?? null
 }
 
-/** Returns a function that adds names and counts to a team. */
+/** Returns a function that adds the leader's name, the default role and counts to a team. */
 export function groupView(request: ApiRequest) {
   const groups = ownRows(request, 'group')
   const members = membersOf(request)

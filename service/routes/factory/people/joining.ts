@@ -152,8 +152,8 @@ export function insertFactory(db: Database, fields: Kinds['factory']) {
 }
 
 /**
- * Deletes the user's factory, before his account is deleted. Refuses if it ever had other members, because
- * their wages must stay readable.
+ * Deletes the factory of a boss who deletes his account; call it only for a boss. Refuses if the factory ever
+ * had other members, because their wages must stay readable.
  */
 export function closeFactory(request: ApiRequest) {
   if (membersOf(request).length > 1 || ownRows(request, 'exit').length)

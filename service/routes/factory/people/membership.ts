@@ -17,7 +17,7 @@ import { homeTeams } from '../base/teams'
 import { noteLateChange } from '../pay/payMonths'
 import { resyncAdvances } from '../pay/statements'
 
-/** Moves a member to a team, or to none. A team whose leader leaves has no leader afterwards. */
+/** Moves a member to a team, or to none. If he led his former team, it has no leader afterwards. */
 export function moveMember(request: ApiRequest, member: Account, groupId: number | null) {
   if (member.group_id === groupId) return member
   for (const { id, leader_id } of ownRows(request, 'group'))

@@ -46,7 +46,7 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
     }),
   ),
 )
-/** The keys of all rights that can be granted. */
+/** The keys of all rights that can be granted to a person. Roles can also contain `ROLE_RIGHTS`. */
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
 /** Rights that can be limited to some teams. Rights to stock can be limited to some warehouses. */

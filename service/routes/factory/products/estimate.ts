@@ -36,7 +36,7 @@ function inputTotal({ inputs }: Recipe, unit: string) {
 
 const mainOf = ({ outputs }: Recipe) => outputs.filter(({ kind }) => kind === 'main')
 
-/** What a recipe yields from the given input quantity. */
+/** The outputs of a recipe for the given total quantity of inputs. */
 export function estimate(recipe: Recipe, quantity: number, inputUnit?: string): RecipeEstimateResult {
   const unit = inputUnit || recipe.inputs[0]!.unit
   const total = inputTotal(recipe, unit)

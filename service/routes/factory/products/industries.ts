@@ -58,7 +58,8 @@ function addRecipes(request: ApiRequest, { id, products }: IndustryTemplate) {
 }
 
 /**
- * Adds the industry's products, materials and production templates, and keeps what the factory already has.
+ * Adds the products, materials and production templates of the requested industry. Keeps what the factory
+ * already has.
  */
 export function applyIndustry(request: ApiRequest) {
   const id = text(request.body.template_id)

@@ -281,7 +281,7 @@ function anomaliesOf(request: ApiRequest, month: string) {
     .sort((one, other) => rank(one) - rank(other) || other.occurred_at.localeCompare(one.occurred_at))
 }
 
-/** The anomalies of the requested month, and older ones that still exist. */
+/** The requested month's anomalies, and older ones that still exist, even if marked as resolved. */
 export const anomalies = (request: ApiRequest) => ({
   anomalies: anomaliesOf(request, requestedMonth(request.query)).map((anomaly) => without(anomaly, 'fact')),
 })

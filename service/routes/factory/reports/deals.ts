@@ -51,7 +51,8 @@ function returns(books: Books, days: ReturnType<typeof between>) {
 }
 
 /**
- * Active sales or purchases of a period. Sales include returns, and payments for receivables entered by hand.
+ * Active sales or purchases of a period. Sales include returns as negative rows, and payments for receivables
+ * entered by hand.
  */
 export function dealsOf(books: Books, side: Side, { start, end }: Period) {
   const { party, date } = SIDES[side]

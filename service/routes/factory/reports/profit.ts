@@ -12,7 +12,7 @@ import { extraIncomeWithoutStatement } from './wages'
 
 const TREND_MONTHS = 6
 
-/** Profit of a month and its parts, in fen. */
+/** Profit of a month and its parts, in fen. `material` is the cost of all purchases, whether used or not. */
 export const profitOfMonth = (books: Books, month: string) => {
   const { start, end } = monthSpan(month)
   return profitOf(profitBook(books, start, end))

@@ -26,8 +26,8 @@ function itemsOf(books: Books) {
 }
 
 /**
- * Quantity and value of each item in stock at the end of a day, calculated back from the current stock and
- * later movements.
+ * Quantity and value of each item at the end of a day, calculated back from the current stock and later
+ * movements. Items that were out of stock are included.
  */
 export function stockOn(books: Books, day: string) {
   const items = itemsOf(books)

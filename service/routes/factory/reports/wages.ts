@@ -12,7 +12,7 @@ import { READS_WAGES } from '../../../permissions'
 import { teamsWithin, peopleWithVisibleWages } from '../base/managedPeople'
 import { monthSpan, percentOf } from './reporting'
 
-/** Extra income of people who have no statement for the month yet, in fen. */
+/** The part of a month's wage costs that is extra income of people without a statement yet, in fen. */
 export function extraIncomeWithoutStatement(books: Books, month: string) {
   const paid = new Set(ownRows(books, 'salary', { salary_month: month }).map(({ user_id }) => user_id))
   const waiting = ownRows(books, 'other_income', { month }).filter(({ user_id }) => !paid.has(user_id))
@@ -42,7 +42,8 @@ function borneByOthers(books: Books, month: string, person: Account) {
 }
 
 /**
- * Wage costs and net pay by person, highest first. Costs include advances, which have already been paid out.
+ * Wage costs and net pay by person, highest net pay first. Costs include advances, which have already been
+ * paid out.
  */
 export function wagesByPerson(books: Books, month: string, labour = wageCostsOf(books, month)) {
   const statements = new Map(

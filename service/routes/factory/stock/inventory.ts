@@ -66,8 +66,8 @@ function isMovedAway({ db, factoryId: factory_id }: ApiRequest, { material_id, w
 }
 
 /**
- * Active materials below their safety stock, per warehouse. Leaves out those whose whole stock was
- * transferred to another warehouse.
+ * Active materials of which a single warehouse has less than their safety stock. Leaves out those whose whole
+ * stock was transferred to another warehouse.
  */
 export function lowStock(request: ApiRequest) {
   const used = byId(ownRows(request, 'material', { status: 'active' }))

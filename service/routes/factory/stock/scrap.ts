@@ -47,7 +47,7 @@ function partsOf(request: ApiRequest, { change_type, ref_id, quantity }: StockLi
   const isCorrection = change_type === 'adjustment_out' && ref_id
   return { added: isCorrection ? quantity : Math.max(0, quantity), sold: 0 }
 }
-/** The quantity of scrap that these movements added. Different units are added up too. */
+/** The quantity of scrap that these movements added, less corrections. Different units are added up too. */
 export const scrapAddedBy = (request: ApiRequest, lines: StockLine[]) =>
   roundStock(sum(lines, (line) => partsOf(request, line).added))
 

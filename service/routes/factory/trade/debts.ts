@@ -108,15 +108,15 @@ export function updateSettledAt(books: Books, side: Side, id: number) {
  * Deletes a mistaken receipt or payment, so that the debt is open again, but doesn't reverse its voucher.
  * Refuses if some of the money was paid back with a return.
  */
-export function deletePayment(books: Books, side: Side, id: number) {
+export function deletePayment(books: Books, side: Side, paymentId: number) {
   const { paid } = SIDES[side]
-  const payment = ownRows(books, paid, { id })[0]
+  const payment = ownRows(books, paid, { id: paymentId })[0]
   if (!payment) return
   const { trade_id } = payment
   const wasRefunded =
     side === 'sale' && ownRows(books, 'sale_return', { trade_id }).some(({ paid_back }) => paid_back > 0)
   if (wasRefunded) refuse('这笔收款已随退货退过钱，不能冲正')
-  books.db.remove(paid, id)
+  books.db.remove(paid, paymentId)
   updateSettledAt(books, side, trade_id)
 }
 

@@ -19,7 +19,7 @@ const COLUMNS = {
   到期日: 'due_date',
 } as const satisfies Record<string, keyof SalesOrder>
 
-/** The newest sales as a CSV file. If it doesn't contain all of them, its first line says so. */
+/** The newest active sales as a CSV file. If it doesn't contain all of them, its first line says so. */
 export function exportSales(request: ApiRequest) {
   const size = Math.min(MAX_ROWS, Math.trunc(number(request.query.limit)) || MAX_ROWS)
   const { list, total } = ownPage(request, 'sale', { status: 'active' }, { newest: 'sale_date', size })

@@ -85,7 +85,7 @@ export type Side = keyof typeof SIDES
 /** Response fields that have other names for sales than for purchases. */
 export type OwnNames = (typeof SIDES)[Side]['name' | 'owed' | 'debt']
 
-/** Parses a customer or supplier, whose contact and status fields differ. */
+/** Parses all fields of a customer or supplier. Only the status is taken from `before`. */
 export function requestedPartner(kind: 'customer' | 'supplier', fields: Fields, before?: Party): Party {
   const { default_payment_mode: mode, default_month_end_settlement: monthEnd } = fields
   const contact = text(kind === 'customer' ? fields.contact : fields.contact_person)

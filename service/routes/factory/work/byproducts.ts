@@ -55,7 +55,7 @@ function creditByproducts(
 const reportOf = ({ id, group_report_id, split_from }: Row<OutputRecord>) =>
   group_report_id ?? split_from ?? id
 
-/** All records of the report that this one belongs to. */
+/** All records of the report that this one belongs to: those of a team, or those split from one record. */
 export function recordsOfSameReport(request: ApiRequest, record: Row<OutputRecord>) {
   const report = reportOf(record)
   if (record.group_report_id) return ownRows(request, 'output', { group_report_id: report })
@@ -80,8 +80,8 @@ function goodsIn(request: ApiRequest, records: Row<OutputRecord>[]) {
 }
 
 /**
- * Updates the stock and the workers' by-product credits after a report was created, changed or deleted.
- * `before` contains its former records. If only the quality has changed, `workers` is empty: credits stay.
+ * Updates the stock and the workers' pay for by-products after a report was created, changed or deleted.
+ * `before` contains its former records. If only the quality has changed, `workers` is empty: the pay stays.
  */
 export function updateStockAndCredits(
   request: ApiRequest,

@@ -71,7 +71,7 @@ function board(request: ApiRequest): ProgressBoard {
   }
 }
 
-/** Endpoint for the month's production progress. */
+/** Endpoint that compares the month's output with the quantities of the orders due in it. */
 export function addProgressRoutes(api: Api) {
   api.get('/factory/progress/dashboard', board)
 }

@@ -132,7 +132,10 @@ function teamRoster(request: ApiRequest) {
   return { group_id: group.id, group_name: group.name, roster }
 }
 
-/** Endpoints that create a team report, and list the team's members for it. */
+/**
+ * Endpoints that create a team report, and list the team's members for it. Each member is credited with the
+ * full quantity.
+ */
 export function addTeamWorkRoutes(api: Api) {
   api.post('/factory/records/group-report', (request) => reportForTeam(request.asOfEntry))
   api.get('/factory/group-roster/:id', teamRoster)
