@@ -40,8 +40,8 @@ export const ticksOf = (matrix: Matrix = {}) =>
 
 /**
  * Returns the roles to save, each with all its rights. Only ticks changed here are applied to the current
- * rights (`now`), which may have been changed elsewhere. Without `now`, every role is returned, with the rights
- * ticked in the form.
+ * rights (`now`), which may have been changed elsewhere. Without `now`, every role is returned, with the
+ * rights ticked in the form.
  */
 export const changedRoles = (seen: Ticks, ticked: Ticks, now?: Matrix) =>
   ROLES.flatMap((role) => {

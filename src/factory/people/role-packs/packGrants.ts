@@ -25,7 +25,7 @@ export const itemsOf = (text: string) =>
     .map((item) => item.trim())
     .filter(Boolean)
 
-/** Writes rights as text that `parseAddedCapabilities` can read. Without a scope id, only the key is written. */
+/** Writes rights as text that `parseAddedCapabilities` can read. Without a scope id, it is only the key. */
 export const textOfGrants = (grants: ScopedGrant[] = []) =>
   grants.map(({ key, scopeType, scopeId }) => (scopeId ? `${key}[${scopeType}:${scopeId}]` : key)).join(', ')
 

@@ -25,7 +25,7 @@ export function displayCatName(name?: string | null): string {
 
 const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0
 
-/** Price as text, with an explanation: the range of the wage tiers, or else the base price, even if it is 0. */
+/** Price as text, with an explanation: the range of the wage tiers, or else the base price, even if 0. */
 export function priceOf(product: FactoryProduct): { text: string; meaning: string } {
   const { tier_price_min: least, tier_price_max: most, unit_price } = product
   if (!isPositive(least))

@@ -208,7 +208,7 @@ const TEXTS: Record<AnnualKind, (value: unknown) => string> = {
   days: (value) => `${formatQuantity(value)} 天`,
   text: String,
 }
-/** Text for a value (money in yuan), with its unit if it has one; "—" if the value is missing. */
+/** Text for a value: money in yuan, hours and days with their unit; "—" if the value is missing. */
 export const formatAnnualValue = (value: unknown, kind: AnnualKind) =>
   isBlank(value) ? '—' : TEXTS[kind](value)
 

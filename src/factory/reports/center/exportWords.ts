@@ -133,7 +133,8 @@ const labelIn = (labels: Record<string, string> | undefined, key: string) =>
 export const exportHeaderLabel = (key: string) => labelIn(EXPORT_HEADER_LABELS, key) ?? key
 
 /**
- * Value of an exported cell: a code as its label, a figure as a number, and an empty string if it is missing.
+ * Value of an exported cell: a code as its label, a figure as a number. Missing values and invalid figures
+ * are empty strings.
  */
 export function exportCellValue(column: string, value: unknown): unknown {
   const coded = Object.hasOwn(EXPORT_VALUE_LABELS, column) ? EXPORT_VALUE_LABELS[column] : undefined

@@ -42,8 +42,8 @@ interface ProfitFigures extends ProfitReport {
 }
 
 /**
- * Loads the profit statement of a month, and the trend of the latest months up to today. If the service sends
- * no trend, it consists of the given month.
+ * Loads the profit statement of a month, and the trend of the latest months up to today. An empty trend is
+ * replaced by the given month.
  */
 export async function loadProfit(api: ReportApi, month: string): Promise<ProfitFigures> {
   const [statement, comparison] = await Promise.all([

@@ -6,10 +6,7 @@ export const passRateOf = ({ total_qty, fail_qty }: QualityMonth) =>
 
 const USUAL_LOWEST = 80
 
-/**
- * Range of the chart's axis: from 80%, or from just below the lowest rate, so that small differences are
- * visible.
- */
+/** Range of the chart's axis: from 80%, or from just below the lowest rate if that is less. */
 export function passRateSpan(rates: readonly number[]): [number, number] {
   const below = Math.floor((Math.min(...rates) - 2) / 5) * 5
   return [Math.min(USUAL_LOWEST, Math.max(0, below)), 100]

@@ -18,8 +18,8 @@ export const monthToRange = (month?: string) => (month ? { start: `${month}-01`,
 const dayLabel = (day: string) => day.replace(/^(\d+)-0?(\d+)-0?(\d+)$/, '$1年$2月$3日')
 
 /**
- * The period that contains the anchor day. For "custom" it is the chosen days, or the month until some are
- * chosen.
+ * The period that contains the anchor day. For "custom" it is the chosen days; until some are chosen, a
+ * period of the type "month".
  */
 export function buildReportRange(
   type: RangeType,

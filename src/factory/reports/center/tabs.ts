@@ -27,8 +27,8 @@ export const isRangeTab = (tab: ReportTab): tab is RangeTab =>
   (RANGE_TABS as readonly ReportTab[]).includes(tab)
 
 /**
- * Reports of one group or all that the user may read; if there are none in the group, all that the user may
- * read. `startsGroup` marks the first one after another group.
+ * Reports that the user may read: those of the `group` (a key of `REPORT_GROUPS`), or all if there are none
+ * in it. `startsGroup` marks the first one after another group.
  */
 export function tabsOf(group?: string, mayRead: (topic: ReportTopic) => boolean = () => true) {
   const groupOf = (tab: ReportTab) => Object.values(REPORT_GROUPS).findIndex(({ tabs }) => tabs.includes(tab))

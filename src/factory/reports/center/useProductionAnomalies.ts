@@ -90,7 +90,7 @@ const STEPS = {
   resolved: { next: '已完成处理并复核结果', done: '异常已标记为已解决', other: 'in_progress' },
 } as const
 
-/** Shows the source record of an anomaly and changes its status. */
+/** Shows the source record of an anomaly in a dialog, and changes the anomaly's status. */
 export function useProductionAnomalies({
   factoryRole,
   refreshProductionContext,

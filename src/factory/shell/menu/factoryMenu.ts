@@ -207,13 +207,17 @@ export function isCurrentPage(address: string, { path, query }: Pick<RouteLocati
 }
 
 /**
- * The menu for a member, with the pages that the member may open and the factory uses. Groups without any are
- * left out.
+ * The menu for a member, with the pages that the member may open and the factory uses; empty groups are left
+ * out. Sub-entries aren't checked.
  */
-export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: string): FactoryMenuGroup[] {
+export function menuOf(
+  member: Member,
+  pageOf: (path: string) => Page,
+  productionMode?: string,
+): FactoryMenuGroup[] {
   const isOffered = ({ path, only }: Entry) => {
     const page = pageOf(path)
-    return mayOpenPage(page.meta, member) && isPageAvailable(page, mode) && (!only || only(member))
+    return mayOpenPage(page.meta, member) && isPageAvailable(page, productionMode) && (!only || only(member))
   }
   return factoryMenu
     .map(({ items, ...group }) => ({
@@ -226,8 +230,8 @@ export function menuOf(member: Member, pageOf: (path: string) => Page, mode?: st
 }
 
 /**
- * Whether an entry is active on the current page: its own page, one of its sub-entries, or a page whose
- * path starts with its own, such as "staff/permissions" for "staff" or "quality-dashboard" for "quality".
+ * Whether an entry is active on the current page: its own page, one of its sub-entries, or a page whose path
+ * continues its own after "/" or "-", such as "staff/permissions" for "staff".
  */
 export function isActiveEntry({ path, children }: FactoryMenuItem, current: string): boolean {
   const own = pagePath(path)

@@ -9,8 +9,8 @@ import { type FactoryMenuItem, isActiveEntry, menuOf, pagePath } from './factory
 const COLLAPSED = 'sidebar_collapsed'
 
 /**
- * The user's menu, the group of the current page, and which parts are collapsed. Only the sidebar's own state
- * is stored.
+ * The user's menu, the group of the current page, and which parts are collapsed. Whether the whole
+ * sidebar is collapsed is stored on the device.
  */
 export function useSidebarMenu() {
   const route = useRoute()

@@ -3,6 +3,7 @@ import { warehouseTypeLabel } from '@/core/format/warehouseType'
 import { ApiError, errorText } from '@/core/http/errors'
 import type { Material, TransferRequest, WarehouseInfo } from '@/core/model/stock/stock'
 
+/** Whether a warehouse is in use. One without a status isn't. */
 export const isEnabled = ({ status }: WarehouseInfo) => status === 'active' || status === 1
 
 const COLOURS: Record<string, string> = {

@@ -1,6 +1,6 @@
 /**
- * Text for a change of the scrap rate in percent, such as "↑ 3%". It only has a colour (`tone`) if the change
- * is more than 5.
+ * Text for a change of the scrap rate in percent, such as "↑ 3%". It only has a colour (`tone`) if the rate
+ * has risen or fallen by more than 5.
  */
 export function changeOfRate(change: unknown): { text: string; tone?: 'good' | 'bad' } {
   const percent = Number(change) || 0

@@ -4,7 +4,10 @@ import type { WasteStockRow } from '@/core/model/stock/scrap'
 import { timeKey } from '@/platform/device/keys'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 
-/** Form for selling scrap for cash. The service checks the stock and reduces it. */
+/**
+ * Form for selling scrap for cash, which the service takes out of the stock. `closed` is called once the sale
+ * is saved, or queued on this device.
+ */
 export const useScrapSale = (closed: () => unknown) =>
   useFormSheet({
     name: 'sale of scrap',
