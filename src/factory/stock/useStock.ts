@@ -34,7 +34,10 @@ export function useStock<Query>(query: () => Query | undefined, load: (query: Qu
           })
         : stock.data,
     ),
-    /** Also works for an item that has no row in this warehouse yet. */
+    /**
+     * The service's quantity (`booked`), and the one including queued changes (`held`). Also works for an item
+     * that has no row in this warehouse yet.
+     */
     at: (warehouse_id: number, material_id: number) =>
       stockAt({ warehouse_id, material_id }, stock.data ?? [], waiting.value),
     error: computed(() => stock.error),

@@ -10,8 +10,8 @@ import { useWaitingWrites } from '@/ui/lists/useWaitingWrites'
 import { CUSTOMERS, type PartnerKind, SUPPLIERS } from './partners/partnerKinds'
 
 /**
- * Loads the payments of one sale or purchase (`booked`). Those still queued on this device are in `waiting`,
- * so that nobody pays twice.
+ * Loads the payments of one sale or purchase (`booked`). Those still queued on this device are in `waiting`;
+ * callers subtract them from the unpaid amount.
  */
 export function useDebtPayments(debt: () => { of: PartnerKind; id: number } | undefined) {
   const queuedByKind = new Map(
@@ -50,7 +50,7 @@ export function paymentError(typed: string, openFen: number): string | undefined
   return fen > openFen ? `金额超过未结的 ${yuanText(openFen / 100)}` : undefined
 }
 
-/** Records a payment for a sale or a purchase; without a connection it is queued. */
+/** Records a payment in yuan for a sale or a purchase; without a connection it is queued. */
 export const payDebt = (
   of: PartnerKind,
   { id, party }: { id: number; party: string },

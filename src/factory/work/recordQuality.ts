@@ -19,7 +19,8 @@ export const isWeighed = (product?: Pick<FactoryProduct, 'price_mode'>) =>
   product?.price_mode === 'per_weight'
 
 /**
- * Whether output counts for everyone in the team, so that it can only be reported for the team as a whole.
+ * Whether every member of the team is credited with the full output, so that it can only be reported for the
+ * team as a whole.
  */
 export const isShared = (product?: Pick<FactoryProduct, 'wage_mode'>) => product?.wage_mode === 'pipeline'
 
@@ -33,7 +34,7 @@ export interface Measure extends Weighing {
   quantity: string
 }
 
-/** Gross minus tare weight in kilograms, which can be negative; undefined if one of them isn't a number. */
+/** Gross minus tare weight in kilograms, which can be negative; undefined if one of them is empty or invalid. */
 export function netWeight({ gross, tare }: Weighing): number | undefined {
   const [full, empty] = [readDecimal(gross), readDecimal(tare)]
   if (full === undefined || empty === undefined) return undefined

@@ -1,4 +1,4 @@
-/** Name of a tool, or its number if it has no name. */
+/** Name of a tool, or its id if it has no name, such as "工具 #12". */
 export const toolName = ({
   product_name,
   product_id,

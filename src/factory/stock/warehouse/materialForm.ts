@@ -72,6 +72,6 @@ export const materialBody = (form: MaterialForm): MaterialFields => ({
   is_group: form.mode === 'group' || undefined,
   ...(form.mode === 'spec' && optional(form)),
 })
-/** Leaves out empty optional fields, for a new material. */
+/** Leaves out the fields that are null, for a new material. */
 export const newMaterialBody = (body: MaterialFields) =>
   Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null)) as unknown as MaterialFields

@@ -7,7 +7,7 @@ import { materialBody, materialForm, newMaterialBody, wrongInMaterial } from './
 
 const isGroup = ({ is_group }: Material) => Boolean(Number(is_group))
 
-/** Material groups and their specifications, with the form for both. */
+/** Separates the given materials into groups and specifications, and provides the form for both. */
 export function useMaterialForm(materials: () => Material[]) {
   const materialGroups = computed(() => materials().filter(isGroup))
   const groupNames = computed(() => new Map(materialGroups.value.map(({ id, name }) => [id, name])))

@@ -8,7 +8,10 @@ import { useMaterialForm } from './useMaterialForm'
 
 export const isActiveMaterial = ({ status }: Material) => status === 'active'
 
-/** The materials that match the search text and category, with the form and actions for them. */
+/**
+ * The materials that match the search text and category, including disabled ones, with the form and actions
+ * for them.
+ */
 export function useMaterials() {
   const matKeyword = ref('')
   const matCategory = ref('all')

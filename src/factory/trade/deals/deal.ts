@@ -24,13 +24,13 @@ export const newDeal = (terms: SettlementTerms): DealFields => ({
   terms: { ...terms },
 })
 
-/** Request fields that purchases and sales have in common. */
+/** Request fields that purchases and sales have in common. The service calculates the total itself. */
 export function dealBody({ quantity, unit, unit_price, terms }: DealFields) {
   const [count, price] = [readDecimal(quantity) ?? 0, readDecimal(unit_price) ?? 0]
   return { quantity: count, unit: unit.trim() || '个', unit_price: price, total: count * price, ...terms }
 }
 
-/** Rounds an amount to whole fen, as the service does. */
+/** Rounds an amount in yuan to two decimals, as the service does. */
 export const roundToFen = (yuan: number) => wholeFen(yuan * 100) / 100
 
 /** Total of the entry; undefined while the quantity or the price is missing. */
@@ -43,7 +43,8 @@ export function dealTotal({
 }
 
 /**
- * Form options for submitting a purchase or a sale. The request body contains the idempotency key as well.
+ * Form options for submitting a purchase or a sale. The idempotency key is sent both as a header and in the
+ * body.
  */
 export const dealSubmitOptions = <Body extends { product_name: string }, Reply>(
   noun: '采购' | '销售',

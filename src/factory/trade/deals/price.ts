@@ -16,7 +16,7 @@ interface UsualPrice {
 
 /**
  * Fills in the usual unit price in the form of a purchase or a sale, and converts it when the unit changes. A
- * price that the user enters stays; `confirm` asks about it if it was meant for another unit.
+ * price that the user enters stays; if the unit was changed afterwards, `confirm` asks whether it is right.
  */
 export function dealPrice() {
   let usual: UsualPrice | undefined

@@ -88,8 +88,8 @@ export const useShortClose = () =>
   })
 
 /**
- * Form for closing all open orders of the factory. It is opened with their number and the total missing
- * quantity.
+ * Form for closing all open orders of the factory at the end of a month. It is opened with their number and
+ * the total missing quantity.
  */
 export const useMonthClose = () =>
   useFormSheet({

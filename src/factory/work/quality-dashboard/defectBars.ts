@@ -2,7 +2,7 @@ import type { QualityStats } from '@/core/model/work/quality'
 
 const SHOWN = 5
 
-/** The five most frequent defects, with their frequency in percent of the first one. */
+/** The first five defects, each with its frequency in percent of the most frequent one. */
 export function defectBars(defects?: QualityStats['top_defects'] | null) {
   const shown = (defects ?? []).slice(0, SHOWN)
   const most = Math.max(0, ...shown.map(({ count }) => Number(count) || 0))
