@@ -60,10 +60,10 @@ export const confirmed = async (question: Question) => (await ask(question)) ===
 export const askForText = (question: string) => window.prompt(question)?.trim()
 
 /**
- * Asks for confirmation, runs the action and shows the result. Reloads once the service has accepted the
- * action. Returns false if the user cancelled or the action failed; a queued write counts as success. Only
- * for actions that do no harm when run twice: payments use `useSubmit`, which can ask too (`confirm`) and
- * sends each entry under one idempotency key.
+ * Asks for confirmation, runs the action and shows the result. Then reloads, unless the write was only
+ * queued. Returns whether the action succeeded or was queued. Only for actions that do no harm when run
+ * twice: payments use `useSubmit`, which can ask too (`confirm`) and sends each entry under one idempotency
+ * key.
  */
 export async function confirmThen(
   question: Question,

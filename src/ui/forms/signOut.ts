@@ -57,7 +57,8 @@ async function warningOf(isChosen: boolean): Promise<Question | undefined> {
 
 /**
  * Signs the user out and opens the sign-in page, unless the user cancels: first asks the `question`, or warns
- * of entries that would be lost or (`isChosen`) aren't uploaded yet. All sign-out buttons use this.
+ * of entries that would be lost. If the user chose to sign out (`isChosen`), it also warns of entries that
+ * aren't uploaded yet.
  */
 export async function signOut({ question, isChosen = Boolean(question), first }: SignOutOptions = {}) {
   const warning = await warningOf(isChosen)

@@ -8,8 +8,8 @@ import { useNavbarRight } from '../page/navbarRight'
 import { ask } from './ask'
 
 /**
- * For a form on the page itself: asks before the page is left with typed content, like a sheet does. Bind the
- * result to the form element:
+ * For a form on the page itself: asks before the page is left with typed content, until `useSubmit` has saved
+ * it. Bind the result to the form element:
  *
  *     const typed = usePageForm()
  *     <form v-bind="typed" @submit.prevent="send">

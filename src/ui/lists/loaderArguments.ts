@@ -1,8 +1,8 @@
 import { type MaybeRefOrGetter, toValue } from 'vue'
 
 /**
- * Reads the arguments of a loader: `(load, more)` or `(query, load, more)`. A query may be a function too, so
- * the second argument decides which form it is.
+ * Reads the arguments of a loader: `(load, more)` or `(query, load, more)`. The result is the same for both:
+ * without a query, `query` returns true, and `load` ignores its first argument.
  */
 export function readLoaderArguments<Load, More>(args: unknown[]) {
   const hasQuery = typeof args[1] === 'function'

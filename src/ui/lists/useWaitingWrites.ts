@@ -21,7 +21,7 @@ interface Waiting {
   write: OutboxItem
 }
 
-/** Path of the page where users handle writes that are no longer retried. */
+/** Path of the page with all unsent writes, in the layout that the user is in. */
 export const useUnsentPath = () =>
   useRoute().path.startsWith('/factory') ? '/factory/outbox-pending' : '/outbox-pending'
 
@@ -85,8 +85,8 @@ export function useWaitingEdits(domain: string) {
 }
 
 /**
- * Like `useWaitingWrites`, but without writes that the loaded list already contains: only the response to
- * them was lost.
+ * Like `useWaitingWrites`, but without writes that the loaded list (`booked`) already contains: only the
+ * response to them was lost.
  */
 export function useUnbookedWrites<Body extends object>(
   domain: string | RegExp,

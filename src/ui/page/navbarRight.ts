@@ -28,14 +28,14 @@ export const emptyNavbarButton = (): NavbarButton => ({
   leave: undefined,
 })
 
-/** Leaves the page by calling `way`. If the page has typed content, it asks the user first. */
+/** Leaves the page by calling `way`. If `button` has a `leave`, the user is asked first. */
 export const leaveBy = (way: () => void, button?: NavbarButton) => (button?.leave ? button.leave(way) : way())
 
 /** The frame provides the app bar's contents under this key. */
 export const navbarRight: InjectionKey<NavbarButton> = Symbol('navbarRight')
 
 /**
- * The app bar's contents. A page may change them, and resets them when it is left. Without a frame, changes
- * have no effect.
+ * The app bar's contents. A page that changes them has to reset them (`emptyNavbarButton`) when it is left.
+ * Without a frame, changes have no effect.
  */
 export const useNavbarRight = () => inject(navbarRight, emptyNavbarButton, true)

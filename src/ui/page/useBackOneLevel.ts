@@ -2,12 +2,12 @@ import { watch } from 'vue'
 import { addBackStep } from '@/platform/page/backSteps'
 
 /**
- * Makes "back" lead one level up as long as `up` returns a function, before it leaves the page or closes the
- * sheet.
+ * Makes "back" lead one level up within a page or sheet as long as `up` returns a function, before it leaves
+ * the page or closes the sheet.
  */
 export function useBackOneLevel(
   up: () => (() => void) | false | undefined,
-  height: 'page' | 'sheet' = 'page',
+  within: 'page' | 'sheet' = 'page',
 ) {
   const go = () => {
     const step = up()
@@ -15,7 +15,7 @@ export function useBackOneLevel(
   }
   watch(
     () => Boolean(up()),
-    (leadsUp, _, onCleanup) => leadsUp && onCleanup(addBackStep(go, height)),
+    (leadsUp, _, onCleanup) => leadsUp && onCleanup(addBackStep(go, within)),
     { immediate: true },
   )
 }

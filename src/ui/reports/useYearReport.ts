@@ -19,8 +19,9 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
 }
 
 /**
- * `save` saves the yearly report as a file, and keeps a failure in `error`. It doesn't use `useOnDemand`:
- * that repeats failed requests when the connection returns, which would save a file unexpectedly.
+ * `save` saves the yearly report as a file, without a message, and keeps a failure in `error`. It doesn't use
+ * `useOnDemand`: that repeats failed requests when the connection returns, which would save a file
+ * unexpectedly.
  */
 export function useYearExport(year: Ref<number>, load: (year: number) => Promise<AnnualExport>) {
   const error = shallowRef<unknown>()
