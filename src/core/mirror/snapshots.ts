@@ -91,7 +91,7 @@ export async function fetchSnapshotPage({
 
 /**
  * Loads a table's snapshot into the mirror, except rows that the change feed has changed meanwhile. Stops
- * after the first page if the service's snapshot begins later than the day `from`.
+ * after storing the first page if the service's snapshot begins later than the day `from`.
  */
 export async function pullSnapshot({
   layer,
@@ -288,13 +288,13 @@ export const seedFactorySales = seederOf('factory_sales')
 
 /**
  * Whether the service has confirmed this device's copy, which is required for paying wages. If not, loads the
- * staff again and has the service compare the number of rows, up to twice: an earlier confirmation may have
- * been lost, or have failed because the staff changed meanwhile.
+ * staff again and has the service compare the number of rows. Throws if the service can't be reached.
  */
 export async function ensureMirrorConfirmed({
   http,
   db = localRows(),
 }: Pick<SeedOptions, 'http' | 'db'> = {}) {
+  // Twice, because a confirmation can be lost, or fail because the staff changed meanwhile.
   for (let tries = 0; tries < 2; tries++) {
     if (await isSettlementUnlocked({ db })) return true
     await seedFactoryUsers({ force: true, http, db })

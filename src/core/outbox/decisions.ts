@@ -16,8 +16,8 @@ interface OtherDecision extends ConflictInfo {
 }
 
 /**
- * The conflict to show if a decision was refused because another one had been made first; otherwise
- * undefined. The user may already have handed over the money of an advance that was rejected.
+ * The conflict if a decision was refused because another one had been made first, even if both are the same
+ * (`isSame`); otherwise undefined.
  */
 export function otherDecision(item: OutboxItem, failure: ApiError): OtherDecision | undefined {
   const conflict = conflictFromError(failure)

@@ -71,7 +71,7 @@ export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' ||
 export const isUnfinished = (item?: { status: string; conflict?: unknown }) =>
   Boolean(item) && !item!.conflict && !['acked', 'rejected'].includes(item!.status)
 
-/** Whether a write may be sent automatically. */
+/** Whether a write may be sent automatically, which includes one whose sending was interrupted. */
 export const isSendable = ({ status, conflict, retries }: OutboxItem) =>
   !conflict &&
   (status === 'pending' || status === 'syncing' || (status === 'failed' && retries < OUTBOX_MAX_RETRIES))

@@ -13,8 +13,9 @@ export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
   item?.status === 'failed' && !item.conflict
 
 /**
- * Schedules the next automatic attempt for a failed write, and removes the schedule of a settled or refused
- * one. With `doublesPause`, the pause doubles: the service responded to other requests, but not to this one.
+ * Schedules the next automatic attempt: after a pause for a failed write, at once for a pending one, never
+ * for others. With `doublesPause`, the pause doubles: the service responded to other requests, but not to
+ * this one.
  */
 export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, doublesPause = false) {
   const former = pauses.get(key)?.length

@@ -45,11 +45,11 @@ function readItem(row: StoredItem, scope: StoreScope): OutboxItem {
   }
 }
 
-/** All writes that are stored in one scope, including refused ones. */
+/** All writes of one scope, including refused ones and those that are only in memory. */
 export const rowsOf = async (scope: StoreScope) =>
   (await localRows(scope).list<OutboxItem>(OUTBOX_TABLE)).map((row) => readItem(row, scope))
 
-/** All stored writes of the signed-in account, unsorted, including those moved from its other scopes. */
+/** All writes of the signed-in user, unsorted. First moves those of the user's other scopes into this one. */
 export async function listOutboxItems() {
   await moveOtherScopes()
   const items = await rowsOf(ownScope())

@@ -4,9 +4,9 @@ import { isUnfinished } from './item'
 import { listOutboxItems } from './rows'
 
 /**
- * The changes that unsent edits will make to one record, with the latest value of each field; no fields if
- * there are none. Includes edits with this domain, such as "staff.update", and those that change the same
- * record through another URL.
+ * The changes that waiting edits will make to one record, with the latest value of each field. Refused and
+ * conflicting edits are left out. Includes edits with this domain, such as "staff.update", and those that
+ * change the same record through another URL.
  */
 export async function waitingChanges(domain: string, id: unknown): Promise<Record<string, unknown>> {
   const about = `${domain.split('.', 1)[0]}/${id}`

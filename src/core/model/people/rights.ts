@@ -1,4 +1,3 @@
-/** The definition of a right. */
 export interface RightRow {
   /** Its name on every page. */
   name: string
@@ -465,15 +464,13 @@ const OPERATORS = { 'platform.admin': { name: '平台管理' } } as const satisf
 type KeysOf<Group> = Group extends unknown ? keyof Group : never
 /** A right that can be granted to a person, if necessary only for one warehouse or team. */
 export type Capability = KeysOf<(typeof CATALOGUE)[keyof typeof CATALOGUE]>
-/** A key of `ROLE_RIGHTS`. */
 export type RoleRight = keyof typeof ROLE_RIGHTS
-/** A key of `BASIC_RIGHTS`. */
 export type BasicRight = keyof typeof BASIC_RIGHTS
 
 /** Every right that a page, a menu or the service can require. */
 export type Right = Capability | RoleRight | BasicRight | keyof typeof OPERATORS
 
-/** The definitions of all rights. */
+/** All rights, including that of the platform's operators, which can't be granted. */
 export const RIGHTS = Object.assign(
   {},
   ...Object.values(CATALOGUE),

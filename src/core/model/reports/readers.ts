@@ -1,6 +1,6 @@
 import type { Right } from '../people/rights'
 
-/** The right that gives access to one report. Users who may open the report centre can read all of them. */
+/** The right for the reports on each topic. */
 const RIGHT_BY_TOPIC = {
   production: 'production.report.view',
   salary: 'payroll.review',
@@ -14,6 +14,9 @@ const RIGHT_BY_TOPIC = {
 
 export type ReportTopic = keyof typeof RIGHT_BY_TOPIC
 
-/** Whether a user may read the reports on a topic. `holds` tells which rights the user has. */
+/**
+ * Whether a user may read the reports on a topic: with its own right, or with the one for the report centre.
+ * `holds` tells which rights the user has.
+ */
 export const mayReadReport = (topic: ReportTopic, holds: (right: Right) => boolean) =>
   holds('reports-center.view') || holds(RIGHT_BY_TOPIC[topic])

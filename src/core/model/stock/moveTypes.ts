@@ -7,7 +7,7 @@ export const TRANSFER_SIDES: MoveTypes = {
   transfer_in: ['调入', 'good'],
 }
 
-/** Labels and colours of all types of stock movements. Adjustments are labelled as stocktaking. */
+/** Labels and colours of stock movements on the warehouse pages. Adjustments are labelled as stocktaking. */
 export const FLOW_TYPES: MoveTypes = {
   ...TRANSFER_SIDES,
   purchase_in: ['采购入库', 'info'],
@@ -23,7 +23,10 @@ export const FLOW_TYPES: MoveTypes = {
   produce_in: ['生产入库', 'good'],
 }
 
-/** Labels and colours of all types of stock movements. Adjustments are labelled simply as in or out. */
+/**
+ * Labels and colours of stock movements in the inventory and its report. Adjustments are labelled as in or
+ * out.
+ */
 export const SIMPLE_FLOW_TYPES: MoveTypes = {
   ...FLOW_TYPES,
   adjustment_in: ['入库', 'good'],
