@@ -40,12 +40,14 @@ export const countClosed = async (year: number) =>
     ({ period, status }) => period.startsWith(`${year}-`) && status?.toLowerCase() === 'closed',
   ).length
 
-/** Adds the total of all open amounts, including those entered by hand. */
 function withOpen(loaded: ReconciliationResult = {}) {
   const { detailCents, notedCents = 0 } = loaded
   return { ...loaded, openCents: detailCents == null ? undefined : detailCents + notedCents }
 }
 
-/** Compares the open receivables or payables with the accounts. `openCents` is their total in fen. */
+/**
+ * Compares the open receivables or payables with the accounts. `openCents` is their total in fen, including
+ * those entered by hand (`notedCents`).
+ */
 export const loadOpen = async (kind: 'receivable' | 'payable', period: string) =>
   withOpen(await financeApi.getReconciliation(kind, { period }))

@@ -70,7 +70,10 @@ export function balanceOf(lines: DraftLine[]) {
   return { debit, credit, unclear, balanced: !unclear && debit > 0 && debit === credit }
 }
 
-/** Says whether debits and credits are equal, or how much is missing on which side. Empty without amounts. */
+/**
+ * Says that debits and credits are equal, how much is missing on which side, or that an amount is invalid.
+ * Empty without amounts.
+ */
 export function balanceText({ debit, credit, unclear, balanced }: ReturnType<typeof balanceOf>) {
   if (balanced) return '已平衡'
   if (unclear) return '金额只能填大于零的数字'

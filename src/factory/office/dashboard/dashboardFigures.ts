@@ -194,7 +194,7 @@ function trendOf(today: unknown, yesterday: unknown): number | undefined {
   return before && today != null ? Math.round(((Number(today) - before) / before) * 100) : undefined
 }
 
-/** For example "较昨日 +12% ↑" or "较昨日 暂无对比". A decrease is shown by the arrow, without a minus sign. */
+/** For example "较昨日 +12% ↑", "较昨日 5% ↓" (without a minus sign) or "较昨日 暂无对比". */
 export function trendText(trend: number | undefined, prefix = '较昨日'): string {
   if (trend === undefined) return `${prefix} 暂无对比`
   return `${prefix} ${trend >= 0 ? '+' : ''}${Math.abs(trend)}% ${trend >= 0 ? '↑' : '↓'}`

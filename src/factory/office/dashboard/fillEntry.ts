@@ -36,7 +36,10 @@ export const wrongInFill = (entry: FillEntry, { worker, product }: FillSubject) 
   ...wrongInMeasure(entry, product, MISSING),
 })
 
-/** The request body that reports the output for the chosen worker. The service calculates the wage. */
+/**
+ * The request body that reports the output for the chosen worker, with its quality if the factory checks
+ * that.
+ */
 export function fillRecord(
   entry: FillEntry,
   { worker, product }: FillSubject,

@@ -15,7 +15,7 @@ import { type FillEntry, fillRecord, fillText, isReportable, wrongInFill } from 
 
 /**
  * Form to report output on behalf of a worker. Its values are kept while the page is open, even if the sheet
- * is closed or the tablet is turned.
+ * is closed. Submitting closes it and clears the product and quantity, but not the worker.
  */
 export function useFillForm(showFillPopup: Ref<boolean>) {
   const router = useRouter()

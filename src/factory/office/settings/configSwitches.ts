@@ -4,7 +4,7 @@ import type { FactoryConfig } from '@/core/model/office/factory'
 /** Hint for users who may not change settings that affect wages. */
 export const PAY_HINT = '这项会改变工资，要有「管理工资标准」的权限才能修改，请找老板'
 
-/** Whether a switch of the settings is on. */
+/** Whether a switch of the settings is on. A missing setting counts as off. */
 export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
 /**

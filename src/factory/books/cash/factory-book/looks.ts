@@ -38,8 +38,8 @@ export const BookkeepingAccountType: Record<string, { label: string; icon: strin
   other: { label: '其他', icon: '💼' },
 }
 
-/** Label and icon of an account type. An unknown type is shown as it is. */
-export const accountLook = (type: string, unknown = '💳') =>
-  BookkeepingAccountType[type] ?? { label: type, icon: unknown }
+/** Label and icon of an account type. An unknown type is its own label. */
+export const accountLook = (type: string, iconOfUnknown = '💳') =>
+  BookkeepingAccountType[type] ?? { label: type, icon: iconOfUnknown }
 
 export const isArchived = ({ status }: { status?: string }) => status === 'archived'

@@ -19,8 +19,8 @@ export function spentLevel({ spent, amount }: Pick<BookkeepingBudget, 'spent' | 
 }
 
 /**
- * Spent share of a budget for the budget page, which can exceed 100%. The service decides whether a budget is
- * exceeded.
+ * Spent share of a budget for the budget page, which can exceed 100%. The tone is `info` from 50%, `warn`
+ * from 80%, and `bad` if the service reports the budget as exceeded.
  */
 export function budgetProgress({ spent, amount, is_over_budget }: BookkeepingBudget) {
   const percent = Math.round((Number(spent) / Number(amount)) * 100) || 0
