@@ -84,8 +84,8 @@ export const isHeldUpByExcluded = (rows: readonly StatementRow[]) =>
   !approvableStatementIds(rows).length && excludedCount(rows) > 0
 
 /**
- * The result if nothing is left to generate or approve, because another user has done it; otherwise
- * undefined.
+ * The result if the month has statements and all are approved or paid, as another user may have done it;
+ * otherwise undefined.
  */
 export function resultIfDoneElsewhere(month: string, rows: readonly StatementRow[]) {
   if (!rows.length || rows.some(isPendingApproval)) return undefined
@@ -143,8 +143,8 @@ interface Approved {
   count?: unknown
 }
 /**
- * Approves the given statements, without the excluded ones; never throws. The idempotency key is derived from
- * their ids, so a retry has the same one.
+ * Approves the given statements, without the excluded ones; never throws. A retry with the same ids in the
+ * same order has the same idempotency key.
  */
 export async function approveMonthStatements<Reply extends Approved>({
   month,

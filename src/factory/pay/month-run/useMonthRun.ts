@@ -66,8 +66,8 @@ function useUnsettledCount() {
 }
 
 /**
- * A month's wage report with its filters, and the next step from statements to payment. A step always applies
- * to all teams of the month shown.
+ * The wage report of a month, at first the current one, with its filters, and the next step from statements
+ * to payment. A step always applies to all teams of the month.
  */
 export function useMonthRun() {
   const user = useUserStore()

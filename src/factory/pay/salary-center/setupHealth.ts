@@ -12,7 +12,8 @@ const LISTS = [
 ] as const
 
 /**
- * Lists in one line what is missing before wages can be calculated, or else suggests checking the settings.
+ * Lists in one line what is missing before wages can be calculated. If the service found a gap but doesn't
+ * name it, suggests checking the settings.
  */
 export function setupText(checks: SalarySetupHealth['checks']): string {
   const missing = CHECKS.flatMap(([name, text]) => (checks?.[name]?.ok === false ? text : []))

@@ -1,8 +1,8 @@
 import type { WriteOptions } from '@/core/http/client'
 
 /**
- * Saves items one after another, each with its own idempotency key. If some fail, the others are still saved,
- * and the first error is thrown at the end.
+ * Saves items one after another, each with an idempotency key for its place in the list. If some fail, the
+ * others are still saved, and the first error is thrown at the end.
  */
 export async function saveOneByOne<Item>(
   items: readonly Item[],

@@ -9,7 +9,7 @@ import { useRows } from '@/ui/lists/useLatest'
 
 /**
  * The factory's wage tiers, and the active one: the first until another is selected. Also creates and deletes
- * tiers.
+ * tiers; the people in a deleted tier are still paid by it.
  */
 export function useTiers() {
   const factory = useFactoryStore()

@@ -104,6 +104,6 @@ export const rulesOf = (form: RulesForm): AttendanceRules => ({
 const NAMES = '一二三四五六日'
 /** The days to choose from, with the values "1" (Monday) to "7". */
 export const WEEKDAYS = [...NAMES].map((name, place) => ({ value: String(place + 1), label: `周${name}` }))
-/** For example "周一、二、三、四、五"; "无" if no day is chosen. */
+/** For example "周一、二、三、四、五"; "无" for an empty text. Without an argument, the usual days. */
 export const workDaysText = (work_days = USUAL_WORK_DAYS) =>
   work_days ? `周${[...work_days].map((day) => NAMES[Number(day) - 1]).join('、')}` : '无'

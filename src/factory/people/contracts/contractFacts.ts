@@ -2,7 +2,6 @@ import { readDate, todayIsoDate } from '@/core/format/dates'
 import type { LabourContract } from '@/core/model/people/contracts'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Labels of contract states. */
 export const CONTRACT_STATES: StatusTable = {
   active: ['有效', 'good'],
   expired: ['已到期', 'warn'],
