@@ -9,7 +9,7 @@ export { readList as unwrapList } from '../http/readList'
 /** The permissions to view and to manage the factory's accounts. */
 export const FINANCE_PERMISSIONS = { READ: 'finance.report.view', MANAGE: 'finance.manage' } as const
 
-/** A unique key that begins with the action, such as "finance.voucher.create:". */
+/** A unique key that begins with the action and a colon. */
 export const makeIdempotencyKey = (action = 'finance') => uniqueKey(`${action}:`)
 
 /** The ways to calculate profit that reports offer. */
@@ -55,6 +55,6 @@ export const recentPeriods = (count = 18, date = new Date(serviceNow())) =>
 /** 1,234.50 for 123450 fen */
 export const formatCents = (cents: unknown) => formatNumberGrouped(centsToYuan(cents))
 
-/** ¥1,234.50 for 123450 fen, or `fallback` if there is no value. */
+/** ¥1,234.50 for 123450 fen, or `fallback`, by default a dash, if there is no value. */
 export const formatCentsYuan = (cents: unknown, fallback = '—') =>
   cents == null || cents === '' ? fallback : formatYuanText(formatCents(cents))

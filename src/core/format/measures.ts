@@ -54,8 +54,8 @@ export function unitsPerUnit(one: string, other: string): number | undefined {
 }
 
 /**
- * A weight converted to kilograms. If the unit doesn't measure weight, the weight is already in kilograms.
- * Volumes return 0, because their weight is unknown.
+ * A weight converted to kilograms. Volumes return 0, because their weight is unknown. For pieces or without a
+ * unit, the weight is already in kilograms.
  */
 export const inKilograms = (weight: number, unit?: string | null) =>
   weight * (unitsPerUnit(weighedIn(unit), 'kg') ?? 0)

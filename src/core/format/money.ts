@@ -60,7 +60,7 @@ export const fenText = (fen: unknown) => yuanText(centsToYuan(fen))
 /** Fen as a yuan amount for an input field; empty for zero or less. */
 export const centsToYuanText = (cents: unknown) => (finite(cents) > 0 ? String(centsToYuan(cents)) : '')
 
-/** Typed yuan in whole fen: null if empty, "invalid" unless positive and up to `maxYuan`. */
+/** Typed yuan, rounded to whole fen: null if empty, "invalid" unless positive and up to `maxYuan`. */
 export function yuanToCents(text: unknown, { maxYuan = 100_000 } = {}): number | null | 'invalid' {
   const typed = String(text ?? '').trim()
   if (!typed) return null

@@ -1,4 +1,7 @@
-/** The maximum length of each kind of text. Input fields end there, and the service refuses longer texts. */
+/**
+ * The maximum length of each kind of text. Input fields end there, and the service refuses longer texts. Other
+ * texts use the kind with a suitable length: `word`, for example, also limits phone numbers.
+ */
 export const MAX_TEXT_LENGTHS = {
   /** Any other text. */
   text: 200,

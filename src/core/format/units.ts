@@ -3,7 +3,7 @@ import type { PriceMode } from '../model/products/products'
 /** The units that are offered for prices by piece. */
 export const countUnits = ['个', '件', '张', '只', '套', '双', '盒', '包', '袋', '桶', '卷', '捆']
 
-/** The units of weight and volume that are offered for prices by weight. */
+/** The units of weight and volume that are offered for prices by weight, by their Chinese names or "kg". */
 export const weightUnits = ['kg', '吨', '克', '斤', '两', '钱', '磅', '盎司', '升', '毫升', '立方米', '加仑']
 
 /** The label of each of the `weightUnits`. */
@@ -21,7 +21,7 @@ export interface RateUnit {
   label: string
 }
 
-/** All units to which a price can refer. */
+/** All units to which a price can refer, besides the product's own. */
 export const rateUnits: readonly RateUnit[] = [
   { code: 'kg', label: '千克' },
   { code: 'ton', label: '吨' },
@@ -77,14 +77,14 @@ export const rateUnitAliases: ReadonlyMap<string, number> = new Map(
   ),
 )
 
-/** The id for a unit's name or code; null for a custom unit. */
+/** The id for a unit's name or code, in its usual upper or lower case; null for a custom unit. */
 export const rateUnitIdOf = (unit = '') => rateUnitAliases.get(unit.trim()) ?? null
 
 /** The code of a unit in `rateUnits` by its id; empty if there is none. */
 export const rateUnitCodeFromId = (id: unknown = '') =>
   rateUnits.find(({ code }) => rateUnitIdOf(code) === Number(id))?.code ?? ''
 
-/** Units to which a product's price can refer, with the product's own unit first. */
+/** Options for the unit to which a price refers: the product's own unit, then all `rateUnits`. */
 export function rateUnitOptionsFor(productUnit = ''): RateUnit[] {
   const unit = productUnit.trim()
   return [{ code: '', label: unit ? `按产品单位（${unit}）` : '按产品单位' }, ...rateUnits]
@@ -101,7 +101,7 @@ export function isWeightUnit(unit = ''): boolean {
 /** The unit for a weight: the given one if it measures weight or volume, otherwise kg. */
 export const weighedIn = (unit?: string | null) => (unit && isWeightUnit(unit) ? unit.trim() : 'kg')
 
-/** Whether a text may be used as a product's unit. */
+/** Whether a text may be used as a product's unit: any short text, except the option for typing one. */
 export function isValidCustomUnit(unit = ''): boolean {
   const typed = unit.trim()
   // oxlint-disable-next-line no-control-regex
@@ -114,7 +114,7 @@ export const isCustomUnitOption = (option = '') => option === CUSTOM
 
 export const defaultUnitForPriceMode = (mode?: PriceMode) => (mode === 'per_weight' ? 'kg' : '个')
 
-/** The unit as users see it: for prices by weight, kg is shown as "公斤(kg)". */
+/** The unit as users see it: for prices by weight, kg is shown as "公斤(kg)". Empty without a unit. */
 export function displayUnit(unit = '', mode?: PriceMode): string {
   const shown = unit.trim()
   return mode === 'per_weight' ? (weightUnitLabels.get(shown) ?? shown) : shown

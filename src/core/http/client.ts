@@ -203,9 +203,9 @@ const isAccepted = ({ status }: HttpResult) => status >= 200 && status < 300
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null
 
 /**
- * Whether a response comes from the service, not from a proxy or a captive portal. A 2xx response must say in
- * its envelope whether the request succeeded. Otherwise it is unknown whether an entry was booked, so the
- * outbox sends it again under the same key.
+ * Whether a response comes from the service, not from a proxy or a captive portal. An error response must be
+ * JSON; a 2xx response must also say in its envelope whether the request succeeded. Otherwise the outbox sends
+ * the entry again under the same key.
  */
 export function isFromService(response: HttpResult) {
   const { code, success } = envelopeOf(response)
@@ -442,8 +442,8 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
 }
 
 /**
- * Sends all requests to the service. Returns the data of the envelope, or throws an `ApiError`. An accepted
- * write makes pages reload what it has changed; a failed one shows a toast.
+ * Sends requests to the service. Returns the data of the envelope, or throws an `ApiError`. An accepted write
+ * makes pages reload what it has changed; a failed one shows a toast, and isn't queued (see `outbox`).
  *
  * A failed read shows none: the page reports it in place. After an entry that was just accepted, a toast "no
  * connection" would look as if the entry had been lost, and the user would enter it again.

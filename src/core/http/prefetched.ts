@@ -15,7 +15,7 @@ const prefetchedRequests = () =>
 
 /**
  * Returns the prefetched request with this address and headers, each only once; undefined if there is none.
- * An older one, or one with other headers, is aborted.
+ * One that is too old or has other headers is aborted.
  */
 export function takePrefetched(address: string, headers: Headers): PrefetchedRequest | undefined {
   const request = prefetchedRequests()?.[address]

@@ -80,8 +80,8 @@ export function readPage<T>(response: unknown): ListReply<T> {
 const ALL_PAGE_SIZE = 100
 
 /**
- * Loads all pages of a list, or only those up to the first row for which `until` returns true. Returns each
- * row once, even if rows move between pages meanwhile.
+ * Loads all pages of a list, or only those up to the page with a row for which `until` returns true. Returns
+ * each row once, even if rows move between pages meanwhile.
  */
 export async function readAllPages<T extends { id: number }>(
   read: (page: { page: number; pageSize: number }) => Promise<unknown>,

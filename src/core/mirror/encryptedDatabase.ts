@@ -1,7 +1,7 @@
 import type { SQLiteConnection, SQLiteDBConnection } from '@capacitor-community/sqlite'
 import { loadSqlitePlugin } from '@/platform/hosts/native'
 
-/** Version of the tables, stored in each database. */
+/** Version of the tables. It is stored in each database, for later versions of the app. */
 export const LOCAL_SCHEMA_VERSION = '1'
 
 const TABLES = `
@@ -96,6 +96,7 @@ export async function openSqliteDatabase(name: string): Promise<SQLiteDBConnecti
   return database
 }
 
+/** Closes a database that `openSqliteDatabase` has opened. Rejects if it isn't open. */
 export async function closeSqliteDatabase(name: string): Promise<void> {
   const sqlite = await connections()
   const database = await sqlite.retrieveConnection(name, false)
@@ -103,7 +104,7 @@ export async function closeSqliteDatabase(name: string): Promise<void> {
   await sqlite.closeConnection(name, false)
 }
 
-/** Deletes a database that `openSqliteDatabase` has opened. Only possible while its secret exists. */
+/** Deletes a database, which must be open. */
 export async function deleteSqliteDatabase(name: string): Promise<void> {
   const sqlite = await connections()
   await (await sqlite.retrieveConnection(name, false)).delete()

@@ -21,6 +21,7 @@ function inApp<Name extends keyof Lists>(name: Name): Lists[Name] {
   return read as Lists[Name]
 }
 
+// See the functions of the same names in `lists`.
 export const staff = inApp('staff')
 export const groups = inApp('groups')
 export const getGroups = inApp('getGroups')

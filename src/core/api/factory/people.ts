@@ -135,7 +135,7 @@ export const staffApi = {
     outbox.put('groups.settings', path`/factory/groups/${id}/settings`, body, options),
   assignToGroup,
   unassignFromGroup,
-  /** The same as `getGroupProducts`, but also for workers of the team. */
+  /** The same as `getGroupProducts`. */
   getGroupBoundProducts: (id: Id) => productsOf(path`/factory/groups/${id}/bound-products`),
   getGroupProducts: (id: Id) => productsOf(path`/factory/groups/${id}/products`),
   setGroupProducts: (id: Id, productIds: Id[], options?: WriteOptions) =>

@@ -15,12 +15,16 @@ export async function readLocalTable<T = Row>(table: SnapshotTable): Promise<T[]
 }
 
 interface ReadOptions {
+  /** Whether the service compares the number of loaded rows with its own. */
   verify?: boolean
   /** The first day that is needed; if empty, all rows are. */
   from?: string
 }
 
-/** All rows of a table, loaded first if necessary; null if this device can't hold all that are needed. */
+/**
+ * All rows of a table, loaded first if necessary, with `seeder`; null if this device can't hold all that are
+ * needed.
+ */
 export async function readLocalFirst<T = Row>(
   table: SnapshotTable,
   seeder: (options: SeedOptions) => Promise<{ rows?: Row[]; since?: string }> = seederOf(table),
@@ -113,7 +117,7 @@ export const serviceFirst = <T>(
 export const isNotBlank = (value: unknown) => String(value ?? '').trim() !== ''
 /** The first text that isn't blank, or null. */
 export const firstNotBlank = (...texts: (string | null | undefined)[]) => texts.find(isNotBlank) ?? null
-/** Whether two ids are the same as text, because some tables hold ids as numbers. */
+/** Whether two ids are the same as text, because some tables hold ids as numbers. Two missing ids may count as the same. */
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 /** Whether a filter is set, and not to "all". */
 export const isChosen = (filter: unknown) => isNotBlank(filter) && filter !== 'all'
@@ -159,7 +163,7 @@ export const hasOnlyKnownFilters = (query: object, ...known: string[]) =>
     ([name, value]) => !isNotBlank(value) || ['page', 'pageSize', ...known].includes(name),
   )
 
-/** The rows of the requested page. `usual` is the page size if the query has none. */
+/** The rows of the requested page, with `usual` rows if the query has no page size. */
 export function pageOf<T>(rows: T[], { page, pageSize }: Paging, usual = 20): T[] {
   const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || usual, 1), Math.max(usual, 1000))
   const start = (Math.max(Math.trunc(Number(page)) || 1, 1) - 1) * size

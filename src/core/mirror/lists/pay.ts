@@ -73,7 +73,7 @@ function budgetAmount({ amount, amount_cents }: FactoryBudget): number {
   return Number(amount_cents) / 100 || 0
 }
 
-/** The factory's budgets for a month, by default the current one: see `localFirst`. */
+/** The factory's budget for each category in a month, by default the current one: see `localFirst`. */
 export const factoryBudgets = (query: { period?: string }, load: ServiceRead<FactoryBudgets>) =>
   localFirst(
     '[factoryApi] local budgets read',

@@ -110,6 +110,6 @@ async function activeWarehouses(warehouseId?: Id): Promise<WarehouseList | undef
 export const inventoryWarehouses = (query: { warehouse_id?: Id }, load: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local inventoryWarehouses', () => activeWarehouses(query.warehouse_id), load)
 
-/** All warehouses in use: see `localFirst`. */
+/** All warehouses in use, as in `inventoryWarehouses` without a query: see `localFirst`. */
 export const warehouses = (load: ServiceRead<WarehouseList>) =>
   localFirst('[factoryApi] local warehouses read', () => activeWarehouses(), load)
