@@ -40,8 +40,8 @@ interface SmsCodeFields {
 }
 
 /**
- * Simulates sending an SMS code for one purpose. Refuses a second one within a minute, and all while SMS are
- * off.
+ * Simulates sending an SMS code for one purpose. Refuses a second one for the same phone and purpose within a
+ * minute, and every request while SMS are switched off.
  */
 export function sendSmsCode(db: Database, phone: string, requestedPurpose: unknown) {
   const purpose = SMS_PURPOSES.find((known) => known === requestedPurpose) ?? refuse('验证码用途不正确')
@@ -117,7 +117,7 @@ export function newPassword(value: unknown) {
   return valid ? String(value) : refuse(message)
 }
 
-/** Like `newPassword`, for the registration form, whose rule is less strict. */
+/** Like `newPassword`, but for the registration form, which also accepts long and common passwords. */
 export function registrationPassword(value: unknown) {
   const password = typeof value === 'string' ? value : ''
   if (password.length < 8) refuse('密码长度不能少于8位')

@@ -33,8 +33,8 @@ function copyDemonstration() {
 }
 
 /**
- * Creates a temporary service for tests, by default with the demonstration data. Tests send requests as a
- * browser would:
+ * Creates a temporary service for tests, by default with the demonstration data. `file` can be the path or the
+ * content of another database. Tests send requests as a browser would:
  *
  *     await request('POST', '/memos', { content: '…' })
  */
@@ -110,7 +110,7 @@ export async function dataOf(response: ReturnType<TestRequest>) {
   return data
 }
 
-/** Sets the clock to a time such as "2027-03-01 08:00", and stops it. */
+/** Sets the clock to a time such as "2027-03-01 08:00", and stops it. Timers still run. */
 export const setClock = (moment: string) =>
   vi.useFakeTimers({ now: new Date(moment.replace(' ', 'T')), toFake: ['Date'] })
 

@@ -48,6 +48,7 @@ export function seedWarehouses({ add }: Chronicle) {
 }
 export type Warehouses = ReturnType<typeof seedWarehouses>
 
+/** Materials with the price and quantity of their initial stock, which `seedTrade` adds to `warehouse`. */
 export function seedMaterials({ add }: Chronicle, { raw, packing }: Warehouses) {
   const steel = add('material', { ...NEW_MATERIAL, name: '钢材', category: '钢材', unit: '', is_group: 1 })
   return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({

@@ -11,7 +11,7 @@ const MACHINES: [string, string, string, number, number, EquipmentStatus, number
   ['手动剪板机', 'Q01-1', 'JB-01', 9, 5_200, '报废', 0],
 ]
 
-/** Machines with their repairs, and the list of machines that tools are lent for. */
+/** Machines with a repair. Those still in use can also be selected when tools are lent. */
 export function seedMachines({ add, days }: Chronicle) {
   for (const [name, model, serial_no, years, price, status, due] of MACHINES) {
     const { id } = add('equipment', {

@@ -95,7 +95,7 @@ export function seedOrders(
       }
 }
 
-/** Tickets for the output of the three days before today. Yesterday's aren't printed yet. */
+/** Printable tickets for the output of the three days before today. Yesterday's aren't printed yet. */
 export function seedTickets({ db }: Chronicle, output: Row<OutputRecord>[]) {
   const yesterday = addDays(today(), -1)
   for (const { id, work_date } of output)

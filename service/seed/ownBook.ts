@@ -24,15 +24,15 @@ const SPENDING: [day: number, category: string, least: number, most: number, not
 /** Returns a function that adds an income or expense to a person's ledger. It skips dates in the future. */
 export function openOwnBook(db: Database, userId: number) {
   const categories = categoriesOf(db, userId)
-  return (type: EntryType, date: string, name: string, yuan: number, note: string) => {
+  return (type: EntryType, date: string, categoryName: string, yuan: number, note: string) => {
     if (date > today()) return
-    const category = categories.find((each) => each.type === type && each.name === name)!
+    const category = categories.find((each) => each.type === type && each.name === categoryName)!
     db.insert('book_entry', {
       user_id: userId,
       type,
       fen: yuan * 100,
       category_id: category.id,
-      category_name: name,
+      category_name: categoryName,
       category_emoji: category.icon,
       category_color: category.color,
       date,

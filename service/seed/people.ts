@@ -18,6 +18,7 @@ const TIERS: [string, number, number][] = [
   ['大师傅', 1.25, 280],
 ]
 
+/** Creates workshops with their teams, and returns only the teams. */
 export function seedTeams({ add }: Chronicle) {
   return TEAMS.flatMap(({ teams: names, ...workshop }) => {
     const group = { leader_id: null, default_role_id: null, scope_enabled: 0 as const, product_ids: [] }

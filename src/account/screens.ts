@@ -1,7 +1,7 @@
 import type { Screens } from '@/shell/routing/screen'
 
 export default {
-  WechatBind: () => import('@/account/wechat-check/WechatBind.vue'),
+  WechatCheck: () => import('@/account/wechat-check/WechatCheck.vue'),
   AccountSecurity: () => import('@/account/security/AccountSecurity.vue'),
   DeviceManage: () => import('@/account/devices/DeviceManage.vue'),
   IndependentLogin: () => import('@/account/login/IndependentLogin.vue'),

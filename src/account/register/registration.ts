@@ -55,7 +55,7 @@ function passwordFault(password: string) {
 /** Whether the typed password doesn't meet the rules. False while it is empty. */
 export const hasWeakPassword = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** Returns what is wrong with the fields of the registration form. */
+/** Returns the faults in the registration form. Details of the factory and the pay are optional. */
 export function registrationFaults(mode: RegisterMode, entry: Registration): ValidationErrors<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'

@@ -19,8 +19,8 @@ import { toast } from '@/ui/overlays/toast'
 import { accountNumber, rememberAccount, rememberLogin } from '../login/lastSignIn'
 
 /**
- * State and functions of 账号与安全: phone number, WeChat and passwords of the account. It opens the form that the
- * account must complete first.
+ * State and functions of 账号与安全: phone number, WeChat and passwords of the account. If the account must first
+ * replace its password or add a phone number, it opens that form.
  */
 export function useAccountSecurity() {
   const route = useRoute()

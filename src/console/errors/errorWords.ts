@@ -2,7 +2,7 @@ import { formatDateTime } from '@/core/format/dates'
 import type { ErrorLogEntry } from '@/core/model/console'
 import type { StatusTable } from '@/ui/lists/StatusTag.vue'
 
-/** Shortens a text to `most` characters and "...". Returns "-" if it is empty. */
+/** Cuts a text after `most` characters and adds "...". Returns "-" if it is empty. */
 export const cutText = (text: string | undefined, most: number) =>
   !text ? '-' : text.length > most ? `${text.slice(0, most)}...` : text
 

@@ -61,7 +61,6 @@ const PRESETS: [name: string, description: string, permissions: Right[]][] = [
     rights('attendance production report export product.read production.report.view report.export'),
   ],
 ]
-/** Creates the preset roles of a new factory. */
 export function insertPresetRoles(db: Database, factory_id: number) {
   for (const [name, description, permissions] of PRESETS)
     db.insert('role', { factory_id, name, description, permissions, tarvik_permissions: [], is_system: 1 })

@@ -169,7 +169,6 @@ const defaultWarehouseOf = (request: ApiRequest, { default_warehouse_id: home }:
 export const outputWarehouseOf = (request: ApiRequest, product: Product) =>
   (defaultWarehouseOf(request, product) ?? warehouseFor(request, kindOf(product))).id
 
-/** The by-products in a product's recipe. */
 export const byproductsOf = (request: ApiRequest, productId: number) =>
   ownRows(request, 'bom_output', { of_product_id: productId })
 
