@@ -1,6 +1,6 @@
 /**
- * Frequent questions with their answers. The answer to number 10 is empty here: `wechatAnswer` returns it.
- * Number 8 no longer applies.
+ * Frequent questions with their answers. The answer to Q10 is empty here: `wechatAnswer` returns it. Q8 was
+ * removed.
  */
 export const QUESTIONS = [
   ['Q1', '忘记密码怎么办？', '在登录页点“忘记密码？”，收到短信验证码后重新设置密码。'],

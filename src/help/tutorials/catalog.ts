@@ -65,7 +65,7 @@ function catalogFault(
   return isSame ? undefined : '教学目录 key 与当前身份范围不匹配，请重新选择后重试。'
 }
 
-/** Returns the tutorial. Throws if it is incomplete or doesn't belong to the chosen scope. */
+/** Returns the tutorial in a response. Throws if it is incomplete, or if `scope` is missing or another one. */
 export function validateTutorialCatalog(response: ScopedCatalog, scope?: TutorialScope): TutorialCatalog {
   const fault = catalogFault(response, scope)
   if (fault) throw new Error(fault)

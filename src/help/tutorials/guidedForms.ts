@@ -7,7 +7,7 @@ import type { PriceMode } from '@/core/model/products/products'
 import type { TutorialSession } from '@/core/model/tutorials'
 import type { SalaryType } from '@/core/model/user'
 import { useUserStore } from '@/core/stores/user'
-import { followUpOf } from './stepTexts'
+import { pageStepOf } from './stepTexts'
 
 type FieldName = 'mode' | 'name' | 'unit' | 'price' | 'template' | 'type' | 'quantity'
 /** The texts in a form's fields. */
@@ -238,17 +238,17 @@ const HAND_OFFS: Record<string, HandOff> = {
 }
 
 /**
- * Returns the form or regular page for a step. Empty if the step only needs to be read, and for all sessions
- * that save no real data.
+ * Returns the form or regular page for a step. Empty if the step only needs to be read, and for practice
+ * sessions, which save no real data.
  */
 export function sectionOf(step: string, session?: TutorialSession): { form?: GuidedForm; handOff?: HandOff } {
   if (session?.mode !== 'live') return {}
   const place = `${session.role} ${step}`
   if (Object.hasOwn(FORMS, place)) return { form: FORMS[place] }
   if (Object.hasOwn(HAND_OFFS, place)) return { handOff: HAND_OFFS[place] }
-  const followUp = followUpOf(step, session.role)
-  if (!followUp) return {}
-  const { title, description, entryLabel, route } = followUp
+  const pageStep = pageStepOf(step, session.role)
+  if (!pageStep) return {}
+  const { title, description, entryLabel, route } = pageStep
   return {
     handOff: {
       heading: title,

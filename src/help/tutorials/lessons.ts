@@ -1,6 +1,6 @@
 /** The texts of the tutorials, by the service's keys for steps and actions. */
 
-/** Titles of steps. A step that is missing here has its title in one of the `FOLLOW_UPS` tables. */
+/** Titles of steps. A step that is missing here has its title in one of the `PAGE_STEPS` tables. */
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',
   'pick-work-mode': '选择记工方式',
@@ -208,104 +208,104 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
 }
 
 /** A step that is done on a regular page. */
-export interface TutorialFollowUp {
+export interface TutorialPageStep {
   title: string
   description: string
   route: string
   entryLabel: string
 }
 
-const followUp = (
+const pageStep = (
   title: string,
   route: string,
   entryLabel: string,
   description: string,
-): TutorialFollowUp => ({ title, route, entryLabel, description })
+): TutorialPageStep => ({ title, route, entryLabel, description })
 
 /**
  * Steps of the boss's tutorial that are done on regular pages. A few more, with instructions of
  * their own, are in `guidedForms.ts`.
  */
-export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
-  'configure-product-price': followUp(
+export const BOSS_PAGE_STEPS: Record<string, TutorialPageStep> = {
+  'configure-product-price': pageStep(
     '设置有效工价',
     '/factory/salary-center',
     '产品和工价',
     '给产品定好大于 0 的工价，以后的报工才能算出工资。',
   ),
-  'configure-organization': followUp(
+  'configure-organization': pageStep(
     '建立车间和班组',
     '/factory/staff/groups',
     '班组和车间',
     '在人员管理里至少建立一个车间或班组。',
   ),
-  'confirm-employee-binding': followUp(
+  'confirm-employee-binding': pageStep(
     '确认员工加入并分配',
     '/factory/staff/employees',
     '员工管理',
     '员工用邀请码加入；然后分配岗位、班组和权限。',
   ),
-  'submit-first-work-record': followUp(
+  'submit-first-work-record': pageStep(
     '完成第一次报工',
     '/factory/worker-records',
     '报工记录',
     '请一位已加入的员工报一次工，数量大于 0；工资和生产结果都由它而来。',
   ),
-  'review-production-results': followUp(
+  'review-production-results': pageStep(
     '查看生产进度和工资',
     '/factory/worker-records',
     '生产记录',
     '员工报工以后，看看进度、产量和工资。',
   ),
-  'generate-first-salary': followUp(
+  'generate-first-salary': pageStep(
     '生成第一笔工资',
     '/factory/salary-center',
     '工资中心',
     '用已确认的有效报工生成工资单，再进入销售和财务。',
   ),
-  'create-first-sale': followUp(
+  'create-first-sale': pageStep(
     '完成第一笔销售',
     '/factory/sales',
     '销售开单',
     '卖出一件有库存的成品；库存随之减少，并产生应收或现款销售。',
   ),
-  'create-raw-material': followUp(
+  'create-raw-material': pageStep(
     '添加第一种原材料',
     '/factory/inventory',
     '材料与库存',
     '建立材料的名称、单位和安全库存，采购和配方都指向同一份材料。',
   ),
-  'purchase-raw-material': followUp(
+  'purchase-raw-material': pageStep(
     '采购并入库原材料',
     '/factory/purchases',
     '采购入库',
     '完成一次真实的采购并确认入库，由此有了数量、采购成本和应付来源。',
   ),
-  'review-sales-receivable': followUp(
+  'review-sales-receivable': pageStep(
     '查看销售应收',
     '/factory/customers',
     '客户与应收',
     '核对这笔销售是否产生应收，金额和未收金额是多少。',
   ),
-  'settle-first-receivable': followUp(
+  'settle-first-receivable': pageStep(
     '登记第一笔收款',
     '/factory/customers',
     '登记收款',
     '登记客户的一笔付款；未收金额减少相应的数目。',
   ),
-  'review-purchase-payable': followUp(
+  'review-purchase-payable': pageStep(
     '查看采购应付',
     '/factory/suppliers',
     '供应商与应付',
     '核对这笔采购是否产生应付，未付金额是多少。',
   ),
-  'settle-first-payable': followUp(
+  'settle-first-payable': pageStep(
     '登记第一笔付款',
     '/factory/suppliers',
     '登记付款',
     '登记付给供应商的一笔钱；未付金额减少相应的数目。',
   ),
-  'review-management-reports': followUp(
+  'review-management-reports': pageStep(
     '查看经营结果',
     '/factory/reports?group=finance',
     '经营结果',
@@ -314,62 +314,62 @@ export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
 }
 
 /** Steps of the other factory roles that are done on regular pages, in one table for all roles. */
-export const ROLE_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
-  'view-my-products': followUp(
+export const ROLE_PAGE_STEPS: Record<string, TutorialPageStep> = {
+  'view-my-products': pageStep(
     '查看我的岗位和可报产品',
     '/factory/worker-home',
     '报工页面',
     '打开报工页面，核对岗位和可以报的产品；没有的话，请联系老板或管理员。',
   ),
-  'warehouse-ready': followUp(
+  'warehouse-ready': pageStep(
     '确认仓库已就绪',
     '/factory/warehouse',
     '仓库管理',
     '打开仓库管理，确认有可用的仓库。',
   ),
-  'review-inventory': followUp(
+  'review-inventory': pageStep(
     '查看库存',
     '/factory/inventory',
     '库存管理',
     '打开库存管理，看看原材料和成品各剩多少。',
   ),
-  'record-stock-move': followUp(
+  'record-stock-move': pageStep(
     '完成一次入库或出库',
     '/factory/inventory',
     '库存管理',
     '办理一次真实的入库或出库，保存后数量随之变化。',
   ),
-  'arap-ready': followUp(
+  'arap-ready': pageStep(
     '确认账款已就绪',
     '/factory/account-period',
     '账期管理',
     '打开账期管理，确认已有应收或应付。',
   ),
-  'review-arap': followUp(
+  'review-arap': pageStep(
     '查看应收或应付',
     '/factory/account-period',
     '账期管理',
     '看看客户应收或供应商应付的金额和未结余额。',
   ),
-  'record-settlement': followUp(
+  'record-settlement': pageStep(
     '登记一次收款或付款',
     '/factory/account-period',
     '账期管理',
     '登记一次真实的收款或付款，未结金额随之减少。',
   ),
-  'team-ready': followUp(
+  'team-ready': pageStep(
     '确认班组和员工',
     '/factory/staff',
     '人员管理',
     '打开人员管理，确认已有班组或加入的员工。',
   ),
-  'review-work-report': followUp(
+  'review-work-report': pageStep(
     '查看工作汇报',
     '/factory/work-reports',
     '工作汇报',
     '打开工作汇报，看看成员的进度、问题和建议。',
   ),
-  'handle-approval': followUp(
+  'handle-approval': pageStep(
     '处理一次请假或汇报审批',
     '/factory/leave',
     '请假审批',

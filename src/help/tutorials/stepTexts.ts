@@ -1,5 +1,5 @@
 import type { TutorialStep } from '@/core/model/tutorials'
-import { BOSS_FOLLOW_UPS, ROLE_FOLLOW_UPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
+import { BOSS_PAGE_STEPS, ROLE_PAGE_STEPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
 
 const lookUp = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined
@@ -12,8 +12,8 @@ export const findAction = (role?: string, action?: string) =>
 /** The title of a step, or a general one if its key is unknown. */
 export const stepLabel = (key: string): string =>
   lookUp(TUTORIAL_STEP_LABELS, key) ??
-  lookUp(BOSS_FOLLOW_UPS, key)?.title ??
-  lookUp(ROLE_FOLLOW_UPS, key)?.title ??
+  lookUp(BOSS_PAGE_STEPS, key)?.title ??
+  lookUp(ROLE_PAGE_STEPS, key)?.title ??
   '教学步骤'
 
 /** The hint shown with a step of a tutorial. */
@@ -28,11 +28,11 @@ export function stepHint(
   return findRoleGuide(role)?.boundary ?? '完成后将由服务端保存当前进度。'
 }
 
-const FOLLOW_UP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
-/** The step's entry in the `FOLLOW_UPS` table for the role, or undefined if it has none. */
-export const followUpOf = (key: string, role?: string) =>
+const PAGE_STEP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
+/** The texts and the page for a step that is done on a regular page; undefined for other steps. */
+export const pageStepOf = (key: string, role?: string) =>
   role === 'boss'
-    ? lookUp(BOSS_FOLLOW_UPS, key)
-    : FOLLOW_UP_ROLES.includes(role ?? '')
-      ? lookUp(ROLE_FOLLOW_UPS, key)
+    ? lookUp(BOSS_PAGE_STEPS, key)
+    : PAGE_STEP_ROLES.includes(role ?? '')
+      ? lookUp(ROLE_PAGE_STEPS, key)
       : undefined

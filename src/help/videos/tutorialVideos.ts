@@ -112,8 +112,8 @@ export const TUTORIAL_VIDEO_CATALOG: { roles: TutorialVideoRole[] } = {
 }
 
 /**
- * The page that a role's cards open from the picture guide. The cards of other roles scroll to the guide's own
- * steps, which show the personal ledger.
+ * Pages with pictures, by role. Cards that link to the picture guide open these if the user is already there. For
+ * other roles they scroll down to the guide's steps.
  */
 export const PICTURE_PAGES: Record<string, string> = {
   boss: '/help?role=boss',

@@ -11,7 +11,10 @@ interface TabFacts {
   empty: string
   end: string
 }
-/** The tabs with the order states that each lists, and their texts for an empty list and its end. */
+/**
+ * The tabs, each with the states of the orders that it lists, and the texts for an empty list (`empty`) and
+ * below the last order (`end`).
+ */
 export const ORDER_TABS: TabFacts[] = [
   {
     value: 'pending',
@@ -48,7 +51,7 @@ export const ORDER_STATES: StatusTable = {
   rejected: ['已拒单', 'bad'],
 }
 
-/** States of orders that still have to be worked on. */
+/** States of orders that are neither finished nor cancelled, including those that nobody has accepted yet. */
 export const OPEN_STATES: DispatchStatus[] = ['pending', 'accepted', 'in_progress']
 export const isOpenOrder = ({ status }: DispatchOrder) => OPEN_STATES.includes(status)
 
@@ -83,8 +86,8 @@ export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrd
 
 /**
  * The order including its changes that wait in the outbox, so that the worker doesn't report the same pieces
- * twice. If only a response was lost, the service has counted that change already. The completed quantity is
- * therefore limited to `lastShown`, the one last shown to the worker, unless the service has more.
+ * twice. `lastShown` is the completed quantity last shown to the worker. The result isn't higher unless the
+ * service's is, because the service may have counted a waiting change already, and only the response was lost.
  */
 export function withWaitingWrites(
   order: DispatchOrder,

@@ -13,8 +13,8 @@ export function useOrderFocus() {
   const tab = ref<OrderTab>('pending')
   const focused = shallowRef<{ id: string }>()
 
-  function focus(order: unknown, status?: unknown) {
-    const id = String(order ?? '').trim()
+  function focus(orderId: unknown, status?: unknown) {
+    const id = String(orderId ?? '').trim()
     if (!id) return
     focused.value = { id }
     tab.value = tabOfState(status)

@@ -17,8 +17,7 @@ export function quantityText(output?: Omit<OutputToday, 'total_amount'>): string
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
 
 /**
- * Wages and days of the month so far, with the rate per day for daily and hourly wages, or the average per
- * day for piece work. A monthly salary has neither.
+ * Wages and days of the month so far, and the average earned per day, which is left out for a monthly salary.
  */
 export function monthFigures(preview?: SalaryPreview) {
   const { salary_type: salaryType } = preview ?? {}

@@ -7,7 +7,7 @@ import { toast } from '@/ui/overlays/toast'
 /** Labels for paid and unpaid months. */
 export const PAID_LABELS: StatusTable = { true: ['已结清', 'good'], false: ['待发放', 'warn'] }
 
-/** Downloads the user's own payslips as PDF. `leftFactory` is the id of a factory that the user has left. */
+/** Downloads the user's own payslips as PDF. `leftFactoryId` is for a factory that the user has left. */
 export function usePayslip() {
   const user = useUserStore()
   const isSaving = ref(false)

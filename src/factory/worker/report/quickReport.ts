@@ -45,8 +45,8 @@ function pricedUnits(entry: ReportEntry, preview?: PricePreview) {
 }
 
 /**
- * The expected wage with its calculation; undefined for a product without a price. The price is that of
- * `preview`, or the product's own until the preview is loaded.
+ * The expected wage with its calculation: 0 until a quantity is entered, undefined for a product without a
+ * price. The price is that of `preview`, or the product's own until the preview is loaded.
  */
 export function estimateOf(entry: ReportEntry, preview?: PricePreview) {
   const price = Number((preview ?? entry.product)?.unit_price) || 0

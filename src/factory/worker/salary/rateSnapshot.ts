@@ -35,7 +35,7 @@ export function rateTag(storedTerms: unknown): string {
   return [snapshot.tier_name, rate?.per && rate.money + rate.per].filter(Boolean).join(' ')
 }
 
-/** Tier and rate for the month's details, such as "A档 · 日薪 ¥200.00元". Can be empty, like `rateTag`. */
+/** Tier and rate for the month's details, such as "A档 · 时薪 ¥25.00元". Can be empty, like `rateTag`. */
 export function rateLine(storedTerms: unknown): string {
   const snapshot = read(storedTerms)
   const rate = rateOf(snapshot)

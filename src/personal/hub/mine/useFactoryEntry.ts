@@ -2,7 +2,7 @@ import { useRouter } from 'vue-router'
 import { factoryApi } from '@/core/api/factory'
 import { useUserStore } from '@/core/stores/user'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
-import { confirmClosingBook } from '../confirmClosingBook'
+import { confirmEnteringFactory } from '../confirmEnteringFactory'
 
 /** Forms for joining a factory by code and for founding one. Both first upload the person's own entries. */
 export function useFactoryEntry() {
@@ -14,7 +14,7 @@ export function useFactoryEntry() {
     name: 'invitation to a factory',
     fields: (code?: string) => ({ code: code ?? '' }),
     wrong: ({ code }) => ({ code: code.trim().length !== 6 && '请输入6位邀请码' }),
-    confirm: () => confirmClosingBook(router),
+    confirm: () => confirmEnteringFactory(router),
     body: ({ code }) => code.trim(),
     send: factoryApi.join,
     done: '加入成功！',
@@ -26,7 +26,7 @@ export function useFactoryEntry() {
     name: 'new factory',
     fields: () => ({ name: '' }),
     wrong: ({ name }) => ({ name: !name.trim() && '请输入工厂名称' }),
-    confirm: () => confirmClosingBook(router, 'found'),
+    confirm: () => confirmEnteringFactory(router, 'found'),
     body: ({ name }) => ({ factory_name: name.trim() }),
     send: factoryApi.createFactory,
     async saved({ factory_id, factory_name }, body) {

@@ -9,7 +9,7 @@ import { confirmed } from '@/ui/forms/ask'
 import { flushOutbox, isUnfinished, listOutboxItems } from '@/core/outbox/outbox'
 import { toast } from '@/ui/overlays/toast'
 
-/** Texts for the two steps that close a person's own records: joining a factory and founding one. */
+/** Texts for joining a factory and for founding one. */
 const STEPS = {
   join: {
     action: '进厂',
@@ -31,7 +31,7 @@ type Step = keyof typeof STEPS
  * waiting entries, and asks for confirmation if there are own records. Returns false if the user declines, if
  * entries remain unsent, or if the person already belongs to a factory.
  */
-export async function confirmClosingBook(router: Router, step: Step = 'join'): Promise<boolean> {
+export async function confirmEnteringFactory(router: Router, step: Step = 'join'): Promise<boolean> {
   const user = useUserStore()
   const { hasFactory: wasInFactory } = user
   await reviewMembership(router)
