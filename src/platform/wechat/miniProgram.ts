@@ -23,7 +23,7 @@ export const isConfirmedMpWebView = () =>
 
 /**
  * Whether the page runs inside a WeChat mini-program, or was opened by a link that claims so. See
- * `isWechatHost`.
+ * `isConfirmedMpWebView`.
  */
 export const isInMpWebView = () => isMarkedAddress || isConfirmedMpWebView()
 

@@ -22,8 +22,8 @@ const shownMemoIds = new Map<number, MemoItem['remind_at']>()
 let isChecking = false
 
 /**
- * Returns the memos whose reminder time has come and which weren't shown yet. Empty without a connection,
- * because a cached list may be out of date.
+ * Returns the memos whose reminder time has come and which weren't shown yet. Empty if only a cached list is
+ * available, because it may be out of date.
  */
 export async function listDueMemos(): Promise<MemoItem[]> {
   const response = await messagesApi.getMemos({ done: '0', page: 1, pageSize: 50 })
