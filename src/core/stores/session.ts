@@ -39,7 +39,7 @@ async function signInAtHost(reason: 'auth-expired' | 'logout') {
 const clearDevice = () =>
   Promise.race([clearLocalDatabase().catch(() => undefined), new Promise((late) => setTimeout(late, 2000))])
 
-/** The session as the HTTP client uses it. */
+/** The session as the HTTP client uses it. If it expires, typed text that wasn't submitted is lost. */
 export const sessionPort: SessionPort = {
   token: () => useUserStore().token,
   factory: () => {
