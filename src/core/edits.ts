@@ -35,8 +35,8 @@ function withFormer<Body extends object>(
 }
 
 /**
- * The edit from one body to another; undefined if nothing or only the reason has changed. The former values are
- * taken from `row`, the record as the service returned it, if it is given.
+ * The edit from one body to another; undefined if nothing or only the reason has changed. The former values
+ * are taken from `row`, the record as the service returned it, if it is given.
  */
 export function editOf<Body extends object>(before: Body, now: Body, row?: unknown): Edit<Body> | undefined {
   const changed = Object.entries(changedFields(before, now))

@@ -1,6 +1,6 @@
 /**
- * The maximum length of each kind of text. Input fields end there, and the service refuses longer texts. Other
- * texts use the kind with a suitable length: `word`, for example, also limits phone numbers.
+ * The maximum length of each kind of text. Input fields end there, and the service refuses longer texts.
+ * Other texts use the kind with a suitable length: `word`, for example, also limits phone numbers.
  */
 export const MAX_TEXT_LENGTHS = {
   /** Any other text. */

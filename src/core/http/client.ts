@@ -204,8 +204,8 @@ const isObject = (value: unknown): value is object => typeof value === 'object' 
 
 /**
  * Whether a response comes from the service, not from a proxy or a captive portal. An error response must be
- * JSON; a 2xx response must also say in its envelope whether the request succeeded. Otherwise the outbox sends
- * the entry again under the same key.
+ * JSON; a 2xx response must also say in its envelope whether the request succeeded. Otherwise the outbox
+ * sends the entry again under the same key.
  */
 export function isFromService(response: HttpResult) {
   const { code, success } = envelopeOf(response)

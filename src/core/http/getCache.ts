@@ -14,8 +14,8 @@ let drops = 0
 const keyOf = (kind: string, args: unknown[]) => [kind, ...args].map((part) => String(part ?? '')).join(':')
 
 /**
- * The cached response to a read; undefined if there is none or it has expired. `args` are compared as text, so
- * objects must be passed as JSON.
+ * The cached response to a read; undefined if there is none or it has expired. `args` are compared as text,
+ * so objects must be passed as JSON.
  */
 export function getCachedAnswer<T>(kind: string, args: unknown[]): T | undefined {
   const key = keyOf(kind, args)

@@ -53,8 +53,8 @@ function readTexts(record: Record<string, unknown>, list?: string) {
 
 /**
  * Parses a response; undefined if it isn't JSON. Some services send numbers and flags as text, and dates as
- * timestamps. These are converted, depending on the field's name: otherwise "0" would be truthy, and "1" + "2"
- * would be "12".
+ * timestamps. These are converted, depending on the field's name: otherwise "0" would be truthy, and "1" +
+ * "2" would be "12".
  */
 export function readJson(text: string): unknown {
   try {

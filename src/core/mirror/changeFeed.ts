@@ -192,8 +192,8 @@ const PATIENCE_MS = 3000
 let loadingChanges: Promise<boolean> | undefined
 
 /**
- * Whether the mirror contains all writes from this device that the service has accepted. Loads missing changes
- * first, and returns false if that fails or takes more than a few seconds.
+ * Whether the mirror contains all writes from this device that the service has accepted. Loads missing
+ * changes first, and returns false if that fails or takes more than a few seconds.
  */
 export async function holdsOwnWrites(): Promise<boolean> {
   const db = localRows()

@@ -117,7 +117,10 @@ export const serviceFirst = <T>(
 export const isNotBlank = (value: unknown) => String(value ?? '').trim() !== ''
 /** The first text that isn't blank, or null. */
 export const firstNotBlank = (...texts: (string | null | undefined)[]) => texts.find(isNotBlank) ?? null
-/** Whether two ids are the same as text, because some tables hold ids as numbers. Two missing ids may count as the same. */
+/**
+ * Whether two ids are the same as text, because some tables hold ids as numbers. Two missing ids may count as
+ * the same.
+ */
 export const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 /** Whether a filter is set, and not to "all". */
 export const isChosen = (filter: unknown) => isNotBlank(filter) && filter !== 'all'
