@@ -22,6 +22,7 @@ describe('piecework', () => {
     [flange, { quantity: '20' }, undefined],
     [casting, { tare_weight: '1' }, '请输入有效毛重'],
     [casting, { gross_weight: '10' }, '请输入有效皮重'],
+    [casting, { gross_weight: '10', tare_weight: '10' }, '请输入有效皮重'],
     [casting, { gross_weight: '10', tare_weight: '0' }, undefined],
   ])('product %j with %j: %s', (product, fields, wrong) =>
     expect(faultIn(wrongInPiece(product, typed(fields)))?.text).toBe(wrong),

@@ -36,14 +36,17 @@ export function estimate(product: IndependentProduct | undefined, entry: PieceEn
 
 export function wrongInPiece(
   product: IndependentProduct | undefined,
-  { quantity, gross_weight, tare_weight }: PieceEntry,
+  entry: PieceEntry,
 ): ValidationErrors<PieceEntry & { product: string }> {
+  const { quantity, gross_weight, tare_weight } = entry
   const isNone = (typed: string) => !((readDecimal(typed) ?? 0) > 0)
   if (!product) return { product: '请选择产品' }
   if (!isByWeight(product)) return { quantity: isNone(quantity) && '请输入有效数量' }
+  const isGrossMissing = isNone(gross_weight)
+  const isTareValid = readDecimal(tare_weight) !== undefined && (isGrossMissing || netWeight(entry) > 0)
   return {
-    gross_weight: isNone(gross_weight) && '请输入有效毛重',
-    tare_weight: readDecimal(tare_weight) === undefined && '请输入有效皮重',
+    gross_weight: isGrossMissing && '请输入有效毛重',
+    tare_weight: !isTareValid && '请输入有效皮重',
   }
 }
 
