@@ -16,7 +16,6 @@ export const stepLabel = (key: string): string =>
   lookUp(ROLE_PAGE_STEPS, key)?.title ??
   '教学步骤'
 
-/** The hint shown with a step of a tutorial. */
 export function stepHint(
   { status, action, prerequisites }: TutorialStep & { status?: string },
   role?: string,

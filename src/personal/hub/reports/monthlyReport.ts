@@ -41,8 +41,8 @@ export const incomeTotal = (items: readonly MonthItem[]) =>
 const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || unit)
 
 /**
- * Whether the month has only kinds of pay and no products; false if it is empty. The worker's current type
- * may differ.
+ * Whether the month has only kinds of pay (or penalties) and no products; false if it is empty. The worker's
+ * current type may differ.
  */
 export const isMonthPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
@@ -74,8 +74,8 @@ const PAY_ITEMS: Record<string, string> = {
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
 /**
- * The product's name or, for workers paid by time, the kind of pay. Wages from a factory always show their
- * name.
+ * The product's name or, for workers paid by time, the kind of pay. Wages from a factory always show
+ * `product_name`, which contains the factory's name.
  */
 export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFixed: boolean) =>
   ((!isFixed || record_type === 'factory') && product_name) || fixedPayItemLabel(record_type)
