@@ -74,6 +74,17 @@ it('keeps the changes of both windows to a person', async () => {
   expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
 })
 
+it('asks before closing a sheet with unsaved rights', async () => {
+  const phone = await openRights(390)
+  await tick(phone, '查看产品').click()
+  await button(phone, '关闭').click()
+  await button(phone, '继续设置').click()
+  expect(await tick(phone, '查看产品').isChecked()).toBe(true)
+  await button(phone, '关闭').click()
+  await button(phone, '不保存，离开').click()
+  await save(phone).waitFor({ state: 'detached' })
+})
+
 it("keeps the changes of both windows to a role, and rights that aren't shown", async () => {
   const roleOf = async () =>
     (await app.request<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
