@@ -55,11 +55,12 @@ function nameOf({ kind, record, factory }: Line) {
   return NAMES[kind]
 }
 
-/** The month by product and price, or by kind of pay, highest amount first. */
+/** The month by product, price and unit, or by kind of pay, highest amount first. */
 function monthSummary(request: ApiRequest): AllFields<MonthlySummaryRow>[] {
   const groups = new Map<string, Line[]>()
   for (const line of linesOf(request, requestedMonth(request.query))) {
-    const key = `${nameOf(line)} ${line.record?.unit_price_snapshot ?? ''}`
+    const { unit_price_snapshot: price = '', unit = '' } = line.record ?? {}
+    const key = `${nameOf(line)} ${price} ${unit}`
     groups.set(key, [...(groups.get(key) ?? []), line])
   }
   const rows = [...groups.values()].map((lines) => {

@@ -25,7 +25,7 @@ const FLANGE = {
   cnt: 1,
 }
 
-it('merges rows of a product with different prices, but not different kinds of pay', () => {
+it('merges rows of a product with different prices, but not different units or kinds of pay', () => {
   const items = itemsOf(
     FLANGE,
     { record_type: 'overtime', total_amount: 200, cnt: 2 },
@@ -39,6 +39,8 @@ it('merges rows of a product with different prices, but not different kinds of p
   ])
   expect(items[0]!.price).toBeUndefined()
   expect(itemsOf(FLANGE, FLANGE)[0]!.price).toBe(2.5)
+  const units = itemsOf({ ...FLANGE, total_quantity: 100 }, { ...FLANGE, unit: '箱', total_quantity: 10 })
+  expect(units.map(({ total_quantity }) => total_quantity)).toEqual([100, 10])
   expect(incomeTotal(items)).toBe(207.6)
   expect(headlineFigure(items, true).text).toBe('5次')
 })

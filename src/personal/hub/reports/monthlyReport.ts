@@ -13,13 +13,14 @@ const total = (rows: readonly Pick<MonthlySummaryRow, Figure>[], figure: Figure)
   Math.round(rows.reduce((sum, row) => sum + (Number(row[figure]) || 0), 0) * 1000) / 1000
 
 /**
- * Merges rows into one item for each product or kind of pay, because the service returns a row for each
- * price. An item with several prices has none, because its amount isn't its quantity times any of them.
+ * Merges rows into one item for each kind of pay, or each product and unit, because the service returns a row
+ * for each price. An item with several prices has none, because its amount isn't its quantity times any of them.
  */
 export function mergeSummaryRows(response: unknown): MonthItem[] {
   const items = groupBy(
     readList<MonthlySummaryRow>(response),
-    ({ product_name, product_id, record_type }) => product_name || product_id || record_type || '__unknown__',
+    ({ product_name, product_id, record_type, unit }) =>
+      `${product_name || product_id || record_type || '__unknown__'} ${unit ?? ''}`,
   )
   return [...items.values()].map((rows) => ({
     ...rows[0]!,
