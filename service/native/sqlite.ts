@@ -15,8 +15,8 @@ interface Options {
 
 /**
  * Replaces the native shell's encrypted database with plain SQLite files, for the operations that the
- * application calls. Nothing is encrypted. Like the real one, it opens a file only with the secret that the
- * file was created with, and deletes only files that it can open.
+ * application calls. Nothing is encrypted. Like the real one, it opens or deletes a file only with the secret
+ * that the file was created with.
  */
 export function createNativeSqlite(folder: string) {
   mkdirSync(folder, { recursive: true })

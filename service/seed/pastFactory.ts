@@ -12,7 +12,7 @@ const PRODUCTS = [
   { product_name: '铰链组装', unit: '件', unit_price: 0.62, daily: 340 },
 ]
 
-/** The factory that the worker left to work independently: eight months of output, wages and rewards. */
+/** The factory that the worker left to work independently, with eight months of his output and wages there. */
 export function seedPastFactory(db: Database, worker: Account, firstOwnMonth: string) {
   const factory = db.insert('factory', {
     name: '永发五金制品厂',

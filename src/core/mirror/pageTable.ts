@@ -4,7 +4,6 @@ export type Row = Record<string, unknown>
 /** A row with its key in the table. */
 export type KeyedRow = Row & { _pk: string }
 
-/** Rows in page memory or, with a storage key, in local storage, where they outlive the page. */
 export interface PageTable {
   /** Returns false if local storage refused the row, so that it is lost when the page closes. */
   upsert(row: KeyedRow): boolean
@@ -13,7 +12,7 @@ export interface PageTable {
   delete(key: string): boolean
 }
 
-/** A table in local storage or, without a storage key, in page memory. */
+/** A table in page memory or, with a storage key, in local storage, where its rows outlive the page. */
 export const pageTable = (storageKey?: string) => (storageKey ? storedTable(storageKey) : memoryTable())
 
 function memoryTable(): PageTable {

@@ -2,8 +2,8 @@ import { todayIsoDate } from '@/core/format/dates'
 import { confirmed } from '@/ui/forms/ask'
 
 /**
- * Whether to save output for this day: true for today. For other days it asks first, because the boss is
- * notified.
+ * Whether to save output for this day: true for today. For a past day, the worker has to confirm, because the
+ * boss is notified.
  */
 export const confirmPastDay = async (day: string) =>
   day === todayIsoDate() ||

@@ -5,8 +5,7 @@ import { exportAnnualWorkbook } from '@/ui/exports/annualWorkbook'
 import { useLatest } from '@/ui/lists/useLatest'
 
 /**
- * The year that is shown, and its report. An empty response counts as a failure, not as a year without
- * income.
+ * The year that is shown, and its report. A missing report counts as a failure, not as a year without income.
  */
 export function useYearReport<Report extends object>(load: (year: number) => Promise<Report>) {
   const year = useAddressYear()
@@ -19,9 +18,8 @@ export function useYearReport<Report extends object>(load: (year: number) => Pro
 }
 
 /**
- * `save` saves the yearly report as a file, without a message, and keeps a failure in `error`. It doesn't use
- * `useOnDemand`: that repeats failed requests when the connection returns, which would save a file
- * unexpectedly.
+ * `save` saves the yearly report as a file. It shows no message, but keeps a failure in `error`. It doesn't
+ * use `useOnDemand`, which would repeat a failed request later and save a file unexpectedly.
  */
 export function useYearExport(year: Ref<number>, load: (year: number) => Promise<AnnualExport>) {
   const error = shallowRef<unknown>()

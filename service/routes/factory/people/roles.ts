@@ -140,7 +140,7 @@ function addHolderRoutes(api: Api) {
   })
 }
 
-/** Endpoints for roles, their assignment, and the basic rights of positions. */
+/** Endpoints for the factory's roles, their assignment, and the basic rights of positions such as manager. */
 export function addRoleRoutes(api: Api) {
   addBasicRightsRoutes(api)
   addHolderRoutes(api)

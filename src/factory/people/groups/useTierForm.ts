@@ -5,8 +5,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
 
 /**
- * Form that sets the wage tier of a person who has just joined a team. `TierWizard` fills in the team's
- * products.
+ * Form that sets the wage tier of a person who has just joined a team. The user chooses only the tier;
+ * `TierWizard` fills in all products of the team, if there are any.
  */
 export const useTierForm = () =>
   useFormSheet({

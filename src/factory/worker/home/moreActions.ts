@@ -22,8 +22,8 @@ const EMOJIS: Record<string, string | undefined> = {
 }
 
 /**
- * Further functions for the worker's start page, labelled with an emoji and a name: the usual ones, then all
- * other pages of the menu.
+ * Further functions for the worker's start page, labelled with an emoji and a name: common ones such as
+ * wages, then all other pages of the menu.
  */
 export function moreActions({ isDispatch, hasAttendance, groupId, pages }: Situation) {
   const action = (isAvailable: unknown, key: string, label: string, to: RouteLocationRaw): MoreAction[] =>

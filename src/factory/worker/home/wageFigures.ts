@@ -17,7 +17,8 @@ export function quantityText(output?: Omit<OutputToday, 'total_amount'>): string
 const numberOf = (...values: unknown[]) => Number(values.find((value) => value != null)) || 0
 
 /**
- * Wages and days of the month so far, and the average earned per day, which is left out for a monthly salary.
+ * Wages and days of the month so far, and the average earned per day, which is "--" for a monthly salary.
+ * Without a preview, `amount` is undefined.
  */
 export function monthFigures(preview?: SalaryPreview) {
   const { salary_type: salaryType } = preview ?? {}

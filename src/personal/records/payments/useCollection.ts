@@ -49,8 +49,8 @@ interface ShownMonth {
 }
 
 /**
- * Form for a payment from one place. The service allocates it to the unpaid records of that place, and the
- * user confirms the allocation.
+ * Form for a payment received from one place. It is allocated to all unpaid records of the place, only to
+ * daily and hourly work (`isForTime`), or to a single record; the user confirms the allocation.
  */
 export function useCollection(shown: ShownMonth) {
   // Includes archived places, because finished sites often still owe wages.
