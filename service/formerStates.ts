@@ -35,7 +35,7 @@ export const DECISIVE: { readonly [K in Kind]?: readonly (keyof Kinds[K] & strin
   boss_account: ['status'],
 }
 
-/** Kinds to which queued entries may refer after the row was deleted. Deleted accounts aren't among them. */
+/** Kinds to which queued entries may still refer after the row was deleted. */
 export const KINDS_USED_AFTER_DELETION: Kind[] = ['group', 'work_product', 'book_category', 'boss_account']
 
 /** The former values of the `DECISIVE` fields that a change replaces; undefined if there are none. */

@@ -55,7 +55,7 @@ function passwordFault(password: string) {
 /** Whether the typed password doesn't meet the rules. False while it is empty. */
 export const hasWeakPassword = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** Returns the faults in the registration form. Details of the factory and the pay are optional. */
+/** Returns the faults in the registration form. All fields about the factory and the pay are optional. */
 export function registrationFaults(mode: RegisterMode, entry: Registration): ValidationErrors<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'
@@ -76,7 +76,6 @@ export function registrationFaults(mode: RegisterMode, entry: Registration): Val
 /** Returns null if the wage was left out. */
 const yuan = (typed: string) => readDecimal(typed) ?? null
 
-/** The request body for a personal account. */
 export const personalBody = (entry: Registration): NewAccount => ({
   username: entry.username,
   phone: entry.phone,

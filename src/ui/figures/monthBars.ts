@@ -1,11 +1,12 @@
+import type { AmountYuan } from '@/core/model/independent'
+
 interface MonthAmount {
   /** "YYYY-MM" */
   month: string
-  /** In yuan. */
-  amount?: unknown
+  amount?: AmountYuan
 }
 
-/** One row for each month: its name, its amount in yuan, and its percentage of the best month. */
+/** One row for each month: its name, its amount in yuan, and its percentage of the largest amount. */
 export function monthBars(months: readonly MonthAmount[] = []) {
   const yuanOf = ({ amount }: MonthAmount) => Number(amount) || 0
   const best = Math.max(0, ...months.map(yuanOf))

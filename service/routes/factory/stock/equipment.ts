@@ -57,7 +57,7 @@ function equipmentView(row: Row<Kinds['equipment']>): AllFields<EquipmentRecord>
   }
 }
 
-/** Endpoints for equipment and its maintenance, and for the status of fault tickets. */
+/** Endpoints for equipment, its maintenance records and its fault tickets. */
 export function addEquipmentRoutes(api: Api) {
   const path = '/factory/equipment'
   api.get(`${path}/fault-tickets`, (request) => {

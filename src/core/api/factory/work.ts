@@ -96,7 +96,7 @@ export const dispatchApi = {
   /** Completes an order although part of its quantity is missing. */
   shortClose: (id: Id, body: OrderChange['end'], options?: WriteOptions) =>
     http.post(path`/factory/dispatch-orders/${id}/short-close`, body, options),
-  /** Completes all open orders of the factory. */
+  /** Like `shortClose`, for all open orders of the factory. */
   settleAll: (body: OrderChange['end'], options?: WriteOptions) =>
     http.post<{ message?: string }>('/factory/dispatch-orders/settle', body, options),
 }
@@ -115,6 +115,7 @@ export const ticketApi = {
     http.post<{ message?: string }>('/factory/tickets/generate', days, options),
   markPrinted: (id: Id, options?: WriteOptions) =>
     http.put<WorkTicket>(path`/factory/tickets/${id}/print`, undefined, options),
+  /** `markPrinted` for several tickets. */
   batchPrint: (ids: Id[], options?: WriteOptions) =>
     http.put<{ message?: string }>('/factory/tickets/batch-print', { ids }, options),
 }

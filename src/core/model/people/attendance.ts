@@ -27,7 +27,6 @@ export interface AttendanceStats {
   total_fines: AmountYuan
 }
 
-/** Counts the days by status, and adds up their fines. */
 export function attendanceStats(rows: { status?: string; fine_amount: AmountYuan }[]): AttendanceStats {
   const days = (status: string) => rows.filter((row) => row.status === status).length
   return {

@@ -42,8 +42,8 @@ export const stepsFrom = (status: WorkReportStatus, may: (step: WorkReportStep) 
   )
 
 /**
- * The report periods to choose from (`types`), including disabled ones, and the preselected one (`usual`),
- * which is the first enabled one. If none is enabled, only the day is offered.
+ * All configured report periods (`types`), and the preselected one (`usual`), which is the first enabled one.
+ * If none is enabled, only the day is offered.
  */
 export function periodsOffered(periods: WorkReportPeriod[] = []) {
   const usual = periods.find(({ enabled }) => enabled)?.period_type

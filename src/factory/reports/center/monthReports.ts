@@ -8,8 +8,8 @@ import { monthToRange } from './period'
 import { type ReportApi, requireReportResponse, unwrapReportData, useReportApi } from './useReportApi'
 
 /**
- * Loads a report for the month of the page. If the month changes while the tab is hidden, the report loads again
- * when the tab is opened.
+ * `useLatest` for a report on the month of the page. If the month changes while the tab is hidden, the report
+ * loads again when the tab is opened.
  *
  *     const profit = useMonthReport(() => month, loadProfit, ['sales', 'purchase'])
  */

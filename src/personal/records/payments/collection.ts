@@ -106,7 +106,8 @@ export function suggestedDebt({ otherDebts }: Payer, owed: number, typed = 0) {
 }
 
 /** The error for an amount above the unpaid total. */
-export const excessText = (fen: number) => `超出所选工地未结合计 ${fenText(fen)}，请核对金额或改选工地`
+export const excessText = (unpaidFen: number) =>
+  `超出所选工地未结合计 ${fenText(unpaidFen)}，请核对金额或改选工地`
 
 /** Validation errors of the form. Until `owed` is loaded, only the service checks that limit. */
 export function wrongInCollection(
