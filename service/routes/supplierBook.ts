@@ -2,7 +2,7 @@ import type {
   NewSupplierDelivery,
   SupplierGoods,
   SupplierGoodsRow,
-  SupplierParty,
+  SupplierCustomer,
   SupplierPayment,
   SupplierPaymentStats,
   SupplierRelation,
@@ -17,7 +17,7 @@ import { paged } from '../resource'
 
 declare module '../database' {
   interface Kinds {
-    supplier_relation: StoredForm<SupplierParty, RelationFields>
+    supplier_relation: StoredForm<SupplierCustomer, RelationFields>
     supplier_delivery: StoredForm<NewSupplierDelivery, DeliveryFields>
     supplier_invite: SupplierInvite
   }

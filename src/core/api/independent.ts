@@ -44,7 +44,7 @@ import type {
 import type {
   NewSupplierDelivery,
   SupplierGoodsRow,
-  SupplierParty,
+  SupplierCustomer,
   SupplierPayment,
   SupplierPaymentStats,
   SupplierRelation,
@@ -231,8 +231,8 @@ export const independentApi = {
     http.get<{ factory_name: string }>('/independent/supplier/relations/by-code', { params: { code } }),
   inviteSupplier: (body: { code: string }, options?: WriteOptions) =>
     http.post('/independent/supplier/relations/invite', body, options),
-  addSupplierManual: (party: SupplierParty, options?: WriteOptions) =>
-    http.post('/independent/supplier/relations/manual', party, options),
+  addSupplierManual: (customer: SupplierCustomer, options?: WriteOptions) =>
+    http.post('/independent/supplier/relations/manual', customer, options),
   getSupplierPayments: (query?: { pageSize?: number; status?: string; relation_id?: Id; q?: string }) =>
     http.get<ListReply<SupplierPayment>>('/independent/supplier/payments', { params: query }),
   getSupplierPaymentStats: () => http.get<SupplierPaymentStats>('/independent/supplier/payments/stats'),

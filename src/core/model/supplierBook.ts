@@ -1,7 +1,7 @@
 import type { AmountYuan } from './independent'
 
 /** The customer of a supplier: a factory connected by its code, or a customer entered by hand. */
-export interface SupplierParty {
+export interface SupplierCustomer {
   entity_type?: string
   entity_name?: string
   contact_name?: string
@@ -12,7 +12,7 @@ export interface SupplierParty {
 }
 
 /** A customer in the user's supplier book. */
-export interface SupplierRelation extends SupplierParty {
+export interface SupplierRelation extends SupplierCustomer {
   id: number
   bind_type?: string
   factory_id?: number | null
@@ -20,7 +20,7 @@ export interface SupplierRelation extends SupplierParty {
 }
 
 /** The amount that a customer owes or has paid for one delivery. */
-export interface SupplierPayment extends SupplierParty {
+export interface SupplierPayment extends SupplierCustomer {
   id: number
   status: 'paid' | 'unpaid'
   total_amount: AmountYuan
@@ -56,4 +56,4 @@ export interface SupplierGoodsRow extends SupplierGoods {
 export type NewSupplierDelivery = {
   items: SupplierGoods[]
   note: string | null
-} & ({ relation_id: number } | { [Field in keyof SupplierParty]: SupplierParty[Field] | null })
+} & ({ relation_id: number } | { [Field in keyof SupplierCustomer]: SupplierCustomer[Field] | null })

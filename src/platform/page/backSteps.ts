@@ -117,7 +117,10 @@ window.addEventListener(
   true,
 )
 
-/** Registers an open overlay that "back" closes. Returns a function that unregisters it. */
+/**
+ * Registers an open overlay that "back" closes. The returned function must be called once it is closed, also
+ * if "back" closed it.
+ */
 export function addBackStep(...overlay: Parameters<typeof registerOverlay>): () => void {
   let isRegistered = true
   const removeOverlay = registerOverlay(...overlay)
@@ -147,8 +150,8 @@ export function removeBackSteps() {
 }
 
 /**
- * Removes the overlays' history entries, then opens another page. Removing them later would cancel that
- * navigation.
+ * Removes the overlays' history entries, then calls `leave`, which goes back or loads another page without
+ * the router. Removing them later would cancel that navigation.
  */
 export function withoutBackSteps(leave: () => void) {
   const removal = removeBackSteps()

@@ -3,8 +3,8 @@ import { closeTopOverlay, hasOpenOverlay, registerOverlay } from './overlays'
 
 it('closes the topmost overlay first, even if a lower one was opened later', () => {
   const closed = vi.fn()
-  const close = (name: string, height?: 'page' | 'cover') => {
-    const removeOverlay = registerOverlay(() => (closed(name), removeOverlay()), height)
+  const close = (name: string, layer?: 'page' | 'cover') => {
+    const removeOverlay = registerOverlay(() => (closed(name), removeOverlay()), layer)
   }
   close('splash', 'cover')
   close('notice')

@@ -2,16 +2,16 @@
  * Layers from bottom to top: a form with unsaved input, a level within the page, a sheet, and the splash or
  * scanner that covers everything.
  */
-type Height = 'form' | 'page' | 'sheet' | 'cover'
-const HEIGHTS: Height[] = ['form', 'page', 'sheet', 'cover']
+type Layer = 'form' | 'page' | 'sheet' | 'cover'
+const LAYERS: Layer[] = ['form', 'page', 'sheet', 'cover']
 
 /** The open overlays that "back" closes, the topmost last. */
-const overlays: { height: number; close: () => void }[] = []
+const overlays: { layer: number; close: () => void }[] = []
 
 /** Registers an overlay, below those of higher layers. Returns a function that removes it. */
-export function registerOverlay(close: () => void, height: Height = 'sheet'): () => void {
-  const overlay = { height: HEIGHTS.indexOf(height), close }
-  const above = overlays.findIndex((other) => other.height > overlay.height)
+export function registerOverlay(close: () => void, layer: Layer = 'sheet'): () => void {
+  const overlay = { layer: LAYERS.indexOf(layer), close }
+  const above = overlays.findIndex((other) => other.layer > overlay.layer)
   overlays.splice(above < 0 ? overlays.length : above, 0, overlay)
   return () => {
     const index = overlays.indexOf(overlay)

@@ -11,7 +11,7 @@ import { isWeighed, ownProduct, outputUnit } from '../base/products'
 import { byId, groupBy, ownRows, yuanOf } from '../base/shared'
 import type { FormerPayCorrection } from './replaceable'
 import { firstOpenMonth, isMonthClosed } from './payMonths'
-import { type PayRate, payRate, listedPrices, payAt, withShareOf } from './prices'
+import { type PayRate, payRate, listedPrices, payAt, withDefectiveShare } from './prices'
 import { updateWages } from './statements'
 
 function memoize<Key, Value>(compute: (key: Key) => Value) {
@@ -78,7 +78,7 @@ export function formerPrices(
   function formerShare(record: OutputRecord) {
     if (record.quality !== 'defective') return ''
     const product = productOf(record.product_id)
-    const { defective_settle_pct: share = 0 } = withShareOf(request, product, record)
+    const { defective_settle_pct: share = 0 } = withDefectiveShare(request, product, record)
     return share !== (product.defective_settle_pct ?? 0) ? `，次品 ${share}%` : ''
   }
   const recordsByPrice = groupBy(

@@ -41,7 +41,7 @@ export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
 }
 
-/** The display name of a unit; an unknown name stays, an unknown id gives an empty text. */
+/** The display name for the name or id of a unit. An unknown name stays, an unknown id gives an empty text. */
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
@@ -167,7 +167,7 @@ type Output = {
  * The product with the percentage for defective output that applies to this record: the corrected one, or
  * that of its day.
  */
-export function withShareOf(
+export function withDefectiveShare(
   request: ApiRequest,
   product: Row<Product>,
   { work_date, defective_settle_pct: corrected }: Pick<Output, 'work_date' | 'defective_settle_pct'>,
@@ -199,7 +199,7 @@ export function payFor(request: ApiRequest, output: Output, agreed?: PayRate) {
     unit_price,
     weight_factor,
     rate_unit,
-    amount: payAt(withShareOf(request, product, output), output, price),
+    amount: payAt(withDefectiveShare(request, product, output), output, price),
   }
 }
 
@@ -208,8 +208,8 @@ export const mayEarnByPiece = (request: ApiRequest, { id: user_id, factory_role 
   isShopFloor(factory_role) ||
   ownRows(request, 'output', { user_id, work_date: since(`${lastMonths(2)[0]!}-01`) }).length > 0
 
-/** Refuses a price change by a person who is paid by that price, unless he is the boss. */
-export function needOthersPrice(request: ApiRequest, product: Row<Product>) {
+/** Refuses a change of the product's price if the user is paid at that price and isn't the boss. */
+export function needSuperiorForOwnPrice(request: ApiRequest, product: Row<Product>) {
   if (!mayEarnByPiece(request, request.user)) return
   if (pricesFor(request, request.user.id)(product).price_source === 'product')
     needSuperior(request, request.user.id, '计件单价')

@@ -12,7 +12,7 @@ import { PIECE } from '../base/measures'
 import { payUnpriced } from '../pay/reprice'
 import {
   canPay,
-  needOthersPrice,
+  needSuperiorForOwnPrice,
   ratesPerUnit,
   mayEarnByPiece,
   type TierPrice,
@@ -134,7 +134,7 @@ export function checkProduct(fields: Fields, request: ApiRequest, before?: Row<P
   if (isPriceChanged) needUsablePrice(product, product)
   // A new product has no tier prices yet, so this price would pay everyone.
   const priced = before ?? (product.unit_price ? { ...product, id: 0, created_at: '' } : undefined)
-  if (isPriceChanged && priced) needOthersPrice(request, priced)
+  if (isPriceChanged && priced) needSuperiorForOwnPrice(request, priced)
   // Tiers have their own prices, but not their own percentage for defective output.
   if (
     before &&
@@ -234,7 +234,7 @@ function changePrices(request: ApiRequest) {
     const price = notNegative(unit_price, '请填写有效单价')
     const product = ownRow(request, 'product', product_id)
     needUsablePrice(product, { unit_price: price })
-    if (price !== product.unit_price) needOthersPrice(request, product)
+    if (price !== product.unit_price) needSuperiorForOwnPrice(request, product)
     auditPrice(request, product, price)
     request.db.change('product', product.id, { unit_price: price })
     payUnpriced(request, { product_id: product.id })

@@ -97,7 +97,7 @@ export interface BookkeepingTotals {
   expense: AmountYuan
 }
 
-/** `date` is the label below the chart: "1/4", or "1月" in a year. */
+/** Services send the label below the chart ("1/4", or "1月" in a year) as `date` or as `label`. */
 export type BookkeepingTrendPoint = BookkeepingTotals & { date?: string; label?: string }
 
 /** Expenses in a category. Services differ in the names of the category and the total. */
