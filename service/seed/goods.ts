@@ -48,7 +48,7 @@ export function seedWarehouses({ add }: Chronicle) {
 }
 export type Warehouses = ReturnType<typeof seedWarehouses>
 
-/** Materials with the price and quantity of their initial stock, which `seedTrade` adds to `warehouse`. */
+/** Materials with the quantity, price and warehouse of their initial stock, which `seedTrade` adds. */
 export function seedMaterials({ add }: Chronicle, { raw, packing }: Warehouses) {
   const steel = add('material', { ...NEW_MATERIAL, name: '钢材', category: '钢材', unit: '', is_group: 1 })
   return MATERIALS.map(([name, spec, unit, category, price, safety_stock, stock]) => ({
@@ -70,7 +70,7 @@ export function seedMaterials({ add }: Chronicle, { raw, packing }: Warehouses) 
 }
 export type SeededMaterial = ReturnType<typeof seedMaterials>[number]
 
-/** Products with their recipes, and their price in each wage tier. */
+/** Products with their recipes, and their piece rate in each wage tier. */
 export function seedProducts(
   history: Chronicle,
   tiers: Tier[],

@@ -1,7 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
 
 /**
- * Calls `tell` now and at each change with whether the window is wide. Returns a function that stops this.
+ * Calls `onChange` now and at each change with whether the window is wide. Returns a function that stops
+ * this.
  */
 function followWidth(onChange: (isWide: boolean) => void, least = 768): () => void {
   const wide = window.matchMedia(`(min-width: ${least}px)`)
@@ -22,7 +23,8 @@ export function useWideWindow(least?: number) {
 }
 
 /**
- * Marks the page's body with a class for the desktop or mobile layout. Returns a function that stops this.
+ * Keeps a class for the desktop or mobile layout on the page's body. Returns a function that stops the
+ * updates.
  */
 export const markWindowWidth = () =>
   followWidth((isWide) => {

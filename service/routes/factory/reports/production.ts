@@ -7,11 +7,11 @@ import { peopleWithVisibleOutput, outputView } from '../work/output'
 import { mostFrequentUnit, withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
 import { byDay, pagination, type Period, requestedPeriod } from './reporting'
 
-/** Output records of a period that the user may see. */
+/** Output records of a period that the user may see, including defective and returned output. */
 export const outputBetween = (request: ApiRequest, { start, end }: Period) =>
   ownRows(request, 'output', { work_date: between(start, end), ...peopleWithVisibleOutput(request).rows() })
 
-/** The most frequent unit and the total output in it, because pieces and kilograms can't be added up. */
+/** The unit of most records and the total output in it, because pieces and kilograms can't be added up. */
 export function usualQuantity(records: OutputRecord[]) {
   const usual = mostFrequentUnit(records)
   const { quantity, unit } = quantitiesOf(records.filter((record) => record.unit === usual))

@@ -66,4 +66,6 @@ export const PITCHES = [
       '老板，您在外面跑业务，厂里今天出了多少货、库存还剩多少、谁欠了货款，打开 Kelvra 就能看到，不用挨个打电话问。我可以帮您装好，先看看再说。',
   },
 ]
+
+/** Asks promoters to put the pitches into their own words. */
 export const TIP = '话术只是参考，用自己平时说话的口气讲，老板更愿意听。'

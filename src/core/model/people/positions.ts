@@ -1,4 +1,4 @@
-/** The name of each position in a factory, from workers to the boss. */
+/** The name of each position in a factory, including workers and the boss. */
 export const POSITIONS = {
   worker: '生产工人',
   leader: '组长',

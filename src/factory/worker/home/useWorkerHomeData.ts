@@ -12,8 +12,8 @@ import { useOnDemand } from '@/ui/lists/useLatest'
 import { monthFigures, quantityText } from './wageFigures'
 
 /**
- * Data for a factory worker's start page, first loaded by `refreshWorkerHome`. Each part loads and fails
- * independently.
+ * Data for a factory worker's start page, which must call `refreshWorkerHome` to load it. Each part loads and
+ * fails independently.
  */
 export function useWorkerHomeData() {
   const user = useUserStore()

@@ -47,7 +47,7 @@ const isProduct = ({ product_id, unit }: MonthItem) => Boolean(product_id || uni
  */
 export const isMonthPaidByTime = (items: readonly MonthItem[]) => items.length > 0 && !items.some(isProduct)
 
-/** How many kinds of pay or products there are, as text. Day wages and penalties aren't products. */
+/** The number of products as text or, for a month paid by time, the number of kinds of pay. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
   isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
 
@@ -75,7 +75,7 @@ const PAY_ITEMS: Record<string, string> = {
 export const fixedPayItemLabel = (type?: string) => (type && (PAY_ITEMS[type] ?? type)) || '其他'
 
 /**
- * The product's name or, for workers paid by time, the kind of pay. Wages from a factory always show
+ * The product's name or, for a month paid by time, the kind of pay. Wages from a factory always show
  * `product_name`, which contains the factory's name.
  */
 export const itemLabel = ({ product_name, record_type }: MonthlySummaryRow, isFixed: boolean) =>
@@ -99,8 +99,8 @@ export function productQuantityText(item: MonthItem): string {
 }
 
 /**
- * The month's output, one figure for each unit, since pieces, metres and weights can't be added up. For
- * workers paid by time, the number of records. `dayTotals` is used if the items have no figures.
+ * The month's output, one figure for each unit, since pieces, metres and weights can't be added up. For a
+ * month paid by time, the number of records. `dayTotals` is used if the items have no figures.
  */
 export function headlineFigure(
   items: readonly MonthItem[],
