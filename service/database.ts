@@ -41,7 +41,7 @@ type IndexedField<K> = K extends keyof Histories
   ? { [Field in Histories[K][number][number] | 'id' | 'created_at']: Record<Field, unknown> }[
       Histories[K][number][number] | 'id' | 'created_at']
   : unknown
-/** The arguments of a query: which rows to load. Kinds in `Histories` require an indexed field. */
+/** The arguments of a query: which rows to load. Kinds that grow every day require an indexed field. */
 export type QueryArguments<K extends Kind, W = Where<K>> = K extends keyof Histories
   ? [where: Filter<K, W> & IndexedField<K>]
   : [where?: Filter<K, W>]

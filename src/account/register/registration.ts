@@ -15,7 +15,9 @@ export const newRegistration = () => ({
   salaryType: undefined as SalaryType | undefined,
   monthlySalary: '',
   dailySalary: '',
+  /** Code of the factory that the worker joins. */
   inviteCode: '',
+  /** Code of the user who recommended the application. */
   referralCode: '',
   // New factory
   name: '',
@@ -44,7 +46,7 @@ export const SALARY_MODES: { value: SalaryType; title: string; subtitle: string 
 ]
 
 const PHONE_DIGITS = 11
-/** Whether the phone number is long enough. Its digits aren't checked. */
+/** Whether the phone number is long enough. Only the service checks its digits. */
 export const hasCompletePhone = ({ phone }: Registration) => phone.length >= PHONE_DIGITS
 
 function passwordFault(password: string) {
@@ -55,7 +57,10 @@ function passwordFault(password: string) {
 /** Whether the typed password doesn't meet the rules. False while it is empty. */
 export const hasWeakPassword = ({ password }: Registration) => Boolean(password && passwordFault(password))
 
-/** Returns the faults in the registration form. All fields about the factory and the pay are optional. */
+/**
+ * Validates the registration form: returns an error text for each wrong field, and false for valid ones.
+ * All fields about the factory and the pay are optional.
+ */
 export function registrationFaults(mode: RegisterMode, entry: Registration): ValidationErrors<Registration> {
   const { salaryType, monthlySalary, dailySalary } = entry
   const isPersonal = mode === 'personal'

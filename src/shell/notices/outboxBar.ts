@@ -15,7 +15,6 @@ export const ACKED_SHOWN_MS = 2200
 /** How long the bar shows that a write had no effect, which users need time to read. */
 export const NEEDLESS_SHOWN_MS = 8000
 
-/** What the bar shows when there is nothing to report: it is hidden. */
 export const hiddenView: BarView = { visible: false, text: '', tone: 'info', openPending: false }
 
 const view = (text: string, tone: BarView['tone'], openPending = true): BarView => ({
@@ -135,12 +134,16 @@ export function createOfflineConfirmer({
 
   return {
     schedule,
+    /** Ends the check, and the offline state if it was confirmed. */
     cancel,
+    /** Ends the check without calling `onConfirmed`. */
     dispose,
+    /** Confirms the current state without a delay or request. */
     confirmNow() {
       dispose()
       settle(isOffline())
     },
+    /** Ends the offline state until a new check confirms it. */
     recheck() {
       settle(false)
       return schedule()

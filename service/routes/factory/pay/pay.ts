@@ -277,8 +277,8 @@ function addPayrollRoutes(api: Api) {
 }
 
 /**
- * Endpoints for calculating, approving and paying wages, for closing one person's month, and for reading the
- * factory's monthly budgets by category.
+ * Endpoints for calculating, approving and paying wages, for closing a month for one person (later entries are
+ * paid with the next month), and for reading the factory's monthly budgets by category.
  */
 export function addPayRoutes(api: Api) {
   addPayrollRoutes(api)

@@ -68,7 +68,8 @@ function ledger(request: ApiRequest) {
 }
 
 /**
- * The unpaid total of all receivables or payables and its overdue part, in fen, with debts entered by hand.
+ * The unpaid total of all receivables or payables and its overdue part, in fen. Includes debts without a sale
+ * or purchase.
  */
 export function openAmountsOf(books: Books, type: DebtDirection) {
   const noted = notedItems(books, type)
@@ -155,8 +156,8 @@ function markPaid(request: ApiRequest) {
 }
 
 /**
- * Endpoints that list all debts with a due date, from sales and purchases or entered by hand, and record
- * payments for those entered by hand.
+ * Endpoints that list debts with their due dates, and record payments for those without a sale or purchase.
+ * No endpoint creates such debts.
  */
 export function addAccountPeriodRoutes(api: Api) {
   api.get('/account-periods/ledger', ledger)

@@ -11,7 +11,7 @@ export interface Announcement {
   creator_name?: string | null
   created_at?: string
   target_all?: Flag
-  /** "all" if it is for all staff. */
+  /** "all" if `target_all` is set, otherwise "group". */
   target_type?: string
   /** The recipients as text. */
   target_name?: string

@@ -11,11 +11,11 @@ export interface Advance {
   amount: AmountYuan
   note?: string | null
   /**
-   * "YYYY-MM": the month whose wages repay the rest. Missing if the worker gets no more wages here, and
-   * repays it by hand.
+   * "YYYY-MM": the next month whose wages repay the advance. Missing if the worker gets no more wages here,
+   * and repays it by hand.
    */
   deduct_month?: string | null
-  /** The amount that past months' wages haven't repaid. */
+  /** The amount still owed after past months' wages. */
   left_amount?: AmountYuan
   status: AdvanceStatus
   reject_reason?: string | null

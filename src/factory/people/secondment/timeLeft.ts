@@ -3,7 +3,7 @@ import { readDate } from '@/core/format/dates'
 import type { SecondmentRecord } from '@/core/model/people/staff'
 import type { Tone } from '@/ui/lists/StatusTag.vue'
 
-/** Days until the last day, rounded up; 0 from that day on. Undefined without a valid end date. */
+/** Days until the end date, rounded up; 0 on that date and later. Undefined without a valid end date. */
 export function daysLeft({ end_date }: Pick<SecondmentRecord, 'end_date'>, now = +serviceNow()) {
   const end = readDate(end_date?.split('T')[0])
   return end && Math.max(0, Math.ceil((end.getTime() - now) / 86_400_000))
