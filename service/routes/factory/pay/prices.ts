@@ -41,7 +41,7 @@ export function ratesPerUnit({ unit }: Pick<Product, 'unit'>, rateUnitId: number
   return rateUnitId === PIECE && !measured ? new Decimal(1) : unitsIn(unit, rateUnitId)
 }
 
-/** The display name for the name or id of a unit. An unknown name stays, an unknown id gives an empty text. */
+/** The display name for a unit's name or id. An unknown name stays, an unknown id gives an empty text. */
 export function unitLabel(unit: Unit) {
   const id = typeof unit === 'number' ? unit : rateUnitIdOf(unit)
   const known = rateUnits.find(({ code }) => rateUnitIdOf(code) === id)
