@@ -72,8 +72,8 @@ export const navigateToMpBindWechat = async () =>
   isInMpWebView() && openHostPage('/pages/bind-wechat/bind-wechat')
 
 /**
- * Opens the mini-program's invitation page. Returns false if that isn't possible. Callers first check
- * `isInMpWebView`.
+ * Opens the mini-program's invitation page. Returns false if that isn't possible. Only call it if
+ * `isInMpWebView` is true: it doesn't check that itself.
  */
 export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
   const code = referralCode.trim()
@@ -83,7 +83,7 @@ export function navigateToMpInviteShare(referralCode = ''): Promise<boolean> {
 let heldTicket = ''
 
 /**
- * Moves the one-time sign-in ticket from the address to session storage, and returns whether there is one. In
+ * Moves the one-time sign-in ticket from the address to session storage, and returns whether one is stored. In
  * the address, a reload or a shared link would use it again. Storage keeps it while the user reads the
  * privacy policy on another page.
  */

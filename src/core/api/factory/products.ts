@@ -47,6 +47,7 @@ export const productsApi = {
   /** Also contains deactivated products, unless the query has a `status`. */
   products: (query: ProductQuery = {}) =>
     cachedRead('products', JSON.stringify(query), () => getFactoryProducts(query)),
+  /** Like `products`, but never cached. */
   getFactoryProducts,
   productsBatchGet: (ids: Id[] = []) =>
     http.post<Rows<FactoryProduct>>('/factory/products/batch-get', { ids }),

@@ -49,7 +49,7 @@ import type { SalesOrder } from '../../model/trade/trade'
 import type { FactoryProduct } from '../../model/products/products'
 import type { ProductTrace, TraceSource } from '../../model/stock/traceability'
 
-/** Adds and changes materials; without a connection, both are queued. */
+/** Adds and changes materials. Without a connection, the call fails, but the write is queued. */
 export const materialApi = {
   create: (body: MaterialFields, options?: WriteOptions) =>
     outbox.post<Material>('materials.create', '/factory/materials', body, options),
@@ -92,17 +92,19 @@ export const stockApi = {
   warehouses: () => mirror.warehouses(() => http.get<WarehouseList>('/factory/warehouses')),
   addWarehouse: (body: NewWarehouse, options?: WriteOptions) =>
     http.post<WarehouseInfo>('/factory/warehouses', body, options),
+  /** A disabled warehouse can't be enabled again. */
   disableWarehouse: (id: Id, options?: WriteOptions) => http.delete(path`/factory/warehouses/${id}`, options),
   batchInventory: (body: UnspecifiedBody, options?: WriteOptions) =>
     outbox.post('batch-inventory.consume', '/factory/batch-inventory/consume', body, options),
-  batchInventoryList: (id: Id) => http.get<{ batches: StockBatch[] }>(path`/factory/batch-inventory/${id}`),
+  batchInventoryList: (itemId: Id) =>
+    http.get<{ batches: StockBatch[] }>(path`/factory/batch-inventory/${itemId}`),
   batchInventoryExpiring: () => http.get<{ batches: StockBatch[] }>('/factory/batch-inventory/expiring/all'),
 }
 
 const repairs = (id: Id, query?: PageQuery) =>
   http.get<ListReply<MaintenanceRecord>>(path`/factory/equipment/${id}/maintenance`, { params: query })
 
-/** Machines with their repairs, and tools that were lent or handed out. */
+/** Equipment with its repairs; tools that were lent or handed out, and the machines they are for. */
 export const equipmentApi = {
   toolMachines: () => http.get<ListReply<ToolMachine>>('/factory/tool-machines'),
   toolMachineCreate: (body: NewToolMachine, options?: WriteOptions) =>
@@ -178,7 +180,7 @@ interface TraceQuery extends PageQuery {
   source?: TraceSource
 }
 
-/** A product's purchases, production, sales and stock movements, in pages of 200 entries. */
+/** A product's purchases, production, sales and stock movements as one list, in pages of 200 entries. */
 export const traceabilityApi = {
   products: () => http.get<{ products?: FactoryProduct[]; list?: FactoryProduct[] }>('/factory/traceability'),
   trace: (productId: Id, query: TraceQuery = {}) =>

@@ -13,8 +13,8 @@ const DELETES = { key: 'delete', label: '删除', type: 'danger' as const }
 const RESTARTS = { key: 'restart', label: '重新启用', type: 'primary' as const }
 
 /**
- * `actsOn` returns the actions that the user may perform on a product; the given ones are inserted `between`
- * editing and deleting. A deleted product stays in the list as inactive, and can be activated again.
+ * `actsOn` returns the actions that the user may perform on a product: editing, the given ones (`between`),
+ * and deleting. For a deleted product, which stays in the list, the last one is activating it again.
  */
 export function useProductActs() {
   const { hasPermission } = useUserStore()

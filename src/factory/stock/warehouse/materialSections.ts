@@ -9,7 +9,7 @@ interface Section {
 /** The heading of a group, or one of its specifications. A flat list of lines can be shown page by page. */
 type Line = { id: string; group?: Material; spec?: SpecMaterial }
 
-/** Flattens groups and specifications into lines. Specifications without a group are last. */
+/** Lists each group as a line, followed by its specifications. Specifications without a group are last. */
 export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[] {
   const sections = orphans.length ? [...groups, { specs: orphans }] : groups
   return sections.flatMap(({ group, specs }: Section) => [
@@ -18,7 +18,7 @@ export function sectionLines(groups: Section[], orphans: SpecMaterial[]): Line[]
   ])
 }
 
-/** Puts the shown lines back into their groups. */
+/** Puts lines back into groups. The first line must be a group, as on the first page of `sectionLines`. */
 export function groupLines(lines: Line[]): Section[] {
   const sections: Section[] = []
   for (const { group, spec } of lines) {

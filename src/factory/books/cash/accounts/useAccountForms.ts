@@ -39,7 +39,7 @@ export const useAccountForm = () =>
     failed: '操作失败',
   })
 
-/** Form for a transfer from the account that it is opened with. `freeIn` returns the available balance. */
+/** Form for a transfer from the account that it is opened with, up to the amount that `freeIn` returns. */
 export const useTransferForm = (freeIn: (account: BookkeepingAccount) => number) =>
   useFormSheet({
     name: 'transfer of small cash',
