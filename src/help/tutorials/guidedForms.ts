@@ -18,7 +18,7 @@ export interface GuidedField {
   name: FieldName
   label: string
   placeholder?: string
-  longest?: TextKind
+  textKind?: TextKind
   number?: boolean
   optional?: boolean
   options?: { value: string; label: string; hint?: string }[]
@@ -38,14 +38,14 @@ const name = (label: string, placeholder: string): GuidedField => ({
   name: 'name',
   label,
   placeholder,
-  longest: 'title',
+  textKind: 'title',
 })
 const unit = (placeholder: string, preset: string): GuidedField => ({
   name: 'unit',
   label: '单位',
   placeholder,
   preset,
-  longest: 'word',
+  textKind: 'word',
 })
 const price = (label: string, placeholder: string): GuidedField => ({
   name: 'price',

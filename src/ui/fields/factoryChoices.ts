@@ -17,7 +17,7 @@ interface ExtraField {
   label: string
   placeholder?: string
   digits?: boolean
-  longest?: TextKind
+  textKind?: TextKind
   initialValue?: string
   choices?: { value: string; label: string }[]
 }
@@ -48,7 +48,7 @@ export interface FactoryKind<Row extends Pickable> {
     extraFields?: Record<string, ExtraField>
     placeholder?: string
     hint?: string
-    longest?: TextKind
+    textKind?: TextKind
     /** Texts that replace the default ones. */
     texts?: { name?: string; missing?: string; action?: string; done?: string; failed?: string }
     send: (body: { name: string }, options: WriteOptions) => Promise<Row>

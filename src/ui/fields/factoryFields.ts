@@ -43,7 +43,7 @@ const isInUse = ({ status }: { status?: unknown }) =>
   status == null || ['active', '1', 'true'].includes(String(status))
 
 const PHONE = { label: '电话', placeholder: '选填', digits: true }
-const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张', longest: 'word' as const }
+const UNIT = { label: '单位', placeholder: '如 千克 / 个 / 张', textKind: 'word' as const }
 /** Chooses a staff member by id, or adds one. People who have resigned aren't offered. */
 export const PersonField = fieldOf<StaffMember>({
   noun: '员工',
@@ -72,7 +72,7 @@ export const TierField = fieldOf<ReturnType<typeof tierNamed>>({
   creation: {
     rights: ['salary.rate.manage'],
     placeholder: '如 初级工/中级工/高级工',
-    longest: 'word',
+    textKind: 'word',
     texts: {
       name: '等级名称',
       missing: '请输入档位名称',
