@@ -10,8 +10,10 @@ it('asks for the password after the device was signed out from another one', asy
   await button(page, '确定').click()
   await waitForToast(page, '设备已踢出')
   await page.getByText('已踢出设备 (1)').waitFor()
-  await signedOut.reload()
-  await signedOut.waitForURL('**/login')
+  // A new tab, because the open page may be leaving for the sign-in page by itself at this moment.
+  const tab = await signedOut.context().newPage()
+  await tab.goto(`${app.url}/home`, { waitUntil: 'commit' })
+  await tab.waitForURL('**/login')
 })
 
 it('leads from a shared link to the registration, which remembers who shared it', async () => {
