@@ -40,7 +40,7 @@ const PERSONAL: Array<[RegExp, string]> = [
 const mask = (text: string, rules: Array<[RegExp, string]>) =>
   rules.reduce((masked, [pattern, instead]) => masked.replace(pattern, instead), text)
 
-/** Masks passwords, tokens and other secrets. */
+/** Masks passwords, tokens and other secrets, without shortening the text. */
 export const redactSensitive = (text: unknown) => mask(String(text ?? ''), CREDENTIALS)
 
 /** Masks secrets and shortens the text to `limit` characters. */
@@ -75,7 +75,7 @@ export function pageOfLocation(location?: Runtime['location']): string {
 export const arkWebVersionOf = (userAgent: unknown) =>
   redactText(/Ark(?:Web|UI)\/([\w.-]+)/.exec(String(userAgent ?? ''))?.[1], 60)
 
-/** The model and versions of a Harmony device; no fields on other devices. */
+/** Model, system version and bridge version of a Harmony device; no fields on other devices. */
 export function harmonyDeviceInfo(runtime: Runtime): Fields {
   const info = harmonyPlatformInfo(runtime.KvrHarmonyBridge)
   if (!info) return {}
@@ -88,7 +88,7 @@ export function harmonyDeviceInfo(runtime: Runtime): Fields {
   }
 }
 
-/** Facts about the build, the page and the device, with secrets masked. */
+/** The build, the page, and the model and versions of a Harmony device, with secrets masked. */
 export function buildDiagnostics({ env, runtime }: { env: BuildFacts; runtime: Runtime }): Fields {
   const target = redactText(env.target, 24) || 'unknown'
   const buildMode = redactText(env.mode, 24) || 'unknown'

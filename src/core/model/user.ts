@@ -6,7 +6,6 @@ export type UserContext = 'personal' | 'factory'
 /** A user's own code, with which he invites others. */
 export type ShareCode = string
 
-/** How a user is paid. */
 export type SalaryType = 'piece' | 'daily' | 'hourly' | 'monthly'
 
 /** The service sends flags as booleans or as 0 and 1. */
@@ -82,11 +81,13 @@ export interface NewAccount extends Registration {
   monthly_salary?: number | null
   daily_salary?: number | null
   invite_code?: string
+  /** Share code of the user who recommended the application. */
   referral_code?: string
 }
 
 /** A new factory with the account of its boss. */
 export interface NewFactoryAccount extends Registration {
+  /** The boss's name. */
   name: string
   factory_name?: string
   industry?: string

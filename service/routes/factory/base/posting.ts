@@ -139,8 +139,8 @@ export function writeVoucher(books: Books, voucher: NewVoucher) {
 }
 
 /**
- * Writes the counter entry that reverses a posted voucher, dated today by default. The voucher itself doesn't
- * change.
+ * Writes the counter entry that reverses a posted voucher, dated today by default. The caller must set the
+ * voucher's status to "reversed".
  */
 export const writeCounterEntry = (books: Books, { voucher_no, lines, document }: Voucher, day = today()) =>
   writeVoucher(books, {

@@ -167,7 +167,6 @@ export interface InventoryAdjustRequest {
   expected_snapshot: { quantity: number }
 }
 
-/** A transfer of goods between two warehouses. */
 export interface TransferRequest {
   from_warehouse_id: number
   to_warehouse_id: number

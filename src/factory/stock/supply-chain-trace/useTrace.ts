@@ -4,7 +4,6 @@ import type { ProductTrace, TraceEntry, TraceSource } from '@/core/model/stock/t
 import { type PagedRows, usePagedList } from '@/ui/lists/usePagedList'
 import { toast } from '@/ui/overlays/toast'
 
-/** Product and period whose history is shown. */
 export interface TraceQuery {
   productId: number
   startDate?: string

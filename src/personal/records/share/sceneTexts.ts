@@ -21,10 +21,10 @@ const SCENE_SHARE_TEXTS: Readonly<Record<string, readonly string[]>> = {
 }
 
 /**
- * A different text each day, so that friends don't read the same one twice. Unknown scenes use the texts of
- * the home page.
+ * The text with which the user recommends the application. It changes daily, so that friends don't read the
+ * same one twice. Unknown scenes use the texts of the home page.
  */
-export function sceneText(scene: string, day = new Date().getDate()): string {
+export function sceneText(scene: string, dayOfMonth = new Date().getDate()): string {
   const texts = SCENE_SHARE_TEXTS[scene] ?? HOME
-  return texts[day % texts.length]!
+  return texts[dayOfMonth % texts.length]!
 }
