@@ -75,8 +75,9 @@ function keepLateResponse(requestKey: string, response: HttpResult, isOld: boole
 }
 
 /**
- * For reads, returns the service's response or, if none arrives within seconds, the last one to this request.
- * Writes always wait for the service, and put the row that it accepted into the mirror.
+ * For reads, returns the service's response. If none arrives within seconds, returns the stored last response
+ * to this request or, if there is none, keeps waiting. Writes always wait for the service, and put the row
+ * that it accepted into the mirror.
  */
 export const responseOrCopy: ResponseCache = async ({ method, address, token }, send) => {
   if (NOT_KEPT.test(address) || !token) return send()

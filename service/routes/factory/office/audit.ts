@@ -59,7 +59,7 @@ function payEquity(request: ApiRequest): { list: PayEquityGroup[]; total: number
   return { list: list.sort((a, b) => b.price_spread - a.price_spread), total: list.length }
 }
 
-/** Endpoints for the audit log, and for different prices of the same work within a team. */
+/** Endpoints that list the audit log, and the teams in which the same work has different prices. */
 export function addAuditRoutes(api: Api) {
   api.get('/factory/audit-logs', (request) => {
     needBoss(request)

@@ -67,7 +67,10 @@ function replace(request: ApiRequest, former: FormerPayCorrection) {
   audit(request, '工资', `${about} ${from} 至 ${until} 由${was} 更正为${now}`)
 }
 
-/** Endpoints for finding and correcting wages and fines that were calculated by former terms. */
+/**
+ * Endpoints that list wages and fines calculated by a rule that has changed since, and recalculate them by
+ * the current one.
+ */
 export function addFormerPayRoutes(api: Api) {
   const manages = 'salary.rate.manage'
   api.get('/factory/former-pay', (request) => {

@@ -23,7 +23,7 @@ interface Source<Day, Row> {
 
 const PAGE_SIZE = 50
 
-/** Loads a daily report. Setting `day` also loads the records of that day; a new period clears it. */
+/** Loads a daily report. Setting `day` also loads the records of that day; a new period resets `day`. */
 export function useDailyReport<Day extends object, Row extends object>(
   range: () => ReportRange,
   { daily, detail, failed, shows, read = (row) => row }: Source<Day, Row>,

@@ -38,7 +38,6 @@ export const ORDER_TABS: TabFacts[] = [
     end: '没有更多已完工单',
   },
 ]
-/** The entry of `ORDER_TABS` for a tab. */
 export const tabFacts = (tab: OrderTab) => ORDER_TABS.find(({ value }) => value === tab)!
 
 /** Labels and colours for the states of orders. */
@@ -78,7 +77,6 @@ const withCompleted = (order: DispatchOrder, completed: number): DispatchOrder =
   status: roundQuantity(completed) < order.target_quantity ? 'in_progress' : 'completed',
 })
 
-/** The order as it will be after the given change. */
 export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrder {
   if (write.kind === 'complete') return withCompleted(order, (order.completed_quantity ?? 0) + write.quantity)
   return { ...order, status: write.kind === 'accept' ? 'accepted' : 'rejected' }
@@ -86,8 +84,8 @@ export function afterWrite(order: DispatchOrder, write: OrderWrite): DispatchOrd
 
 /**
  * The order including its changes that wait in the outbox, so that the worker doesn't report the same pieces
- * twice. `lastShown` is the completed quantity last shown to the worker. The result isn't higher unless the
- * service's is, because the service may have counted a waiting change already, and only the response was lost.
+ * twice. The service may have counted such a change already. So the completed quantity is limited to the one
+ * last shown to the worker (`lastShown`) or, if that is higher, to the service's.
  */
 export function withWaitingWrites(
   order: DispatchOrder,

@@ -25,7 +25,7 @@ export const defaultCategoryIcons = new Map(
   }),
 )
 
-/** Loads the boss's categories with their icons and colours. */
+/** Loads the boss's own categories, which his personal ledger uses too, with their icons and colours. */
 export const readCategories = async () =>
   normalizeCategories(await bookkeepingApi.getBookkeepingCategories(), defaultCategoryIcons)
 
