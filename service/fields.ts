@@ -69,8 +69,8 @@ export function requestedPastDay(value: unknown, fallback = today()) {
 }
 
 /**
- * The requested date and time as "YYYY-MM-DD HH:mm:ss"; a date alone gets the time of `defaultMoment`.
- * Refuses invalid and empty values, and a date without any time.
+ * The requested date and time as "YYYY-MM-DD HH:mm:ss". A date alone gets the time of `defaultMoment`, or is
+ * refused if there is none. Empty and invalid values are refused too.
  */
 export function requestedMoment(value: unknown, defaultMoment = '', message = '日期不正确') {
   const [, day = '', time = defaultMoment.slice(11)] =
@@ -78,7 +78,7 @@ export function requestedMoment(value: unknown, defaultMoment = '', message = '�
   return isDay(day) && time ? `${day} ${time.padEnd(8, ':00')}` : refuse(message)
 }
 
-/** The items of a list as texts, which are empty for other types; an empty list if the value isn't a list. */
+/** The items of a list, each read with `text`; an empty list if the value isn't a list. */
 export const textsOf = (value: unknown) =>
   Array.isArray(value) ? value.map((each: unknown) => text(each)) : []
 

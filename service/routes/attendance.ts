@@ -48,8 +48,8 @@ function isLatestChange({ db, user, enteredMs: entered_ms }: ApiRequest, work_da
 }
 
 /**
- * Marks a day as leave or rest, depending on the type, and adds a leave record in both cases. Replaces an
- * earlier mark, and returns the new one.
+ * Marks a day as leave or rest, depending on the type, and adds a leave record in both cases. Returns the
+ * mark, which replaces any earlier one.
  */
 export function addLeave(
   db: Database,

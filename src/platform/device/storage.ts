@@ -12,7 +12,7 @@ export interface SafeStorage {
 }
 
 /**
- * Key prefix of cached responses in `localStorage`, used where there is neither a page cache nor a database.
+ * Key prefix of the responses cached in `localStorage`, where there is neither a service worker nor a database.
  */
 export const RESPONSE_KEY_PREFIX = 'tlx-answers-v1'
 
@@ -61,8 +61,8 @@ export function safeStorage(open: () => Storage): SafeStorage {
 }
 
 /**
- * Whether the browser blocks storage, as in some private windows: it throws or stays empty. Only meaningful
- * after a failed write, because unused storage is empty too.
+ * Whether the browser blocks storage, as in some private windows. Only meaningful after a failed write,
+ * because it is also true while nothing is stored.
  */
 export function isStorageForbidden() {
   try {

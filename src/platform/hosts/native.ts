@@ -34,7 +34,6 @@ export function getNativePlatform(): string {
 export const isNativePluginAvailable = (name: string) =>
   readOr(() => shell()?.isPluginAvailable?.(name), false)
 
-/** True when the shell has this plugin and the plugin knows this operation. */
 export const hasNativeOperation = (plugin: string, operation: string) =>
   readOr(
     () =>

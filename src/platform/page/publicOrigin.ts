@@ -10,8 +10,8 @@ function originOf(address: string | undefined): string {
 }
 
 /**
- * The origin for links to other people: the build's, else the preferred one, else this page's. Empty if none
- * is a web address.
+ * The origin for links to other people: the build's, else `preferred`, else this page's. Empty if none is a
+ * web address.
  */
 export const resolvePublicOrigin = (preferred?: string) =>
   originOf(build.publicOrigin) || originOf(preferred) || originOf(globalThis.location?.origin)

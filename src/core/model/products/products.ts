@@ -1,6 +1,6 @@
 import type { AmountYuan } from '../independent'
 
-/** Whether a product's output is counted or measured. */
+/** With `per_weight`, output is weighed in kilograms, whatever the product's unit is. */
 export type PriceMode = 'per_piece' | 'per_weight'
 
 export interface FactoryProduct {

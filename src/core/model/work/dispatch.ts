@@ -30,7 +30,7 @@ export type NewDispatchOrder = Pick<
   'product_name' | 'target_quantity' | 'unit_price' | 'deadline' | 'priority' | 'remark'
 > & { product_id: number | null; assignee_id: number | null }
 
-/** The requests that change a work order, with their fields. */
+/** The fields of each request that changes a work order. */
 export interface OrderChange {
   done: { quantity: number }
   plan: { target_quantity: number; reason: string }

@@ -4,8 +4,8 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { bodyOfEdit, formOfProduct, wrongInEdit } from './productEdit'
 
 /**
- * Form for editing a product within the catalogue. `saved` receives the product as it was before the
- * edit, but with its new name.
+ * Form for editing a product within the catalogue. `saved` receives the product with its new name; the other
+ * fields still have their old values.
  */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
