@@ -74,7 +74,7 @@ export function seedWorkers(
       group_id: teams[index % teams.length]!.id,
       joined_at: first,
       can_retro_record: index === 0,
-      // Packers are paid by the day.
+      // Some of the packers are paid by the day.
       ...(index % 8 === 7 && { salary_type: 'daily', daily_salary: 210 }),
     }),
   }))
@@ -84,7 +84,7 @@ export function seedWorkers(
 }
 export type Worker = ReturnType<typeof seedWorkers>[number]
 
-/** Sets the monthly salaries of everyone but the workers. */
+/** Sets the monthly salaries of everyone but the workers and the boss. */
 export function seedSalaries({ db, first }: Chronicle, staff: Account[]) {
   const salaries = {
     boss: null,

@@ -25,7 +25,8 @@ import { addSecondmentRoutes } from './people/secondments'
 import { addMembershipRoutes } from './people/joining'
 import { addMasterDataRoutes } from './office/masterData'
 import { addOutputRoutes } from './work/output'
-import { addOverviewRoutes } from './office/overview'
+import { addSearchRoutes } from './office/search'
+import { addIndustryRoutes } from './products/industries'
 import { addTeamBoardRoutes } from './office/teamBoard'
 import { addOtherIncomeRoutes } from './pay/otherIncome'
 import { addOwnPayRoutes } from './pay/ownPay'
@@ -69,7 +70,8 @@ export function addFactoryRoutes(api: Api, checker: SecretChecker) {
     addRoleRoutes,
     addDashboardRoutes,
     addTeamBoardRoutes,
-    addOverviewRoutes,
+    addSearchRoutes,
+    addIndustryRoutes,
     addAnnouncementRoutes,
     addStaffRoutes,
     addSecondmentRoutes,

@@ -1,4 +1,4 @@
-import type { ApiRequest } from '../../../api'
+import type { Api, ApiRequest } from '../../../api'
 import { text } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { rateUnitIdOf } from '../../../../src/core/format/units'
@@ -61,7 +61,7 @@ function addRecipes(request: ApiRequest, { id, products }: IndustryTemplate) {
  * Adds the products, materials and production templates of the requested industry. Keeps what the factory
  * already has.
  */
-export function applyIndustry(request: ApiRequest) {
+function applyIndustry(request: ApiRequest) {
   const id = text(request.body.template_id)
   const industry = industryTemplates.find((each) => each.id === id) ?? refuse('请先选择一个行业')
   const { db, factoryId: factory_id } = request
@@ -77,3 +77,6 @@ export function applyIndustry(request: ApiRequest) {
   audit(request, '产品', `套用「${industry.name}」模板`)
   return { template: industry.name }
 }
+
+/** Endpoint that applies an industry template to the factory. */
+export const addIndustryRoutes = (api: Api) => api.post('/apply-template', applyIndustry)

@@ -65,8 +65,8 @@ export const staff = (query: StaffQuery, load: ServiceRead<Rows<StaffMember>>) =
   )
 
 /**
- * All departments, workshops and teams, newest first: see `localFirst`. The mirror returns only the rows,
- * without a total.
+ * All departments, workshops and teams, newest first: see `localFirst`. The service returns them with a total,
+ * the mirror as a plain array.
  */
 export const groups = (load: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
@@ -78,7 +78,7 @@ export const groups = (load: ServiceRead<Rows<OrgNode>>) =>
     load,
   )
 
-/** The same as `groups`, but with a total. */
+/** The same as `groups`, but the mirror also returns a total. */
 export const getGroups = (load: ServiceRead<Rows<OrgNode>>) =>
   localFirst(
     '[staffApi] local groups',

@@ -35,7 +35,10 @@ const CODE_LABELS: Record<string, Record<string, string>> = {
 
 const MAX_FACTS = 4
 
-/** Up to four facts as text, such as "员工 3 · 类型 半成品". Missing values and objects are left out. */
+/**
+ * The first four `facts` of a chain node as text, such as "员工 3 · 类型 半成品". Missing values and objects are
+ * left out.
+ */
 export const factsLine = (facts: Record<string, unknown> = {}) =>
   Object.entries(facts)
     .filter(([, value]) => value != null && typeof value !== 'object')

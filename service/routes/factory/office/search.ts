@@ -2,7 +2,6 @@ import type { SearchResult } from '../../../../src/core/model/office/factory'
 import type { Api, ApiRequest } from '../../../api'
 import { anyKind, type Fields, type Kind } from '../../../database'
 import { mentions, plainText } from '../../../fields'
-import { applyIndustry } from '../products/industries'
 import { membersOf } from '../base/members'
 import { rosterView } from '../base/roster'
 import { isBoss, ownRows } from '../base/shared'
@@ -58,8 +57,5 @@ function search(request: ApiRequest) {
   }
 }
 
-/** Endpoints for the search in the factory's data, and for applying an industry template. */
-export function addOverviewRoutes(api: Api) {
-  api.get('/factory/search', search)
-  api.post('/apply-template', applyIndustry)
-}
+/** Endpoint for the search in the factory's data. */
+export const addSearchRoutes = (api: Api) => api.get('/factory/search', search)
