@@ -38,7 +38,7 @@ import {
   isQueuePaused,
   isRetryDue,
   isRetriedLater,
-  mayRetry,
+  isRetryPauseOver,
   scheduleRetry,
 } from './retries'
 import {
@@ -446,7 +446,7 @@ export async function flushOutboxWhole() {
 async function flush({ http, isServiceUp }: FlushOptions): Promise<FlushResult> {
   const result: FlushResult = { flushed: 0, failed: 0, skipped: 0 }
   const token = currentToken()
-  const maySend = (item: OutboxItem) => isSendable(item) && (!isServiceUp || mayRetry(item))
+  const maySend = (item: OutboxItem) => isSendable(item) && (!isServiceUp || isRetryPauseOver(item))
   const tried = new Set<string>()
   /** Newer writes are sent before each older one that they replace, so each is tried only once in a flush. */
   const maySendOnce = (item: OutboxItem) =>

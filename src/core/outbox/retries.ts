@@ -14,8 +14,8 @@ export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
 
 /**
  * Schedules the next automatic attempt: after a pause for a failed write, at once for a pending one, never
- * for others. With `doublesPause`, the pause doubles: the service responded to other requests, but not to
- * this one.
+ * for others. Each pause is as long as the write's last one, or twice as long with `doublesPause`, for when
+ * the service responds to other requests, but not to this one.
  */
 export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, doublesPause = false) {
   const former = pauses.get(key)?.length
@@ -45,8 +45,8 @@ export function pauseQueue(headers?: Headers): number {
   return pause
 }
 
-/** Whether the pause after the write's last failure is over. */
-export const mayRetry = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(idempotencyKey))
+/** Whether the write isn't in a pause after a failure. Also true for writes that are never sent again. */
+export const isRetryPauseOver = ({ idempotencyKey }: OutboxItem) => isOver(pauses.get(idempotencyKey))
 
 /** Whether any failed write may be sent again now. */
 export const isRetryDue = () => !isQueuePaused() && [...pauses.values()].some(isOver)

@@ -20,7 +20,7 @@ const emptyForm = () => ({
   ...emptyAdjust('in', 0),
 })
 
-/** Form on a page for adding or removing stock of any item. It resets after each entry. */
+/** Form for adding or removing stock of a chosen item. It's always open, and resets after each entry. */
 export function useStockAdjust(stock: Stock) {
   const form = useFormSheet({
     name: 'stock in or out',

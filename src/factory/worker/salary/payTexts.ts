@@ -47,7 +47,7 @@ export function wageParts({
 /** Whether the statement includes a time wage. Output that is paid by time has no amount of its own. */
 export const isPaidForTime = (row: SalaryStatement) => Number(row.base_amount ?? row.base_salary) > 0
 
-/** Explains that output reported after the month was approved is paid with a later month. */
+/** Explains that output reported after the month was approved is paid with the wages of `month`. */
 export const latePayText = ({ month, amount }: LatePay) =>
   `这个月的工资已批准，之后报的 ${formatMoney(amount)} 跟${monthText(month)}工资一起发`
 

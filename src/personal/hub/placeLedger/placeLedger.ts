@@ -22,7 +22,6 @@ export const DAY_SETTLED: StatusTable = {
   partial: ['部分结', 'info'],
   unsettled: ['未结', 'warn'],
 }
-/** Labels for payment methods. */
 export const METHODS: Record<string, string> = { cash: '现金', wechat: '微信', bank: '银行转账' }
 
 /** The settlement state. Anything unknown counts as unsettled. */

@@ -10,7 +10,7 @@ interface InviteWords {
   /** The title of the shared link. */
   linkTitle: string
   /** Messages to copy into a group chat. */
-  texts: (code: string) => { icon: string; text: string }[]
+  messages: (code: string) => { icon: string; text: string }[]
 }
 
 export const INVITE_WORDS: Readonly<Record<InviteKind, InviteWords>> = {
@@ -22,7 +22,7 @@ export const INVITE_WORDS: Readonly<Record<InviteKind, InviteWords>> = {
     share: '发送入厂邀请',
     poster: '生成入厂邀请海报',
     linkTitle: 'Kelvra入厂邀请',
-    texts: (code) => [
+    messages: (code) => [
       { icon: '🏭', text: `邀请你加入我们厂，用Kelvra报工领工资。入厂邀请码：${code}。` },
       { icon: '👷', text: `厂里用Kelvra记产量发工资，入厂邀请码 ${code}，注册后填写即可加入本厂。` },
       {
@@ -39,7 +39,7 @@ export const INVITE_WORDS: Readonly<Record<InviteKind, InviteWords>> = {
     share: '分享给微信好友/群',
     poster: '生成推荐海报',
     linkTitle: '干了一个月，别连该拿多少都说不清',
-    texts: () =>
+    messages: () =>
       [
         [
           '🧾',

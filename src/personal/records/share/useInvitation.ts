@@ -46,10 +46,10 @@ export function useInvitation(kind: InviteKind) {
   const invitation = useLatest(() =>
     kind === 'factory' ? factoryInvitation() : personalInvitation(referralCode(user.userInfo)),
   )
-  const texts = computed(() => words.texts(invitation.data?.code ?? ''))
+  const messages = computed(() => words.messages(invitation.data?.code ?? ''))
 
   async function sendPersonal({ code, link }: InviteCode) {
-    const desc = texts.value[0]!.text
+    const desc = messages.value[0]!.text
     const end = await shareInviteLink({ title: words.linkTitle, desc, url: link, ref: code })
     if (end === 'wechat-guide') toast.info('已准备好，请点右上角“…”发送给微信好友或群')
     if (end === 'copied') toast.info('系统分享不可用，文案和邀请链接已复制')
@@ -58,7 +58,7 @@ export function useInvitation(kind: InviteKind) {
 
   /** If the user closes the share panel, the text is copied instead. */
   async function sendFactory({ code, link }: InviteCode) {
-    const desc = texts.value[0]!.text
+    const desc = messages.value[0]!.text
     const sent = await nativeShareOk({ title: words.linkTitle, desc, url: link }).catch(
       (failure: unknown) => {
         toast.fail(errorText(failure, '分享未完成，请稍后重试'))
@@ -89,5 +89,5 @@ export function useInvitation(kind: InviteKind) {
     else toast.fail('复制失败，请手动复制')
   }
 
-  return { words, invitation, texts, busy, send, copy }
+  return { words, invitation, messages, busy, send, copy }
 }
