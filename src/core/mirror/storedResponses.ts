@@ -7,9 +7,9 @@ import { isStoredSignIn, storedScope } from './scope'
 import { isSeeded } from './syncMeta'
 
 /**
- * Without a service worker, the last response to each request is kept here, and returned when no new one arrives.
- * The native app stores all responses in its encrypted database. Elsewhere they are in local storage, which
- * only has room for these requests, the ones that a worker needs every day.
+ * Without a service worker, the last response to each request is kept here, and returned when no new one
+ * arrives. The native app stores all responses in its encrypted database. Elsewhere they are in local storage,
+ * which only has room for these requests, the ones that a worker needs every day.
  */
 const WORKDAY = new RegExp(
   [

@@ -12,7 +12,8 @@ export interface SafeStorage {
 }
 
 /**
- * Key prefix of the responses cached in `localStorage`, where there is neither a service worker nor a database.
+ * Key prefix of cached responses in `localStorage`, used where there is neither a service worker nor a
+ * database.
  */
 export const RESPONSE_KEY_PREFIX = 'tlx-answers-v1'
 

@@ -13,7 +13,8 @@ interface QrOptions {
 
 /**
  * Draws a text as a QR code. Returns the path data `d` of its dark modules, and the side `dim` of the white
- * square behind them. Throws if the text is longer than 213 bytes, because a larger code can't be scanned from a small label.
+ * square behind them. Throws if the text is longer than 213 bytes, because a larger code can't be scanned
+ * from a small label.
  */
 export function qrSvgPath(text: string, { scale, quietZone: quiet = 4, minVersion = 1 }: QrOptions = {}) {
   const bytes = new TextEncoder().encode(text)
