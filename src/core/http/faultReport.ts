@@ -40,7 +40,7 @@ const PERSONAL: Array<[RegExp, string]> = [
 const mask = (text: string, rules: Array<[RegExp, string]>) =>
   rules.reduce((masked, [pattern, instead]) => masked.replace(pattern, instead), text)
 
-/** Masks passwords, tokens and other secrets, without shortening the text. */
+/** Masks values that the text names as secret or personal, such as "token=…" or "phone=…". */
 export const redactSensitive = (text: unknown) => mask(String(text ?? ''), CREDENTIALS)
 
 /** Masks secrets and shortens the text to `limit` characters. */

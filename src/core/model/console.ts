@@ -28,7 +28,6 @@ interface TradeSum {
   total?: number
 }
 
-/** The platform's figures for one day. */
 export interface PlatformDailyRow {
   date: string
   total_records: number
@@ -91,7 +90,6 @@ export interface ErrorLogEntry {
   resolution_note?: string
 }
 
-/** Numbers of errors, by time, state and type. */
 export interface ErrorLogStats {
   today_count?: number
   week_count?: number

@@ -10,14 +10,14 @@ function originOf(address: string | undefined): string {
 }
 
 /**
- * The origin for links to other people: the build's, else `preferred`, else this page's. Empty if none is a
+ * The origin for links to other people: the build's, else `fallback`, else this page's. Empty if none is a
  * web address.
  */
-export const resolvePublicOrigin = (preferred?: string) =>
-  originOf(build.publicOrigin) || originOf(preferred) || originOf(globalThis.location?.origin)
+export const resolvePublicOrigin = (fallback?: string) =>
+  originOf(build.publicOrigin) || originOf(fallback) || originOf(globalThis.location?.origin)
 
 /** Returns the link to the invitation page, with the inviter's referral code. */
-export function buildShareLink(refCode: string, preferredOrigin?: string): string {
+export function buildShareLink(refCode: string, fallbackOrigin?: string): string {
   const code = refCode.trim()
-  return `${resolvePublicOrigin(preferredOrigin)}/share${code && `?ref=${encodeURIComponent(code)}`}`
+  return `${resolvePublicOrigin(fallbackOrigin)}/share${code && `?ref=${encodeURIComponent(code)}`}`
 }

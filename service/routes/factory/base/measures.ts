@@ -33,6 +33,7 @@ export function unitsIn(one: Unit, other: Unit): Decimal | undefined {
 export const converted = (quantity: Decimal.Value, from: Unit, to: Unit) =>
   (unitsIn(from, to) ?? new Decimal(1)).times(quantity)
 
+/** Rounds to four decimals by default. */
 export const rounded = (quantity: Decimal.Value, decimals = 4) =>
   new Decimal(quantity).toDecimalPlaces(decimals).toNumber()
 
@@ -60,12 +61,12 @@ export function toStockUnit(item: StockedItem, quantity: Decimal.Value, unit: st
 }
 
 /** Refuses to change the stock of a counted item by a fraction, unless the new stock is a whole number. */
-export function needWholePieces({ name, unit }: StockedItem, change: number, inStock: number) {
+export function needWholePieces({ name, unit }: StockedItem, change: number, oldStock: number) {
   const isPart = (count: number) => !Number.isInteger(roundStock(count))
   if (
     measureOf(unit)?.kind === 'count' &&
     isPart(change) &&
-    isPart(new Decimal(inStock).plus(change).toNumber())
+    isPart(new Decimal(oldStock).plus(change).toNumber())
   )
     refuse(`「${name}」按${unit}计，数量要填整数`)
 }
