@@ -1,6 +1,6 @@
 /** The texts of the tutorials, by the service's keys for steps and actions. */
 
-/** Titles of steps. A step that is missing here has its title in one of the `PAGE_STEPS` tables. */
+/** Titles of steps. All others are in `BOSS_PAGE_STEPS` and `ROLE_PAGE_STEPS`. */
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',
   'pick-work-mode': '选择记工方式',
