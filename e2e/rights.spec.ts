@@ -74,7 +74,7 @@ it('keeps the changes of both windows to a person', async () => {
   expect((await recordsOf(id)).sort()).toEqual(['purchase.read', 'sales.read'])
 })
 
-it('asks before closing a sheet with unsaved rights', async () => {
+it('asks once before closing a sheet with unsaved rights', async () => {
   const phone = await openRights(390)
   await tick(phone, '查看产品').click()
   await button(phone, '关闭').click()
@@ -83,6 +83,13 @@ it('asks before closing a sheet with unsaved rights', async () => {
   await button(phone, '关闭').click()
   await button(phone, '不保存，离开').click()
   await save(phone).waitFor({ state: 'detached' })
+
+  await phone.goto(`${app.url}/factory/role-packs?tab=individual`)
+  await button(phone, /^马国华/).click()
+  await phone.getByLabel('加项').fill('product.read')
+  await button(phone, '关闭').click()
+  await button(phone, '不保存，离开').click()
+  await phone.getByLabel('加项').waitFor({ state: 'detached' })
 })
 
 it("keeps the changes of both windows to a role, and rights that aren't shown", async () => {
