@@ -8,6 +8,7 @@ import {
   isMonthPaidByTime,
   itemLabel,
   legendColour,
+  kindsText,
   mergeSummaryRows,
   payTypeLabel,
   productQuantityText,
@@ -41,6 +42,7 @@ it('merges rows of a product with different prices, but not different units or k
   expect(itemsOf(FLANGE, FLANGE)[0]!.price).toBe(2.5)
   const units = itemsOf({ ...FLANGE, total_quantity: 100 }, { ...FLANGE, unit: '箱', total_quantity: 10 })
   expect(units.map(({ total_quantity }) => total_quantity)).toEqual([100, 10])
+  expect(kindsText(units, false)).toBe('1 种产品')
   expect(incomeTotal(items)).toBe(207.6)
   expect(headlineFigure(items, true).text).toBe('5次')
 })

@@ -49,7 +49,9 @@ export const isMonthPaidByTime = (items: readonly MonthItem[]) => items.length >
 
 /** The number of products as text or, for a month paid by time, the number of kinds of pay. */
 export const kindsText = (items: readonly MonthItem[], isFixed: boolean) =>
-  isFixed ? `${items.length} 种类型` : `${items.filter(isProduct).length} 种产品`
+  isFixed
+    ? `${items.length} 种类型`
+    : `${new Set(items.filter(isProduct).map((item) => item.product_name || item.product_id)).size} 种产品`
 
 const PAY_TYPES: Record<string, string> = {
   日工: '日薪',
