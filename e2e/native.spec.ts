@@ -61,7 +61,10 @@ it('shows the time of the last update of a list read from the phone', async () =
   await page.reload()
   await page.getByText(OLD).waitFor()
   await page.unroute(`${app.url}/api/**`)
-  await button(page, '刷新').click()
+  // The page may also update by itself at this moment, which removes the button.
+  void button(page, '刷新')
+    .click()
+    .catch(() => undefined)
   await page.getByText(OLD).waitFor({ state: 'detached' })
 })
 
