@@ -16,10 +16,13 @@ import { isOpeningFactory } from '../start/joining'
  * Tells the user that their factory has changed, then reloads the application, so that no data of the former
  * one stays in memory.
  */
-async function announceMove(formerFactory: string | false, { factory_name: now, factory_role }: UserInfo) {
+async function announceMove(
+  formerFactory: string | false,
+  { factory_id: now, factory_name, factory_role }: UserInfo,
+) {
   const mayHaveRecordedWork = !formerFactory && factory_role !== 'boss'
   const joined = [
-    `您现在是「${now}」的成员，将为您打开工厂首页。`,
+    `您现在是${factory_name ? `「${factory_name}」` : '工厂'}的成员，将为您打开工厂首页。`,
     mayHaveRecordedWork &&
       '没网时在这部手机上记的工，都在您的个人账本里。\n是厂里的活，请在工厂首页再报一次。',
   ]
@@ -49,7 +52,8 @@ async function review(router: Router) {
   if (!user || isDegraded(response) || store.token !== token || isOpeningFactory) return
   const { factoryInfo } = store
   const former = sessionPort.factory!()
-  if (former !== String(user.factory_id ?? 0)) {
+  // The service may leave out the factory, which doesn't mean that the user has left it.
+  if (user.factory_id !== undefined && former !== String(user.factory_id ?? 0)) {
     startSession({ token, user })
     await announceMove(former !== '0' && (factoryInfo?.name ? `「${factoryInfo.name}」` : '原工厂'), user)
   } else if (user.need_change_password) {
@@ -63,7 +67,7 @@ async function review(router: Router) {
     const role = store.capabilitySnapshot?.role ?? user.factory_role
     if (role === formerRole) return
     // Guards redirect from a page that the new position may not open.
-    store.setFactoryInfo({ ...factoryInfo, id: user.factory_id, role })
+    store.setFactoryInfo({ id: store.userInfo?.factory_id, ...factoryInfo, role })
     toast.info(`您现在的职位是${positionName(role) ?? role}`)
   }
 }
