@@ -4,8 +4,8 @@ import { readJson } from './readJson'
 it.each([
   [
     'flags',
-    { paid: '0', is_read: '1', need_change_password: '0', available: '0' },
-    { paid: 0, is_read: 1, need_change_password: 0, available: 0 },
+    { paid: '0', is_read: '1', need_change_password: '0', activity_active: '0', force_relogin: '0' },
+    { paid: 0, is_read: 1, need_change_password: 0, activity_active: 0, force_relogin: 0 },
   ],
   [
     'ids',

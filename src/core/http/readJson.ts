@@ -9,7 +9,8 @@ const NUMERIC = new Set(
     'id ids amount cents price cost total balance wage salary bonus income expense profit revenue debit credit ' +
     'quantity qty count weight stock tiers rate pct ratio min max minutes hours days month year left ' +
     'paid unpaid overdue status voided locked resolved balanced settlement workday privacy visible bound enabled ' +
-    'eligible restorable available only score'
+    'eligible restorable available only score active healthy degraded incomplete capped comparable conserves ' +
+    'cycle insufficient truncated required exists relogin configured shared invited'
   ).split(' '),
 )
 const FIRST = /^(is|has|can|needs?|requires|total)(_|[A-Z])/
