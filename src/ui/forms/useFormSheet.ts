@@ -19,10 +19,11 @@ interface FormRules<
   Result = ValidationResult<Fields>,
 > {
   /**
-   * Unique name of the form. By this name and its content, an entry whose response was lost is recognised
-   * when the user enters it again.
+   * Unique name of a form that adds something, such as an order. By this name and its content, an entry
+   * whose response was lost is recognised when the user enters it again. Leave it out if sending the form
+   * twice does no harm, as for a new password.
    */
-  name: string
+  name?: string
   /** Initial values of the fields. `subject` is what the form was opened for, such as the row to edit. */
   fields: (subject: Subject) => Fields
   /** Validation errors by field; nothing if the entry may be sent. */
@@ -143,7 +144,7 @@ export function useFormSheet<
       isEdit,
       newerValues,
       // Repeating an edit does no harm; repeating a new entry could create a second one.
-      key: useWriteKey(rules.makeKey, isEdit ? undefined : `${rules.name} ${idOf(opened)}`),
+      key: useWriteKey(rules.makeKey, isEdit ? undefined : rules.name && `${rules.name} ${idOf(opened)}`),
       ...useSubmit<Fields>(),
       follow(now: object) {
         stored.value = { ...stored.value, ...now }

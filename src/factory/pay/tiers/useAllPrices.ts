@@ -51,7 +51,6 @@ export function useAllPrices(tiers: Tiers, prices: TierPrices) {
 
   const sources = computed(() => tiers.all.data?.filter(({ id }) => id !== tiers.active?.id) ?? [])
   const copy = useFormSheet({
-    name: 'prices of another tier',
     fields: ({ source, ratio }: SalaryTier & { source: number; ratio: string }) => ({ source, ratio }),
     wrong: ({ ratio }) => ({ ratio: !factorIn(ratio) && '请输入有效的复制比例' }),
     body: ({ source, ratio }) => ({ source_tier_id: source, ratio: factorIn(ratio)! }),

@@ -40,7 +40,6 @@ export function useFixedWages() {
 
   /** Form that gives a monthly, daily or hourly wage to an employee paid by the piece. */
   const newWage = useFormSheet({
-    name: 'first wage for time',
     fields: () => ({ user_id: null as number | null, person: null as StaffMember | null, ...typedWages() }),
     wrong: (fields) => ({
       user_id: !fields.user_id && '请选择员工',

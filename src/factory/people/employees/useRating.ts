@@ -6,7 +6,6 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** Form that rates an employee's work in the current month. `rated` receives this rating, not the average. */
 export const useRating = (rated: (person: StaffMember, rating: number) => void) =>
   useFormSheet({
-    name: 'rating of a worker',
     fields: (_person: StaffMember) => ({ rating: 0, comment: '' }),
     wrong: ({ rating }) => ({ rating: !rating && '请先评分' }),
     body: ({ rating, comment }, { id, factory_id }) => ({

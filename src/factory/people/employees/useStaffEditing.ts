@@ -25,7 +25,6 @@ export const removalQuestion = ({ name }: StaffMember) => ({
  */
 export function useStaffEditing(saved?: (person: StaffMember) => void) {
   const form = useFormSheet({
-    name: 'worker',
     fields: (person: StaffMember) => ({
       name: person.name,
       tier_id: person.tier_id ?? null,

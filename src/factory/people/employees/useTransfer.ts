@@ -5,7 +5,6 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** Form that moves one or several people to another team. */
 export const useTransfer = () =>
   useFormSheet({
-    name: 'transfer',
     fields: (_people: StaffMember[]) => ({ toGroupId: 0 }),
     body: ({ toGroupId }, people) => ({ ids: people.map(({ id }) => id), toGroupId }),
     send: ({ ids, toGroupId }, options): Promise<unknown> =>

@@ -28,7 +28,6 @@ async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }:
 /** Form to choose a team's products from all products of the factory. Saving keeps changes made elsewhere. */
 export function useProductEditor() {
   const form = useFormSheet({
-    name: 'products of a team',
     fields: ({ own }: TeamWork) => ({ ids: own }),
     body: ({ ids }) => ids,
     send: saveProducts,

@@ -10,7 +10,6 @@ import { toast } from '@/ui/overlays/toast'
  */
 export const useTierForm = () =>
   useFormSheet({
-    name: 'tier in a new team',
     fields: (_arrival: { person: StaffMember; teamId: number }) => ({
       tierId: undefined as number | undefined,
       productIds: [] as number[],

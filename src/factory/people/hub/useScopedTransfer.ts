@@ -5,7 +5,6 @@ import { useFormSheet } from '@/ui/forms/useFormSheet'
 /** Form that moves a person between the teams of a manager. */
 export function useScopedTransfer() {
   const form = useFormSheet({
-    name: 'transfer within reach',
     fields: (_person: StaffMember) => ({ toGroupId: undefined as number | undefined }),
     wrong: ({ toGroupId }) => ({ toGroupId: !toGroupId && '请选择目标班组' }),
     body: ({ toGroupId }) => ({ toGroupId: Number(toGroupId) }),

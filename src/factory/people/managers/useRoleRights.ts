@@ -12,7 +12,6 @@ const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getP
  */
 export function useRoleRights() {
   const form = useFormSheet({
-    name: 'rights of the roles',
     fields: ({ matrix }: { person: StaffMember; matrix?: Matrix }) => ticksOf(matrix),
     body: (ticks) => ticks,
     async send(ticks, options, { matrix }) {

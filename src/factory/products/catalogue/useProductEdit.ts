@@ -9,7 +9,6 @@ import { bodyOfEdit, formOfProduct, wrongInEdit } from './productEdit'
  */
 export const useProductEdit = (saved?: (product: FactoryProduct) => void) =>
   useFormSheet({
-    name: 'product',
     fields: formOfProduct,
     wrong: wrongInEdit,
     body: bodyOfEdit,

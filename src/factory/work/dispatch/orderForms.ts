@@ -43,7 +43,6 @@ export const useNewOrder = () =>
 /** Form for changing the planned quantity of an order. */
 export const usePlanChange = () =>
   useFormSheet({
-    name: 'plan of an order',
     fields: (_order: DispatchOrder) => ({ target_quantity: '', reason: '' }),
     wrong: ({ target_quantity, reason }) => ({
       target_quantity: readWhole(target_quantity) <= 0 && '请填写有效的新计划数量',
@@ -64,7 +63,6 @@ export const usePlanChange = () =>
  */
 export const useOrderPrice = () =>
   useFormSheet({
-    name: 'price of an order',
     fields: ({ unit_price }: DispatchOrder) => ({ unit_price: String(Number(unit_price) || '') }),
     wrong: ({ unit_price }) => ({ unit_price: Number.isNaN(readTyped(unit_price)) && '请输入有效的工价' }),
     body: ({ unit_price }) => ({ unit_price: readTyped(unit_price) }),
@@ -78,7 +76,6 @@ const reasonOf = ({ reason }: { reason: string }) => ({ reason: reason.trim() })
 /** Form for closing an order before its planned quantity is reached. */
 export const useShortClose = () =>
   useFormSheet({
-    name: 'end of an order',
     fields: (_order: DispatchOrder) => ({ reason: '' }),
     wrong: ({ reason }) => ({ reason: !reason.trim() && '请填写平账原因' }),
     body: reasonOf,
@@ -93,7 +90,6 @@ export const useShortClose = () =>
  */
 export const useMonthClose = () =>
   useFormSheet({
-    name: 'end of all orders',
     fields: (_open: { count: number; missing: number }) => ({ reason: '' }),
     wrong: ({ reason }) => ({ reason: !reason.trim() && '请填写月结平账原因' }),
     body: reasonOf,

@@ -66,7 +66,6 @@ export function resultBody(counts: Counts): QualityOutcome {
 /** Form for the result of an inspection. */
 export const useCheckResult = () =>
   useFormSheet({
-    name: 'result of a check',
     fields: (_check: QualityCheck): Counts => ({ pass_qty: '', defect_qty: '' }),
     wrong: (counts, { total_qty }) => wrongInCounts(counts, total_qty),
     body: resultBody,

@@ -11,7 +11,6 @@ export function useFactoryEntry() {
 
   // The shell opens the factory once the service has accepted the code, even if the request was queued.
   const joining = useFormSheet({
-    name: 'invitation to a factory',
     fields: (code?: string) => ({ code: code ?? '' }),
     wrong: ({ code }) => ({ code: code.trim().length !== 6 && '请输入6位邀请码' }),
     confirm: () => confirmEnteringFactory(router),
@@ -23,7 +22,6 @@ export function useFactoryEntry() {
   })
 
   const founding = useFormSheet({
-    name: 'new factory',
     fields: () => ({ name: '' }),
     wrong: ({ name }) => ({ name: !name.trim() && '请输入工厂名称' }),
     confirm: () => confirmEnteringFactory(router, 'found'),

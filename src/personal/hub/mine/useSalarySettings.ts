@@ -25,7 +25,6 @@ export function useSalarySettings() {
     shows: ['profile', 'record'],
   })
   const salary = useFormSheet({
-    name: 'own salary',
     fields: (stored: Partial<SalarySettings>) => formOf(stored, user.userInfo?.salary_type),
     wrong: (form) => wrongInSalary(form, user.hasFactory),
     body: (form) => bodyOfSalary(form, user.hasFactory),
