@@ -164,6 +164,20 @@ it('requires a new password after the first sign-in, and then rejects the first 
   await page.waitForURL('**/home')
 })
 
+it('opens all pages after a new password if the service keeps the session', async () => {
+  const { phone } = DEMO_ACCOUNTS.find((person) => 'hasFirstPassword' in person)!
+  const page = await app.open('/account-security', { as: phone })
+  await page.route('**/independent/change-password', async (route) =>
+    route.fulfill({ response: await route.fetch(), json: { code: 0, data: null } }),
+  )
+  await field(page, '旧密码').fill(PASSWORD)
+  for (const name of ['新密码', '确认新密码']) await field(page, name).fill(NEW_PASSWORD)
+  await button(page, '确定').click()
+  await waitForToast(page, '密码修改成功')
+  await button(page, '返回').click()
+  await page.waitForURL('**/home')
+})
+
 it('opens an account without a phone number only after one is linked', async () => {
   const page = await app.open('/login')
   await signIn(page, DEMO_WITHOUT_PHONE.id, PASSWORD)
