@@ -152,23 +152,28 @@ it('filters a month by kind of pay', async () => {
   await page.getByText(`记工合计 · ${list.length} 笔`).waitFor()
 })
 
-it('exports the month as a workbook with every record', async () => {
-  const page = await app.open('/records', { as: people.worker })
+it('exports the month as a workbook with every record, however many there are', async () => {
+  const month = new Date().toLocaleDateString('sv').slice(0, 7)
+  const address = `/independent/records?month=${month}`
+  const { list } = await app.request<{ list: { id: number; work_date: string }[] }>(people.worker, address)
+  const records = Array.from({ length: 1500 }, (_, id) => ({ ...list[id % list.length]!, id }))
+  const page = await app.open('/records', {
+    as: people.worker,
+    before: (page) =>
+      page.route(`**/api${address}`, (route) =>
+        route.fulfill({ json: { code: 0, data: { list: records, total: records.length } } }),
+      ),
+  })
   const saved = page.waitForEvent('download')
   await button(page, '导出').click()
   await waitForToast(page, 'Excel已下载')
   const file = await saved
-  const month = new Date().toLocaleDateString('sv').slice(0, 7)
   expect(file.suggestedFilename()).toBe(
     `Kelvra_工资记录_林小满_${Number(month.slice(0, 4))}年${Number(month.slice(5))}月.xlsx`,
   )
-  const { list } = await app.request<{ list: { work_date: string }[] }>(
-    people.worker,
-    `/independent/records?month=${month}`,
-  )
   const [sheet] = await readExcelFile(await file.path())
   const days = sheet!.data.slice(6).map(([day]) => day)
-  expect(days).toEqual(list.map(({ work_date }) => work_date))
+  expect(days).toEqual(records.map(({ work_date }) => work_date))
 })
 
 it('shows queued work next to the other records until it is booked', async () => {

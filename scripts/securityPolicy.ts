@@ -15,7 +15,9 @@ const hashOf = (script: string) =>
 export function addPolicy(html: string, wechatScript = '') {
   const inline = [...html.matchAll(/<script>([^]*?)<\/script>/g)].map(([, script]) => hashOf(script!))
   const wechat = /\/\/([^/]+)/.exec(wechatScript)?.slice(1) ?? []
-  const policy = `script-src ${["'self'", ...wechat, ...inline].join(' ')}; object-src 'none'; base-uri 'self'`
+  const scripts = ["'self'", ...wechat, ...inline].join(' ')
+  // Long Excel exports are compressed in a worker that the library starts from a blob.
+  const policy = `script-src ${scripts}; worker-src 'self' blob:; object-src 'none'; base-uri 'self'`
   const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`
   return html.replace(/<meta charset="utf-8" ?\/?>/, `$&${tag}`)
 }
