@@ -168,15 +168,16 @@ async function watchChunks({ body }: Response, onChunk: () => void) {
   while ((await reader?.read())?.value) onChunk()
 }
 
-/** Sends a request. Aborts it only after `timeout` ms without data: long lists load slowly. */
-async function exchange(
-  address: string,
-  init: RequestInit & { headers: Headers },
+/**
+ * Sends a request and reads the response. Aborts it only after `timeout` ms without data: long lists load
+ * slowly.
+ */
+export async function receive<T>(
+  send: (signal: AbortSignal) => Promise<Response>,
+  read: (response: Response) => Promise<T>,
   timeout: number,
-): Promise<HttpResult> {
-  if (init.method !== 'GET') dropPrefetched()
-  const prefetched = takePrefetched(address, init.headers)
-  const controller = prefetched?.controller ?? new AbortController()
+  controller = new AbortController(),
+): Promise<T> {
   let timer = 0
   const restartTimeout = () => {
     clearTimeout(timer)
@@ -184,16 +185,38 @@ async function exchange(
   }
   restartTimeout()
   try {
-    const send = () => fetch(address, { ...init, signal: controller.signal })
-    const response = await (prefetched ? prefetched.response.catch(send) : send())
+    const response = await send(controller.signal)
     restartTimeout()
     const finished = watchChunks(response.clone(), restartTimeout)
-    const [text] = await Promise.all([response.text(), finished])
-    return { status: response.status, headers: response.headers, data: readJson(text) }
-  } catch (failure) {
-    return { status: 0, networkError: errorText(failure, '') }
+    const [content] = await Promise.all([read(response), finished])
+    return content
   } finally {
     clearTimeout(timer)
+  }
+}
+
+async function exchange(
+  address: string,
+  init: RequestInit & { headers: Headers },
+  timeout: number,
+): Promise<HttpResult> {
+  if (init.method !== 'GET') dropPrefetched()
+  const prefetched = takePrefetched(address, init.headers)
+  try {
+    return await receive(
+      (signal) => {
+        const send = () => fetch(address, { ...init, signal })
+        return prefetched ? prefetched.response.catch(send) : send()
+      },
+      async (response) => {
+        const data = readJson(await response.text())
+        return { status: response.status, headers: response.headers, data }
+      },
+      timeout,
+      prefetched?.controller,
+    )
+  } catch (failure) {
+    return { status: 0, networkError: errorText(failure, '') }
   }
 }
 

@@ -16,6 +16,18 @@ export class NoFile extends Error {
   }
 }
 
+const MAX_STEP_MS = 30_000
+
+/**
+ * Returns the result of a step of an export, such as loading code. Throws after 30 seconds: on a weak
+ * connection the step may never end, and no other export could start.
+ */
+export const endsInTime = <Result>(step: Promise<Result>): Promise<Result> =>
+  Promise.race([
+    step,
+    new Promise<never>((_, reject) => setTimeout(() => reject(new Error('导出失败，请重试')), MAX_STEP_MS)),
+  ])
+
 /**
  * Creates and saves a file, and shows the result or the error. Does nothing while another export is running.
  * `save` returns false if the user cancelled; then only `cancelledText` is shown, if there is one.

@@ -83,3 +83,17 @@ it('returns false if the user cancels', async () => {
   addStyledSheet(workbook, '流水', [['日期']])
   expect(await saveWorkbook(workbook, 'month.xlsx')).toBe(false)
 })
+
+it('gives up if the file is not built within 30 seconds', async () => {
+  vi.useFakeTimers()
+  vi.doMock('write-excel-file/universal', () => ({
+    default: () => ({ toBlob: () => new Promise(() => undefined) }),
+  }))
+  const failed = vi.fn()
+  saveWorkbook(createWorkbook(), 'month.xlsx').catch(failed)
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(failed).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(failed).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})

@@ -1,6 +1,7 @@
 import type { Cell, CellObject, Sheet } from 'write-excel-file/universal'
 import { sanitizeCell } from '@/core/format/cells'
 import { saveBlobFile } from '@/platform/device/files'
+import { endsInTime } from './exportFile'
 
 const FONT = { fontFamily: 'Microsoft YaHei', fontSize: 11 }
 const HEADER: Partial<CellObject> = {
@@ -91,8 +92,13 @@ export function addStyledSheet(
   return sheet
 }
 
-/** Saves the workbook as a file. Returns false if the user cancelled. */
-export async function saveWorkbook(workbook: Workbook, fileName: string): Promise<boolean> {
+async function buildFile(workbook: Workbook) {
   const { default: writeExcelFile } = await import('write-excel-file/universal')
-  return saveBlobFile(await writeExcelFile(workbook, FONT).toBlob(), fileName)
+  return writeExcelFile(workbook, FONT).toBlob()
 }
+
+/**
+ * Saves the workbook as a file. Returns false if the user cancelled. Throws if building it takes too long.
+ */
+export const saveWorkbook = async (workbook: Workbook, fileName: string): Promise<boolean> =>
+  saveBlobFile(await endsInTime(buildFile(workbook)), fileName)

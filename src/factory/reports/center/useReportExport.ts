@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import type { ApiEnvelope } from '@/core/http/errors'
 import { download } from '@/core/http/download'
 import type { ReportExportData } from '@/core/model/reports/reports'
-import { exportFile, NoFile } from '@/ui/exports/exportFile'
+import { endsInTime, exportFile, NoFile } from '@/ui/exports/exportFile'
 
 const arrayOrEmpty = <T>(value: unknown) => (Array.isArray(value) ? (value as T[]) : [])
 
@@ -32,9 +32,9 @@ export function useReportExport() {
     exportingTab.value = type
     const save = async () => {
       const report = { ...(await loadExportData(type, month)), type, month, factoryName }
-      const { buildReportTable, exportReportExcel } = await import('./reportTable')
+      const { buildReportTable, exportReportExcel } = await endsInTime(import('./reportTable'))
       if (format !== 'pdf') return exportReportExcel(report)
-      const { exportTablePdf } = await import('@/ui/exports/tablePdf')
+      const { exportTablePdf } = await endsInTime(import('@/ui/exports/tablePdf'))
       const table = buildReportTable(report)
       return exportTablePdf({ ...table, filename: `${table.filename}.pdf` })
     }
