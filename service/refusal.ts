@@ -1,3 +1,5 @@
+import { isSameValue } from '../src/core/edits'
+
 /**
  * An error response with a message for the user. If a handler throws it, all its changes are rolled back.
  */
@@ -29,16 +31,6 @@ export function featureDisabled(capability: string): never {
   throw new Refusal(403, '该功能暂未开放', { error: 'FEATURE_DISABLED', data: { capability } })
 }
 
-const plain = (value: unknown) =>
-  value == null ? '' : typeof value === 'boolean' ? String(Number(value)) : String(value)
-
-const isSame = (stored: unknown, value: unknown) =>
-  typeof stored === 'number' && plain(value) !== ''
-    ? Number(value) === stored
-    : typeof value === 'object' && value !== null
-      ? JSON.stringify(value) === JSON.stringify(stored)
-      : plain(value) === plain(stored)
-
 /** Fields of requests that have another name in the row that the user loaded. */
 const NAMES_IN_ROW: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
 
@@ -51,7 +43,7 @@ export function checkSnapshot(row: object, expected: unknown, wanted: Record<str
   const stored = row as Record<string, unknown>
   const holds = ([field, seen]: [string, unknown]) => {
     const value = stored[field in stored ? field : (NAMES_IN_ROW[field] ?? field)]
-    return isSame(value, seen) || (field in wanted && isSame(value, wanted[field]))
+    return isSameValue(value, seen) || (field in wanted && isSameValue(value, wanted[field]))
   }
   if (!Object.entries(expected).every(holds)) conflict(row, expected)
 }

@@ -1,6 +1,22 @@
 type Values = Record<string, unknown>
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** Whether two values are written the same. */
+export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+const meaningOf = (value: unknown): string =>
+  Array.isArray(value)
+    ? value.map(meaningOf).sort().join()
+    : typeof value === 'object' && value
+      ? meaningOf(Object.entries(value).map(([name, each]) => `${name}:${meaningOf(each)}`))
+      : String(typeof value === 'boolean' ? Number(value) : (value ?? ''))
+          .replace(/^(-?\d+)(\.\d*[1-9])?\.?0*$/, '$1$2')
+          .replace(/^(\d{4}-\d\d-\d\d)[T ]00:00(:00.*)?$/, '$1')
+
+/**
+ * Whether two values mean the same although a service or a form writes them differently: "200.00" and 200,
+ * "1" and true, nothing and an empty text, a day with and without midnight, a list in another order.
+ */
+export const isSameValue = (one: unknown, other: unknown) => meaningOf(one) === meaningOf(other)
 
 /** The fields of `now` that differ from `before`. Lists are compared as a whole. */
 export const changedFields = <T extends object>(before: T, now: T): Partial<T> =>

@@ -20,8 +20,10 @@ it.each([
 it.each([
   [{ monthly_salary: 9200, name: '吴志强' }, '吴志强：别人改得更晚，现在是 9200，以它为准'],
   [{ monthly_salary: 8800, name: '吴志强' }, '已入账'],
+  [{ monthly_salary: 8800, allowance: 80 }, '已入账'],
 ])('shows a delayed edit with the response %j as "%s"', (response, text) => {
-  const payload = { method: 'put', url: '/factory/staff/6', data: { monthly_salary: 8800 } }
+  const data = { monthly_salary: 8800, allowance: 50, expected_snapshot: { monthly_salary: 8000 } }
+  const payload = { method: 'put', url: '/factory/staff/6', data }
   const item = { payload, retries: 1 } as OutboxItem
   expect(phaseView({ phase: 'acked', item, response }).text).toBe(text)
 })

@@ -1,3 +1,4 @@
+import { changesOfEdit } from '@/core/edits'
 import { getApiBaseUrl } from '@/core/http/baseUrl'
 import type { OutboxItem, OutboxPhaseEvent } from '@/core/outbox/outbox'
 
@@ -43,7 +44,7 @@ function overruledEditText(item: Partial<OutboxItem>, response: unknown) {
   const now = Object(response) as Record<string, unknown>
   const isOther = ([field, sentValue]: [string, unknown]) =>
     typeof sentValue === 'number' && now[field] != null && Math.abs(Number(now[field]) - sentValue) >= 0.01
-  const [field] = Object.entries(Object(data) as object).find(isOther) ?? []
+  const [field] = Object.entries(changesOfEdit(data)).find(isOther) ?? []
   return field && `${item.summary ?? now.name ?? '这一项'}：别人改得更晚，现在是 ${now[field]}，以它为准`
 }
 
