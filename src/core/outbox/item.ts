@@ -134,6 +134,9 @@ export function withCurrentSnapshot({ payload, conflict }: OutboxItem): OutboxIt
   const { expected_snapshot: seen } = Object(payload.data) as { expected_snapshot?: object }
   const server: Record<string, unknown> = { quantity: conflict?.server?.qty, ...conflict?.server }
   if (!conflict?.server || !seen) return payload
-  const read = Object.entries(seen).map(([field, value]) => [field, server[field] ?? value])
+  const read = Object.entries(seen).map(([field, value]) => [
+    field,
+    server[field] === undefined ? value : server[field],
+  ])
   return { ...payload, data: { ...Object(payload.data), expected_snapshot: Object.fromEntries(read) } }
 }

@@ -233,6 +233,27 @@ describe('a waiting write', () => {
     vi.useRealTimers()
   })
 
+  it.each([
+    ['a lost response', 8100, 'is sent again', []],
+    ['a lost response that ended the wage', null, 'is sent again', []],
+    ['a colleague’s change', 8000, 'stays for the user to decide', [8000]],
+  ])('after %s, an edit that expects the older value %s', async (_, current, _end, conflicts) => {
+    const edit = (monthly_salary: number | null) => ({
+      method: 'put',
+      url: '/factory/staff/5',
+      data: { name: '小韦', monthly_salary, expected_snapshot: { monthly_salary: 6500 } },
+    })
+    await failing(page.outboxRequest({ ...edit(current && 8100), http: service({ httpStatus: 0 }) }))
+    await failing(page.outboxRequest({ ...edit(8250), http: service({ httpStatus: 0 }) }))
+    const conflict = { server: { monthly_salary: current }, client: null, message: 'M' }
+    const http = service({ httpStatus: 409, conflict })
+    await page.flushOutbox({ http })
+    const kept = (await page.listOutboxItems()).filter((item) => item.conflict)
+    expect(kept.map((item) => item.conflict!.server!.monthly_salary)).toEqual(conflicts)
+    const again = { ...edit(8250).data, expected_snapshot: { monthly_salary: current } }
+    if (!kept.length) expect(http.requests).toEqual([expect.anything(), ['put', '/factory/staff/5', again]])
+  })
+
   it('is sent as entered, even if the form was cleared', async () => {
     const form = { amount: 80 }
     await failing(page.outboxRequest({ url: '/a', data: form, http: service({ httpStatus: 0 }) }))
