@@ -34,12 +34,15 @@ export class ApiRequest {
   readonly session?: Row<SessionFields>
   /** The signed-in user; undefined for a request without a session. */
   readonly account?: Account
+  /** The body as sent. In `body`, an edit has only the fields that it changes. */
+  readonly sentBody: Fields
 
   constructor(
     readonly db: Database,
     { req }: Context,
     readonly body: Fields,
   ) {
+    this.sentBody = body
     this.params = req.param()
     this.query = req.query()
     this.headers = req.raw.headers

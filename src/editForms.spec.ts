@@ -6,7 +6,10 @@ import type { Fields } from '../service/database'
 import { without } from '../service/fields'
 import { demoPassword } from '../service/settings'
 import { createTestService } from '../service/testService'
+import { isReason } from './core/edits'
+import { readJson } from './core/http/readJson'
 import { connectClient } from './core/http/client'
+import { forgetOutbox } from './core/outbox/outbox'
 import { CUSTOMERS, SUPPLIERS } from './factory/trade/partners/partnerKinds'
 
 /**
@@ -37,6 +40,8 @@ const ofTeam = ['parent_id', 'icon', 'icon_color', 'leader_id', 'default_role_id
 const ofProduct = ['status', 'wage_mode', 'default_warehouse_id']
 const note = { typed: { remark: '旧' } }
 const name = { typed: { name: '小韦' } }
+
+const TOTAL = { amount: 175.5, amount_cents: 17550, unpaid_cents: 17550 }
 
 const FORMS: EditForm[] = [
   {
@@ -75,8 +80,9 @@ const FORMS: EditForm[] = [
     file: 'personal/records/ledger/RecordEditPopup.vue',
     form: 'edit',
     rows: '/independent/records',
-    choose: ({ paid_cents }) => !paid_cents,
-    typed: { note: '夜里', edit_reason: '补上' },
+    choose: ({ paid_cents, settlement_mode }) => !paid_cents && settlement_mode === 'daily',
+    typed: { note: '夜里', amount: '175.5', edit_reason: '补上' },
+    stored: { note: '夜里', edit_reason: '补上', input_mode: 'direct', ...TOTAL },
   },
   {
     file: 'personal/hub/mine/useSalarySettings.ts',
@@ -136,7 +142,8 @@ const FORMS: EditForm[] = [
     file: 'factory/books/cash/accounts/useAccountForms.ts',
     form: 'useAccountForm',
     rows: '/bookkeeping/accounts',
-    ...name,
+    typed: { balance: '999.00' },
+    stored: { initial_balance: 999, current_balance: 999 },
   },
   {
     file: 'factory/books/cash/records/BookkeepingSheets.vue',
@@ -231,7 +238,9 @@ const WRITTEN_AS: Record<string, string> = {
   factory_role: 'role',
 }
 let sent: Fields = {}
-let emptied: Fields = {}
+/** Undefined while the service handles edits as usual. */
+let emptied: Fields | undefined = {}
+let losesResponses = false
 function willReplace(row: Fields, others: string[] = []) {
   const names = Object.keys(row).filter((name) => !others.includes(name))
   emptied = Object.fromEntries(
@@ -239,15 +248,18 @@ function willReplace(row: Fields, others: string[] = []) {
   )
 }
 function replacing(body: string) {
+  if (!emptied) return body
   sent = without(JSON.parse(body) as Fields, 'expected_snapshot')
   return JSON.stringify({ ...emptied, ...sent })
 }
 
 beforeAll(() => {
   connectClient({ session: { token: () => token, expire: () => undefined }, notify: () => undefined })
-  vi.stubGlobal('fetch', (address: string, init: RequestInit) => {
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     const body = init.method === 'PUT' ? replacing(String(init.body)) : init.body
-    return service.fetch(new Request(new URL(address, 'http://localhost'), { ...init, body }))
+    const response = await service.fetch(new Request(new URL(address, 'http://localhost'), { ...init, body }))
+    if (losesResponses) throw new TypeError('Failed to fetch')
+    return response
   })
 })
 
@@ -280,9 +292,14 @@ async function formIn({ file, form, part, props = {} }: EditForm): Promise<Form>
 
 async function rowsOf({ rows }: EditForm): Promise<Fields[]> {
   const response = await ask('GET', rows)
-  return [response.list ?? response.managers ?? response.salary_settings ?? response].flat()
+  const list = [response.list ?? response.managers ?? response.salary_settings ?? response].flat()
+  return readJson(JSON.stringify(list)) as Fields[]
 }
 const valuesIn = (row: Fields) => Object.values(row).filter((value) => value !== null && value !== '').length
+
+/** The fields of a form without the reason for the edit, which is needed each time. */
+const withoutReason = (fields: object) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => !isReason(name)))
 
 const named = FORMS.map((edited) => [`${edited.file} ${edited.form}`, edited] as const)
 it.each(named)('%s keeps what it doesn’t change', async (_, edited) => {
@@ -294,12 +311,41 @@ it.each(named)('%s keeps what it doesn’t change', async (_, edited) => {
   willReplace(row, edited.others)
   const form = await formIn(edited)
   form.open(row)
+  const former = { ...form.fields }
   Object.assign(form.fields, edited.typed)
   expect(await form.submit()).toBe('saved')
   expect(edited.others?.filter((name) => (WRITTEN_AS[name] ?? name) in sent) ?? []).toEqual([])
   const after = (await rowsOf(edited)).find(({ id }) => id === row.id)
   const wanted = { ...row, ...(edited.stored ?? edited.typed) }
   expect({ ...after, updated_at: '' }).toEqual({ ...wanted, updated_at: '' })
+
+  // Changed back with the check for conflicts.
+  emptied = undefined
+  form.open(after!)
+  Object.assign(form.fields, edited.typed, withoutReason(former))
+  expect(await form.submit()).toBe('saved')
+})
+
+it.each(named)('%s can undo an edit whose response was lost', async (_, edited) => {
+  await signIn(edited.file.startsWith('personal') ? 'personal' : 'factory')
+  onTestFinished(forgetOutbox)
+  emptied = undefined
+  const row = (await rowsOf(edited)).find(edited.choose ?? (() => true))!
+  const form = await formIn(edited)
+  form.open(row)
+  const former = { ...form.fields }
+  Object.assign(form.fields, edited.typed)
+  losesResponses = true
+  const result = await form.submit()
+  losesResponses = false
+  if (result === 'kept') {
+    form.open(row)
+    await vi.waitFor(() => expect(form.fields).toMatchObject(withoutReason(edited.typed)))
+  }
+  Object.assign(form.fields, edited.typed, withoutReason(former))
+  expect(await form.submit()).toBe('saved')
+  form.open((await rowsOf(edited)).find(({ id }) => id === row.id)!)
+  expect(form.fields).toEqual(former)
 })
 
 it.each([

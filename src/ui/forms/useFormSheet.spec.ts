@@ -156,6 +156,38 @@ it('keeps typed values after a conflict, and sends them with the latest former v
   expect(sent[1]).toEqual({ name: '大圆桌', price: 2.6, reason: '', expected_snapshot: { price: 2.4 } })
 })
 
+it('sends an edit again after a lost response, even if the former value is typed again', async () => {
+  const answers = [() => Promise.reject(lost), () => Promise.reject(lost), async () => {}]
+  const { form, sent } = productForm(() => answers.shift()!())
+  const all = { name: '圆桌', reason: '' }
+  form.open({ ...table, id: 6 })
+  form.fields.price = '999'
+  expect(await form.submit()).toBe('refused')
+  // The same edit again changes only this field; a different one must also replace what may have been saved.
+  expect(await form.submit()).toBe('refused')
+  form.fields.price = '2'
+  expect(await form.submit()).toBe('saved')
+  const first = { ...all, price: 999, expected_snapshot: { price: 2 } }
+  expect(sent).toEqual([first, first, { ...all, price: 2, expected_snapshot: {} }])
+})
+
+it('opens a row as it was saved until the list has loaded again', async () => {
+  const { form } = productForm()
+  const open = (row: typeof table) => {
+    form.open({ ...row })
+    return form.fields.price
+  }
+  const row = { ...table, id: 8 }
+  open(row)
+  for (const price of ['42', '43']) {
+    form.fields.price = price
+    await form.submit()
+    expect(open(row)).toBe(price)
+  }
+  expect(open({ ...row, price: 44 })).toBe('44')
+  expect(open({ ...row, id: 9 })).toBe('2')
+})
+
 it('opens with the values of edits that are not sent yet', async () => {
   const offline = { request: () => Promise.reject(lost) } as unknown as HttpClient
   for (const price of [3, 4])

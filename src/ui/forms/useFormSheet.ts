@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { changedFields, type Edit, editOf, pick } from '@/core/edits'
+import { changedFields, type Edit, editOf, isSame, pick } from '@/core/edits'
 import type { WriteOptions } from '@/core/http/client'
-import { ApiError } from '@/core/http/errors'
+import { ApiError, isRejection } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
 import { hasOpenLayer } from '@/ui/overlays/layers'
 import { toast } from '@/ui/overlays/toast'
@@ -108,7 +108,7 @@ export function useFormSheet<
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
 
-  function begin(opened: Subject) {
+  function begin(opened: Subject, listed: Subject) {
     const isEdit = Boolean(rules.change && opened)
     const fields = reactive(rules.fields(opened)) as Fields
     /** The subject as saved by the service, and (`before`) the fields with its values. */
@@ -116,6 +116,7 @@ export function useFormSheet<
     let before = isEdit ? rules.fields(opened) : fields
     /** New values from the service for fields in which the user has typed. */
     const newerValues = shallowRef<Partial<Fields>>()
+    let unclear: object | undefined
 
     /**
      * Fills in the subject's values, except where the user has typed. Returns the new values of those fields.
@@ -139,6 +140,7 @@ export function useFormSheet<
         (failure) => console.warn('[form] waiting edits not read:', String(failure)),
       )
     return {
+      listed,
       stored,
       fields,
       isEdit,
@@ -152,16 +154,31 @@ export function useFormSheet<
         rules.catchUp?.(now, fields)
         return {}
       },
-      /** The edit to send; undefined if the user has changed nothing. */
-      edit: () => editOf(rules.body(before, stored.value), rules.body(fields, stored.value), stored.value),
+      /**
+       * The edit to send; undefined if the user has changed nothing. After an edit without a response, the
+       * former values are unknown, so a different one changes all fields.
+       */
+      edit() {
+        const body = rules.body(fields, stored.value)
+        const edit = editOf(rules.body(before, stored.value), body, stored.value)
+        return !unclear || isSame(edit, unclear) ? edit : { ...body, expected_snapshot: {} }
+      },
+      /** Remembers an edit that got no response; undefined once the saved values are known again. */
+      noteUnclear: (edit?: object) => void (unclear = edit),
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
 
+  /** The row that was last edited, as the list showed it and as it was saved. */
+  let lastEdited: { listed: Subject; saved: Subject } | undefined
+
   /** Opens the form for a subject. Forms that can also add something new are opened without one for that. */
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
-    opening.value = begin(subject as Subject)
+    const listed = subject as Subject
+    // The list may not have loaded again since the row was saved.
+    const isOutdated = lastEdited && isSame(lastEdited.listed, listed)
+    opening.value = begin(isOutdated ? lastEdited!.saved : listed, listed)
     isOpen.value = true
   }
 
@@ -198,6 +215,8 @@ export function useFormSheet<
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
+          if (conflict || !isRejection(failure))
+            submitted.noteUnclear(conflict ? undefined : (body as object))
           if (conflict?.server && (submitted.isEdit || rules.catchUp)) {
             submitted.newerValues.value = submitted.follow(conflict.server)
             hasConflict = true
@@ -211,6 +230,8 @@ export function useFormSheet<
       },
       saved(response) {
         submitted.newerValues.value = undefined
+        if (submitted.isEdit)
+          lastEdited = { listed: submitted.listed, saved: { ...subject, ...whole, ...Object(response) } }
         toast.success(textOf(rules.done) ?? '')
         rules.saved?.(response, whole, subject)
       },

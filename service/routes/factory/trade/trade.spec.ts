@@ -272,3 +272,17 @@ it('exports sales without executable formulas, and says if some are missing', as
   expect(lines[2]).toContain(`"'=1+1","1"`)
   service.close()
 })
+
+it('stores the first payment terms of a customer, even if the edit doesn’t name them as changed', async () => {
+  const { boss, post, close } = await tryTrade()
+  const { id } = await post('/factory/customers', { name: '新客户' })
+  const edit = (fields: Fields) => boss('PUT', `/factory/customers/${id}`, { name: '新客户', ...fields })
+  const credit = { default_payment_mode: 'credit', default_payment_days: 45 }
+  const first = await edit({ ...credit, remark: '熟', expected_snapshot: { remark: '' } })
+  expect(first.data).toMatchObject({ ...credit, remark: '熟' })
+  // Terms that a colleague has entered since stay.
+  const cash = { default_payment_mode: 'cash', default_payment_days: 0 }
+  const second = await edit({ ...cash, remark: '', expected_snapshot: { remark: '熟' } })
+  expect(second.data).toMatchObject({ ...credit, remark: '' })
+  close()
+})

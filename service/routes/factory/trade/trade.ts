@@ -9,7 +9,7 @@ import type { Api, ApiRequest } from '../../../api'
 import { now, today } from '../../../clock'
 import { definedOnly, containsText, since } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
-import { fenOf, number, requestedPastDay, sum, text, roundQuantity } from '../../../fields'
+import { fenOf, number, pick, requestedPastDay, sum, text, roundQuantity } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { resource } from '../../../resource'
 import { audit, auditChanges, ownRow, ownPage, ownRows, positive, timesPrice, yuanOf } from '../base/shared'
@@ -273,6 +273,8 @@ function printSale(request: ApiRequest): AllFields<SalePrintSheet> {
   }
 }
 
+const DEFAULT_TERMS = ['default_payment_mode', 'default_payment_days', 'default_month_end_settlement']
+
 /** Endpoints for sales and purchases, the debts from them, and customers and suppliers. */
 export function addTradeRoutes(api: Api) {
   addDealRoutes(api, 'purchase', '/factory/purchases', purchase)
@@ -290,7 +292,9 @@ export function addTradeRoutes(api: Api) {
     const label = kind === 'customer' ? '客户' : '供应商'
     resource(api, `/factory/${kind}s`, kind, {
       check(fields, request, before) {
-        const partner = requestedPartner(kind, fields, before)
+        // Clients of earlier versions don't mark new payment terms as a change if there were none.
+        const terms = before && !before.default_payment_mode && pick(request.sentBody, ...DEFAULT_TERMS)
+        const partner = requestedPartner(kind, { ...fields, ...terms }, before)
         const { name } = partner
         if (name !== before?.name && ownRows(request, kind, { name }).length)
           refuse(`${label}「${name}」已存在`)

@@ -52,9 +52,9 @@ export const NO_LEADER = 0
 export const useNodeSettings = () =>
   useFormSheet({
     name: 'team',
-    fields: ({ name, default_role, leader_id }: OrgNode) => ({
+    fields: ({ name, default_role, default_role_id = default_role?.id, leader_id }: OrgNode) => ({
       name,
-      roleId: default_role?.id ?? NO_ROLE,
+      roleId: default_role_id ?? NO_ROLE,
       leaderId: leader_id ?? NO_LEADER,
     }),
     wrong: checkName,
@@ -65,6 +65,7 @@ export const useNodeSettings = () =>
     }),
     change: (edit, options, { id }) =>
       staffApi.updateGroupSettings(id, onlyIfChanged(edit, 'leader_id'), options),
+    outboxDomain: 'groups.settings',
     done: '保存成功',
     failed: '保存失败',
   })
