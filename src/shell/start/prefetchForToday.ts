@@ -15,6 +15,7 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { useUserStore } from '@/core/stores/user'
 import { sessionStore } from '@/platform/device/storage'
 import { isNativeApp } from '@/platform/hosts/native'
+import { build } from '@/platform/page/build'
 import { loadAhead } from '@/platform/page/loadAhead'
 
 type RequestSender = () => Promise<unknown>
@@ -114,12 +115,12 @@ const LOADED_DAY_KEY = 'day_ahead'
 
 /**
  * Loads in advance what a worker opens during the day, or what the boss and the office need to enter output
- * for workers, because the shop floor may have no signal. A browser tab does this once a day. Requests are
- * sent one by one, so that they don't delay the user's own.
+ * for workers, because the shop floor may have no signal. A browser tab does this once a day, and again after
+ * an update. Requests are sent one by one, so that they don't delay the user's own.
  */
 export async function prefetchForToday(router: Router) {
   const user = useUserStore()
-  const day = `${todayIsoDate()} ${user.token.slice(-8)}`
+  const day = `${todayIsoDate()} ${user.token.slice(-8)} ${build.sourceDigest}`
   if (!isNativeApp() && sessionStore.get(LOADED_DAY_KEY) === day) return
   const isOffice = user.isFactoryMode && !user.isWorkerOnly
   const requests = isOffice
