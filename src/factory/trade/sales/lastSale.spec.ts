@@ -20,7 +20,7 @@ it.each([
   ['螺', '张三', undefined],
 ])('finds the last price of %s for customer "%s"', async (product, customer, price) => {
   // Like the service, it also returns names that only contain the text.
-  vi.spyOn(factoryApi, 'sales').mockImplementation(async (query = {}) => {
+  const request = vi.spyOn(factoryApi, 'sales').mockImplementation(async (query = {}) => {
     const { search = '', customer = '', page = 1, pageSize = 20 } = query
     const found = SALES.filter(
       (sale) => sale.product_name.includes(search) && sale.customer.includes(customer),
@@ -28,4 +28,5 @@ it.each([
     return { list: found.slice((page - 1) * pageSize, page * pageSize), total: found.length }
   })
   expect((await lastSaleOf({ product, customer }))?.unit_price).toBe(price)
+  expect(request.mock.calls.length).toBeLessThanOrEqual(2)
 })
