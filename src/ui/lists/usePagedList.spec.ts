@@ -67,7 +67,7 @@ it('stays on the current page when reloaded, and moves back if that page has bec
   expect([ids(), list.page]).toEqual([[], 1])
 })
 
-it('without a total, loads more until a page is short or has no new rows', async () => {
+it('without a total, loads more until a page is short or empty', async () => {
   const { service, list, ids } = listOf(6, false)
   await settled()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5], false, undefined])
@@ -76,11 +76,27 @@ it('without a total, loads more until a page is short or has no new rows', async
   for (let pages = 1; pages <= 3; pages++) await list.more()
   expect([ids(), list.isComplete, list.total]).toEqual([[6, 5, 4, 3, 2, 1], true, 6])
 
-  const whole = effectScope().run(() => usePagedList(async () => [{ id: 2 }, { id: 1 }], { pageSize: 2 }))!
+  const full = listOf(4, false)
   await settled()
-  await whole.more()
-  expect([whole.data?.length, whole.isComplete]).toEqual([2, true])
+  await full.list.more()
+  full.service.rows.unshift({ id: 6 }, { id: 5 })
+  await full.list.more()
+  expect([full.ids(), full.list.isComplete]).toEqual([[4, 3, 2, 1], true])
 })
+
+it.each([undefined, 5000])(
+  'ends if the service ignores the page number, with a total of %s',
+  async (total) => {
+    let requests = 0
+    const list = effectScope().run(() =>
+      usePagedList(async () => (requests++, { list: [{ id: 2 }, { id: 1 }], total }), { pageSize: 2 }),
+    )!
+    await settled()
+    await list.more()
+    expect([list.data?.length, list.isComplete]).toEqual([2, true])
+    expect(requests).toBeLessThan(4)
+  },
+)
 
 it('without a total, offers another page of a table after a full one, but not after an empty one', async () => {
   const { list, ids } = listOf(4, false)

@@ -94,22 +94,28 @@ function pagedList<Row extends object>(
     return rows.filter((row) => idOf(row) === undefined || !known.has(idOf(row)))
   }
 
-  /** Loads the rows after the given ones, page by page, until there are as many as wanted. */
+  /**
+   * Loads the rows after the given ones, page by page, until there are as many as wanted. `previousId` is the
+   * id of the first row on the page before.
+   */
   async function loadRowsAfter(
     currentQuery: unknown,
     loaded: Row[],
     wanted: number,
     page: number,
+    previousId?: unknown,
   ): Promise<LoadedRows> {
     const { list, counted, whole, ...response } = await read(currentQuery, page)
     const newRows = newRowsOf(list, loaded)
     const rows = [...loaded, ...newRows]
-    const isRepeated = counted === undefined && !newRows.length && (page - 1) * pageSize >= loaded.length
+    const firstId = list[0] && idOf(list[0])
+    // A service that ignores the page number returns the same rows again.
+    const isRepeated = !newRows.length && firstId !== undefined && firstId === previousId
     const isLast = response.isLast || isRepeated
     // Rows added at the top have pushed known rows onto this page, so the new ones are on the next.
     if (isLast || (newRows.length && rows.length >= wanted))
       return { rows, total: counted ?? (isLast ? rows.length : undefined), isLast, page: 1, whole }
-    return loadRowsAfter(currentQuery, rows, wanted, page + 1)
+    return loadRowsAfter(currentQuery, rows, wanted, page + 1, firstId)
   }
 
   /** Loads one page alone. If the list has become too short for it, loads the last page. */
