@@ -134,6 +134,11 @@ it('reloads pages once the service responds after a write without a response', a
     respondWith({ code: 0, data: [] })
     await httpClient.get('/any')
   }
+  // A rate limit means that nothing was changed.
+  respondWith({ code: 429 }, 429)
+  await httpClient.delete('/independent/records/7').catch(() => undefined)
+  respondWith({ code: 0, data: [] })
+  await httpClient.get('/any')
   expect(changed.mock.calls.map(([type]) => type)).toEqual(['record'])
   stop()
   await vi.dynamicImportSettled()

@@ -435,7 +435,7 @@ async function request<T = unknown>(config: RequestConfig): Promise<T> {
     await onResponse(isDone)
     reloadWritesWithoutResponse()
     if (isSignedIn()) followMembership(url, response, isDone)
-  } else if (isWrite) {
+  } else if (isWrite && statusOf(response) !== 429) {
     if (!writesWithoutResponse.size) pollService()
     writesWithoutResponse.add(url)
   }

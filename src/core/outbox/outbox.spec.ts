@@ -168,17 +168,28 @@ describe('a waiting write', () => {
     expect(well.requests).toHaveLength(1)
   })
 
-  it('is not sent before the time in Retry-After', async () => {
-    const headers = new Headers({ 'Retry-After': '120' })
-    const busy = { httpStatus: 503, response: { status: 503, data: {}, headers } }
+  const busy = (retryAfter: string) => {
+    const headers = new Headers({ 'Retry-After': retryAfter })
+    return { httpStatus: 503, response: { status: 503, data: {}, headers } }
+  }
+  it.each([
+    ['120', 120],
+    ['1', 30],
+  ])('is not sent before the time in Retry-After, and never within 30 seconds: %s', async (time, seconds) => {
     await failing(page.outboxRequest({ url: '/a', http: service({ httpStatus: 0 }) }))
     await failing(page.outboxRequest({ url: '/b', http: service({ httpStatus: 0 }) }))
-    const http = service(busy)
+    const http = service(busy(time))
     expect(await page.flushOutbox({ http })).toEqual({ flushed: 0, failed: 1, skipped: 1 })
-    world.advanceClock(119_000)
+    world.advanceClock((seconds - 1) * 1000)
     expect(await page.flushOutbox({ http })).toMatchObject({ skipped: 2 })
     world.advanceClock(2000)
     expect(await page.flushOutbox({ http })).toMatchObject({ flushed: 2 })
+  })
+
+  it('is sent before the time in Retry-After if the service has accepted another write', async () => {
+    await failing(page.outboxRequest({ url: '/a', http: service(busy('3600')) }))
+    await page.outboxRequest({ url: '/b', http: service() })
+    expect(await page.flushOutbox({ http: service() })).toMatchObject({ flushed: 1 })
   })
 
   it('does not count an attempt with an expired session', async () => {

@@ -15,7 +15,7 @@ export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
 /**
  * Schedules the next automatic attempt: after a pause for a failed write, at once for a pending one, never
  * for others. Each pause is as long as the write's last one, or twice as long with `doublesPause`, for when
- * the service responds to other requests, but not to this one.
+ * the service responds to other requests, but not to this one. An accepted write ends the queue's pause.
  */
 export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, doublesPause = false) {
   const former = pauses.get(key)?.length
@@ -23,6 +23,7 @@ export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxI
   if (status === 'pending') pauses.set(key, { until: 0, length: 0 })
   else if (status === 'failed' && !conflict) pauses.set(key, { until: performance.now() + length, length })
   else pauses.delete(key)
+  if (status === 'acked') pausedUntil = 0
 }
 
 let pausedUntil = 0
@@ -34,13 +35,14 @@ const MAX_QUEUE_PAUSE_MS = 3_600_000
 
 /**
  * Pauses the queue for the time in a response's `Retry-After` header, in seconds or as a date, but for an
- * hour at most. Returns the pause in ms; 0 without such a header.
+ * hour at most. The pause has at least 30 seconds: an attempt each second could itself keep the rate limit
+ * exceeded. Returns the pause in ms; 0 without such a header.
  */
 export function pauseQueue(headers?: Headers): number {
   const retryAfter = headers?.get('retry-after') ?? ''
   const ms = Number(retryAfter) * 1000 || Date.parse(retryAfter) - serviceNow()
   if (!(ms > 0)) return 0
-  const pause = Math.min(ms, MAX_QUEUE_PAUSE_MS)
+  const pause = Math.min(Math.max(ms, FIRST_PAUSE_MS), MAX_QUEUE_PAUSE_MS)
   pausedUntil = performance.now() + pause
   return pause
 }
