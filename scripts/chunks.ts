@@ -16,8 +16,14 @@ const FIRST = {
   start: ['main.ts'],
   signIn: ['account/screens.ts', 'account/login/IndependentLogin.vue'],
   otherSignIns: ['account/login/OtherSignIns.vue'],
-  home: ['personal/records/screens.ts', 'shell/frame/WorkerLayout.vue', 'personal/records/home/Home.vue'],
+  home: [
+    'personal/records/screens.ts',
+    'shell/frame/WorkerLayout.vue',
+    'personal/records/home/Home.vue',
+    'shell/notices/OutboxSyncBar.vue',
+  ],
   factory: [
+    'shell/notices/OutboxSyncBar.vue',
     'factory/office/screens.ts',
     'factory/shell/frame/FactoryLayout.vue',
     'factory/office/dashboard/BossDashboard.vue',
