@@ -77,21 +77,22 @@ export function readPage<T>(response: unknown): ListReply<T> {
   }
 }
 
-const PAGE_SIZE = 100
+const ALL_PAGE_SIZE = 100
 
 /** Loads all pages of a list. Returns each row once, even if rows move between pages meanwhile. */
 export async function readAllPages<T extends { id: number }>(
   read: (page: { page: number; pageSize: number }) => Promise<unknown>,
+  pageSize = ALL_PAGE_SIZE,
 ): Promise<T[]> {
   const rows = new Map<number, T>()
   for (let page = 1; ; page++) {
-    const response = await read({ page, pageSize: PAGE_SIZE })
+    const response = await read({ page, pageSize })
     const list = readList<T>(response)
     const total = readTotal(response)
     const before = rows.size
     for (const row of list) rows.set(row.id, row)
     // Without a total, a full page may be followed by another.
-    const isLast = total === undefined ? list.length < PAGE_SIZE : rows.size >= total
+    const isLast = total === undefined ? list.length < pageSize : rows.size >= total
     // Also stops at a page without new rows, because the total may be too high.
     if (isLast || rows.size === before) return [...rows.values()]
   }
