@@ -87,11 +87,15 @@ it('replaces old figures when the late response arrives', async () => {
     input_mode: 'direct',
     amount_cents: 27_150,
   })
-  onTheWay = ({ url }, _response, next) => void setTimeout(next, url?.startsWith('/api/') ? 5000 : 0)
+  let respond = () => {}
+  const isAnswered = new Promise<void>((resolve) => (respond = resolve))
+  onTheWay = ({ url }, _response, next) =>
+    void (url?.startsWith('/api/') ? isAnswered.then(() => next()) : next())
   await page.reload()
   await page.getByText(OLD).waitFor()
   expect(await page.getByText('271.50').count()).toBe(0)
-  await page.getByText('271.50').first().waitFor({ timeout: 8000 })
+  respond()
+  await page.getByText('271.50').first().waitFor()
   expect(await page.getByText(OLD).count()).toBe(0)
 })
 
