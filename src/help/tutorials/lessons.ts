@@ -85,7 +85,7 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
       ),
       'factory.product.create': action(
         '产品有名称和单位，员工报工、算工资、管库存都用它。',
-        '默认单价就是做一个给员工多少钱，以后在“产品管理”里改。',
+        '已经有产品的，点下面步骤里的“完成此步”。默认单价是给员工的工价，按您填的单位算。',
       ),
       'factory.product.template.apply': action(
         '选一个接近您这一行的模板，产品和基础料清单会写入工厂，以后可以修改。',

@@ -5,7 +5,8 @@ import { typedWages, typeWage, wageNote, wagesFromFields } from './wageForm'
 it('replaces the previous wage by the one typed last, and explains the change', () => {
   const packer = { salary_type: 'daily' as const, daily_salary: 210, monthly_salary: null }
   const fields = typedWages(packer)
-  expect(wageNote(packer, fields, true)).toMatch(/^现在每天 ¥210\.00/)
+  expect(wageNote(packer, fields, true)).toMatch(/^现在每天 ¥210\.00.*不另算计件$/)
+  expect(wageNote(packer, fields, false)).toMatch(/还没开启考勤打卡，开启前报了工才算一天$/)
   typeWage(fields, 'monthly_salary', '6500')
   expect(wagesFromFields(fields)).toEqual({
     salary_type: 'monthly',

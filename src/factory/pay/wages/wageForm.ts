@@ -43,9 +43,15 @@ const HOW: Record<WageField, (money: string) => string> = {
   hourly_rate: (money) => `每小时 ${money}，按上下班打卡的时间算`,
 }
 
+/** What applies to a wage while employees don't clock in and out. */
+const WITHOUT_PUNCHES: Partial<Record<WageField, string>> = {
+  daily_salary: '报了工才算一天',
+  hourly_rate: '算不出工时',
+}
+
 /**
  * Explains how the person is paid, or will be after saving, by time or by the piece. `punches`: whether
- * employees clock in and out. If not, the text warns that an hourly wage can't be calculated.
+ * employees clock in and out. If not, the text says what that means for the wage.
  */
 export function wageNote(
   agreed: Agreed & { joined_at?: string | null },
@@ -60,7 +66,8 @@ export function wageNote(
     ? `${HOW[typed](formatMoney(yuan))}；报工只记产量，不另算计件`
     : '按计件：报工数量 × 工价'
   const former = !isKept && present ? `，不再按${present.name} ${formatMoney(present.yuan)}` : ''
-  const missing = typed === 'hourly_rate' && !punches ? '。工厂还没开启考勤打卡，开启前算不出工时' : ''
+  const limit = !punches && typed && WITHOUT_PUNCHES[typed]
+  const missing = limit ? `。工厂还没开启考勤打卡，开启前${limit}` : ''
   const joinedThisMonth = agreed.joined_at?.startsWith(currentSalaryMonth())
   const earlier = joinedThisMonth
     ? '；本月入职、还没挣过计件的，从入职那天算起'

@@ -62,12 +62,13 @@ export const currentTier = (bindings: TierBinding[], today = todayIsoDate()) =>
 export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | null) {
   const wage = wageOf(preview ?? {})
   const pieceRate = Number(tier?.piece_rate)
+  const isByPiece = preview?.salary_type === 'piece' || Number(preview?.piece_income) > 0
   const lines = [
     { name: '档位名称', text: tier?.tier_name },
     wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
     !wage && pieceRate > 0 && { name: '计件单价', text: `${formatPrice(pieceRate).slice(1)}元/件` },
     // Without a tier, the products' own prices apply.
-    !wage && !tier && Number(preview?.piece_income) > 0 && { name: '计件单价', text: '按产品单价' },
+    !wage && !tier && isByPiece && { name: '计件单价', text: '按产品单价' },
   ]
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { daysOf, totalOf } from './dailyDetail'
-import { compositionText, currentTier, fineReason, wageParts } from './payTexts'
+import { agreedPay, compositionText, currentTier, fineReason, wageParts } from './payTexts'
 import { rateLine, rateTag } from './rateSnapshot'
 
 describe('the rate that a month was paid by', () => {
@@ -37,6 +37,11 @@ it.each([
   [{ piece_amount: 330.3, base_amount: 210 }, ['计件 120.3', '计时 210']],
 ])('splits the wage %j into piece work and time wages: %j', (month, parts) => {
   expect(wageParts(month).map(({ name, yuan }) => `${name} ${yuan}`)).toEqual(parts)
+})
+
+it('shows a pieceworker without a tier that he is paid by the piece before his first report', () => {
+  const terms = agreedPay(null, { salary_type: 'piece', piece_income: 0, daily_salary: 0 })
+  expect(terms).toEqual([{ name: '计件单价', text: '按产品单价' }])
 })
 
 it('a tier applies through its last day', () => {
