@@ -97,7 +97,7 @@ it('shows the boss and the worker the same salary up to today, and counts it as 
   const owed = async () => {
     const get = (path: string) => dataOf(clerk.request('GET', path))
     const month = '2027-04'
-    const [own, book, home, { income }, { list, summary }] = await Promise.all([
+    const [own, book, home, { income }, { list, summary, unpaid_month }] = await Promise.all([
       get(`/salary/my-salary?month=${month}`),
       get(`/bookkeeping/list?month=${month}`),
       get(`/factory/salaries/preview?user_id=${clerk.id}&month=${month}`),
@@ -108,14 +108,14 @@ it('shows the boss and the worker the same salary up to today, and counts it as 
     expect(shownAmounts).toEqual(Array(4).fill(own.actual))
     // Approving now would pay the whole month.
     expect(summary.total_actual).toBe(3100)
-    return [own.actual, income.unpaid]
+    return [own.actual, income.unpaid, unpaid_month]
   }
   at('2027-04-03 09:00')
-  expect(await owed()).toEqual([310, 3410])
+  expect(await owed()).toEqual([310, 3410, '2027-03'])
   await settleMonth(boss, '2027-03')
-  expect(await owed()).toEqual([310, 3410])
+  expect(await owed()).toEqual([310, 3410, '2027-03'])
   await dataOf(boss('PUT', '/salary/report/pay', { month: '2027-03' }))
-  expect(await owed()).toEqual([310, 310])
+  expect(await owed()).toEqual([310, 310, null])
   at('2028-01-02 09:00')
   const { income } = await dataOf(clerk.request('GET', '/worker/annual?year=2028'))
   expect([income.unpaid, income.unpaid_before]).toEqual([200, 9 * 3100])

@@ -11,7 +11,7 @@ import type {
 } from '../../../../src/core/model/pay/wages'
 import { yuanText, fenText } from '../../../../src/core/format/money'
 import type { Api, ApiRequest } from '../../../api'
-import { now, today } from '../../../clock'
+import { monthAfter, now, today } from '../../../clock'
 import { definedOnly, not, within } from '../../../conditions'
 import type { Row, AllFields } from '../../../database'
 import { fenOf, pick, sum, text, roundQuantity } from '../../../fields'
@@ -120,11 +120,22 @@ function progressOf(
   }
 }
 
-/** The earliest month before this one with unpaid statements. */
+/** Whether wages were earned in a month for which nobody has generated statements. */
+function lacksStatements(request: ApiRequest, month: string) {
+  if (ownRows(request, 'salary', { salary_month: month }).length) return false
+  const payOf = wagesOf(request, month)
+  return peopleWithVisiblePay(request, month).some((person) => payOf(person).total_amount > 0)
+}
+
+/**
+ * The earliest month before this one with unpaid statements, or else the previous month if it has none
+ * although wages were earned.
+ */
 function unpaidBefore(request: ApiRequest, month: string) {
   const unpaid = ownRows(request, 'salary', { status: not('paid'), ...managedPeople(request).rows() })
   const months = unpaid.map(({ salary_month }) => salary_month).filter((each) => each < month)
-  return months.sort()[0] ?? null
+  const previous = monthAfter(month, -1)
+  return months.sort()[0] ?? (lacksStatements(request, previous) ? previous : null)
 }
 
 /** The month's wages by person, for everyone or for one team and its subteams. */

@@ -309,7 +309,7 @@ export interface SalaryMonthReport {
   paid: boolean
   paid_at?: string | null
   statement_summary: StatementSummary
-  /** The earliest month before this one with unpaid wages. */
+  /** The earliest month before this one with unpaid wages, even if nobody has generated its statements. */
   unpaid_month?: string | null
 }
 
