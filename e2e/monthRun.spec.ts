@@ -101,7 +101,10 @@ it('approves and pays a month for 45 workers, and shows everyone the same amount
 
   // The service pays, but the response is lost. Pressing again pays no one twice.
   await loseResponse(page, '**/api/salary/report/pay')
-  await pay(page)
+  await button(page, '标记已发放').click()
+  const { total_workers, total_actual } = due.summary
+  await page.getByText(`共 ${total_workers} 人，实发合计 ${formatMoney(total_actual)}。`).waitFor()
+  await button(page, '确认发放').click()
   await page.getByText(/\d 发放/).waitFor()
   await page.getByRole('status').getByText('已发放').waitFor()
 

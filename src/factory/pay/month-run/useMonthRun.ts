@@ -4,6 +4,7 @@ import { factoryApi } from '@/core/api/factory'
 import { salaryReportApi } from '@/core/api/factory/pay'
 import type { DataChangedType } from '@/core/events'
 import { errorText } from '@/core/http/errors'
+import { formatMoney } from '@/core/format/money'
 import { currentSalaryMonth } from '@/core/format/salaryMonth'
 import type { SalaryReportRow } from '@/core/model/pay/wages'
 import { hasUnsettledOutbox, listOutboxItems, subscribeOutbox } from '@/core/outbox/outbox'
@@ -218,8 +219,13 @@ export function useMonthRun() {
     return ok
   }
   async function pay(month: string) {
+    const { total_workers, total_actual } = loaded.data!.summary
+    const message = questionText(
+      `确认将 ${month} 工资标记为已发放？操作后不可撤销。`,
+      // The summary covers only the selected team, but everyone is paid.
+      ...(groupId.value ? [] : [`共 ${total_workers} 人，实发合计 ${formatMoney(total_actual)}。`]),
+    )
     if (!(await isReady())) return
-    const message = questionText(`确认将 ${month} 工资标记为已发放？操作后不可撤销。`)
     if (!(await confirmed({ title: '确认发放', message, confirm: '确认发放' }))) return
     if (!(await isReady())) return
     await run(() =>
