@@ -91,7 +91,12 @@ it('pays an order once that was done in two parts with a lost response', async (
 })
 
 it.each([390, 1280])("saves a month's payslip as a file, at %i px", async (width) => {
-  const page = await app.open('/factory/worker-salary', { as: people.factoryWorker, width })
+  const page = await app.open('/factory/worker-salary', {
+    as: people.factoryWorker,
+    width,
+    // Phones of 2020 lack these functions.
+    before: (page) => page.addInitScript('delete Blob.prototype.text; delete Blob.prototype.arrayBuffer'),
+  })
   await button(page, '工资条').click()
   const saved = page.waitForEvent('download')
   await button(page, /^下载2\d+年\d+月工资条$/)

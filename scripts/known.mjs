@@ -78,6 +78,7 @@ const CALL = new RegExp(
 const WORDS = [
   [/\(\?<[=!]/g, 'a look behind in a pattern'],
   [/\bhour12\b/g, "hour12, which says 24:05 at midnight; hourCycle: 'h23' doesn't"],
+  [/\b(date|time)Style\b/g, 'dateStyle or timeStyle, which iOS before 14.5 ignores'],
   // Excludes braces and question marks, which selectors don't contain, because built code may look similar.
   [/['"`][^'"`\n{};?]*\w(:(is|where|has)\([\w.#:[]|:focus-visible|:not\([^()]*,)/g, 'a newer selector'],
   [/[{'"`; ]inset: ?['"`\w]/g, 'inset in a style'],
