@@ -57,6 +57,15 @@ const SIDE_BY_SIDE = ' > * + *'
 const EACH = ' > *'
 const MARKS = ['svg:only-child', 'input:only-child']
 
+/**
+ * Selects the children of a box that get these margins. Those of a `TapCard` are in another element, which has
+ * no box of its own.
+ */
+function childrenOf(selector, margins) {
+  const children = 'margin-bottom' in margins ? EACH : SIDE_BY_SIDE
+  return `${selector}${children},${selector}.tap > .shown${children}`
+}
+
 /** Margins that centre an element, and therefore don't push others away. */
 const CENTRED = /^\S+ auto( \S+)?$/
 
@@ -89,14 +98,13 @@ export function gapsOf(css) {
       const [former, margins] = [marginsFor(before), marginsFor(box)]
       if (!where) everywhere.set(selector, box)
       const removedSides = Object.keys(former ?? {}).filter((side) => !(side in (margins ?? {})))
-      const isWrapped = (sides) => (sides && 'margin-bottom' in sides ? EACH : SIDE_BY_SIDE)
       if (removedSides.length)
         addRule(
           where,
-          selector + isWrapped(former),
+          childrenOf(selector, former),
           Object.fromEntries(removedSides.map((side) => [side, '0'])),
         )
-      if (margins) addRule(where, selector + isWrapped(margins), margins)
+      if (margins) addRule(where, childrenOf(selector, margins), margins)
       const boxes = boxesFor(box)
       const button = boxes && ofTag(selector, 'button')
       if (button) {
