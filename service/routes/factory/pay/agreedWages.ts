@@ -12,10 +12,9 @@ import { today } from '../../../clock'
 import { since } from '../../../conditions'
 import { fenOf, text } from '../../../fields'
 import { type SalaryType, salaryType } from '../../../payTerms'
-import type { Kinds, Row, AllFields } from '../../../database'
-import { audit, type Books, notNegative, ownRows, yuanOf } from '../base/shared'
+import type { AllFields } from '../../../database'
+import { audit, notNegative, ownRows, yuanOf } from '../base/shared'
 import { needSuperior } from '../base/managedPeople'
-import { membersOf, tiersOn } from '../base/members'
 import { reprice } from './reprice'
 
 /** Pay fields for one time wage, or for piecework. They clear the other wages, because only one can apply. */
@@ -62,37 +61,4 @@ export function changeMember(request: ApiRequest, id: number, fields: Partial<Ac
   if (fields.salary_type)
     reprice(request, ownRows(request, 'output', { user_id: id, work_date: since(today()) }))
   return member
-}
-
-/**
- * The daily wage that a tier pays: 0 if it has a price for any product. Its `piece_rate` is for reference
- * only.
- */
-export const dayWageOf = (books: Books, { id, daily_wage }: Row<Kinds['tier']>) =>
-  ownRows(books, 'tier_price', { tier_id: id }).some(({ unit_price }) => unit_price) ? 0 : daily_wage
-
-/**
- * Pays a member the daily wage of his tier, unless he has a wage of his own. If the tier pays none, he is
- * paid by the piece. `formerWage` is the daily wage that his previous tier paid, or this tier before it
- * changed.
- */
-export function applyTierWage(
-  request: ApiRequest,
-  member: Account,
-  tier?: Row<Kinds['tier']>,
-  formerWage = 0,
-) {
-  const current = wageOf(member)
-  const isOfTier = current?.field === 'daily_salary' && current.yuan === formerWage
-  if (current && !isOfTier) return
-  const next = payFieldsFor('daily_salary', (tier && dayWageOf(request, tier)) || null)
-  if (wageText(next) !== wageText(member)) changeMember(request, member.id, next)
-}
-
-/** Applies a changed daily wage to the members of a tier. `formerWage` is the previous one. */
-export function applyChangedTierWage(request: ApiRequest, tier: Row<Kinds['tier']>, formerWage: number) {
-  if (dayWageOf(request, tier) === formerWage) return
-  const bound = tiersOn(request)
-  for (const member of membersOf(request))
-    if (bound.get(member.id) === tier.id) applyTierWage(request, member, tier, formerWage)
 }

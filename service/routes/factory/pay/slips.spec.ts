@@ -57,50 +57,35 @@ it('pays the last wage that was entered, and piecework after it was cleared', as
   ])
 })
 
-it('pays a tier’s people by the day if the tier has a daily wage and no price', async () => {
-  const tier = (fields: Fields) => dataOf(boss('POST', '/salary-rate/tiers', fields))
-  // The tier's piece rate pays nothing by itself.
-  const guards = await tier({ tier_name: '保安', daily_wage: 180, piece_rate: 1 })
-  const skilled = await tier({ tier_name: '熟练工', daily_wage: 200 })
-  const { id: product_id } = await dataOf(boss('POST', '/factory/products', { name: '垫片', unit: '个' }))
-  const price = (tier_id: number, unit_price = 0.5) =>
+it('pays piecework at the price of the wage tier, which never changes an agreed wage', async () => {
+  const own = { name: '垫片', unit: '个', unit_price: 0.5 }
+  const { id: product_id } = await dataOf(boss('POST', '/factory/products', own))
+  const packers = { tier_name: '普工', daily_wage: 200, piece_rate: 1 }
+  const { id: tier_id, factory_id } = await dataOf(boss('POST', '/salary-rate/tiers', packers))
+  // The packer's own daily wage is the same as the tier's.
+  const people = [await hire(), await hire({ daily_salary: 200 }), await hire({ monthly_salary: 6200 })]
+  const user_ids = people.map(({ id }) => id)
+  const bind = (user_ids: number[]) =>
+    dataOf(boss('POST', `/factory/${factory_id}/salary-tiers/${tier_id}/bind-employees`, { user_ids }))
+  const price = (unit_price: number) =>
     dataOf(boss('POST', '/salary-rate/tier-prices', { product_id, prices: [{ tier_id, unit_price }] }))
-  await price(skilled.id)
-  const [guard, clerk] = [await hire(), await hire({ monthly_salary: 5000 })]
-  const wages = async () => {
-    const { list } = await dataOf(boss('GET', '/factory/staff'))
-    const paid = ({ salary_type, daily_salary }: Fields) => [salary_type, daily_salary]
-    return [guard, clerk].map(({ id }) => paid(list.find((person: Fields) => person.id === id)))
-  }
-  const bind = async (tier_id: number) => {
-    for (const { id } of [guard, clerk])
-      await dataOf(boss('POST', '/salary-rate/bindings', { user_id: id, tier_id }))
-  }
-  await bind(guards.id)
-  const byDay = [
-    ['daily', 180],
-    ['monthly', null],
+  const raise = (daily_wage: number) => dataOf(boss('PUT', `/salary-rate/tiers/${tier_id}`, { daily_wage }))
+  // Everybody makes 100 pieces a day, which pay the presser ¥50 or ¥80.
+  const steps: [step: string, take: () => Promise<unknown>, presser: number, packer: number][] = [
+    ['into the tier', () => bind(user_ids), 50, 200],
+    ['its first price', () => price(0.8), 130, 400],
+    ['its daily wage', () => raise(260), 210, 600],
+    ['no price', () => price(0), 260, 800],
+    ['out of the tier', () => bind([]), 310, 1000],
   ]
-  expect(await wages()).toEqual(byDay)
-  const byPiece = [
-    ['piece', null],
-    ['monthly', null],
-  ]
-  await bind(skilled.id)
-  expect(await wages()).toEqual(byPiece)
-  // Its first price makes the tier pay by the piece; removing the price restores the daily wage.
-  await bind(guards.id)
-  await price(guards.id)
-  expect(await wages()).toEqual(byPiece)
-  await price(guards.id, 0)
-  expect(await wages()).toEqual(byDay)
-  // A raise of the tier applies to its people, and they lose the daily wage when they leave the tier.
-  await dataOf(boss('PUT', `/salary-rate/tiers/${guards.id}`, { daily_wage: 190 }))
-  expect(await wages()).toEqual([['daily', 190], byDay[1]])
-  await dataOf(
-    boss('POST', `/factory/${guards.factory_id}/salary-tiers/${guards.id}/bind-employees`, { user_ids: [] }),
-  )
-  expect(await wages()).toEqual(byPiece)
+  for (const [index, [step, take, presser, packer]] of steps.entries()) {
+    at(`2027-03-0${index + 1} 18:00`)
+    await take()
+    for (const { request } of people)
+      await dataOf(request('POST', '/factory/records', { product_id, quantity: 100 }))
+    const wages = await Promise.all(user_ids.map((id) => pay(id)))
+    expect([step, ...wages]).toEqual([step, presser, packer, 6200])
+  }
 })
 
 it('corrects a mistyped price, also for entries that arrive late, but never in an approved month', async () => {

@@ -5,7 +5,6 @@ import { requestedDay } from '../../../fields'
 import { needSuperior, managedMember } from '../base/managedPeople'
 import { tiersOn } from '../base/members'
 import { audit, ownRow, ownRows } from '../base/shared'
-import { dayWageOf, applyTierWage } from './agreedWages'
 import { payUnpriced } from './reprice'
 
 /** Returns a tier of the factory, or refuses with 404. */
@@ -30,8 +29,7 @@ export const peopleWithNewerTier = (request: ApiRequest) =>
 
 /**
  * Assigns a person to a tier from the given day on, in place of any other tier; by default from today, or
- * from the day of joining if it's his first tier. Also applies the tier's daily wage, and pays output that
- * had no price.
+ * from the day of joining if it's his first tier. Also pays output that had no price.
  */
 export function bindToTier(request: ApiRequest, userId: unknown, tierId: unknown, from?: unknown) {
   const member = managedMember(request, userId)
@@ -60,13 +58,11 @@ export function putIntoTier(request: ApiRequest, member: Account, tierId: unknow
     created_at: request.enteredAt,
   }
   const bound = request.db.insert('tier_binding', binding)
-  const former = held && request.db.get('tier', held.tier_id)
   audit(request, '工价', `${member.nickname}从 ${effective_date} 起按${tier.tier_name}档计价`)
-  applyTierWage(request, member, tier, former && dayWageOf(request, former))
   payUnpriced(request, { user_id: member.id })
   return { ...bound, tier_name: tier.tier_name }
 }
-/** Ends a person's tier assignments; from the given day on he has none. His current wage stays. */
+/** Ends a person's tier assignments; from the given day on he has none. */
 export function endTierBindings(request: ApiRequest, userId: number, from = today()) {
   const until = addDays(from, -1)
   // Marks the account as changed, because the staff list shows the tier.

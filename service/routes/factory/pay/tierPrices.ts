@@ -4,7 +4,6 @@ import type { ApiRequest } from '../../../api'
 import { refuse } from '../../../refusal'
 import { type Product, isWeighed } from '../base/products'
 import { audit, ownRow, notNegative, ownRows } from '../base/shared'
-import { dayWageOf, applyChangedTierWage } from './agreedWages'
 import { type TierPrice, canPay, unitLabel } from './prices'
 import { payUnpriced } from './reprice'
 import { needOthersTier } from './tierBindings'
@@ -22,7 +21,7 @@ export function needUsablePrice(product: Product, { unit_price, rate_unit_id = n
 
 /**
  * Sets a tier's own price for a product, or for one process `step` of it; 0 removes it. Also pays output that
- * had no price. The tier's first price ends its daily wage, and removing the last one restores it.
+ * had no price.
  */
 export function setTierPrice(request: ApiRequest, productId: number, price: Fields, step: unknown = null) {
   const { db, factoryId } = request
@@ -44,7 +43,6 @@ export function setTierPrice(request: ApiRequest, productId: number, price: Fiel
     audit(request, '工价', `${tier_name}档「${product.name}」工价由 ${prices.join(' 改为 ')}`)
   }
   needUsablePrice(product, newPrice)
-  const formerWage = dayWageOf(request, tier)
   // Marks the product as changed, because lists show its price range.
   db.change('product', productId, {})
   const fields = {
@@ -57,9 +55,6 @@ export function setTierPrice(request: ApiRequest, productId: number, price: Fiel
   const set = existing
     ? db.change('tier_price', existing.id, newPrice)
     : db.insert('tier_price', { ...fields, ...newPrice })
-  // A tier without prices pays a daily wage, so its first price ends that wage and removing the last one
-  // restores it.
-  applyChangedTierWage(request, tier, formerWage)
   if (unit_price) payUnpriced(request, { product_id: productId })
   return set
 }

@@ -23,7 +23,7 @@ import { type TierPrice, unitLabel } from './prices'
 import type { Product } from '../base/products'
 import { setTierPrice } from './tierPrices'
 import { audit, byId, idsOf, notNegative, ownRow, ownRows } from '../base/shared'
-import { changeMember, dayWageOf, applyTierWage, applyChangedTierWage, changedPayFields } from './agreedWages'
+import { changeMember, changedPayFields } from './agreedWages'
 import { bindToTier, peopleWithNewerTier, needOthersTier, ownTier, endTierBindings } from './tierBindings'
 
 declare module '../../../database' {
@@ -136,10 +136,7 @@ function addSalaryRateRoutes(api: Api) {
     needOthersTier(request, tier.id)
     const fields = tierFields({ ...tier, ...request.body })
     audit(request, '工价', `修改${fields.tier_name}档：日薪 ${yuanText(fields.daily_wage)}`)
-    const formerWage = dayWageOf(request, tier)
-    const changed = request.db.change('tier', tier.id, fields)
-    applyChangedTierWage(request, changed, formerWage)
-    return tierView(request)(changed)
+    return tierView(request)(request.db.change('tier', tier.id, fields))
   })
   api.delete('/salary-rate/tiers/:id', (request) => retireTier(request, request.id))
   api.get('/salary-rate/tier-prices', (request) => {
@@ -244,15 +241,13 @@ const scaledPrices = (request: ApiRequest, tierId: number, times: number) =>
 
 /** Replaces the people of a tier with the given ones. */
 function replaceTierPeople(request: ApiRequest) {
-  const tier = tierOf(request)
-  const { tier_id: id, user_ids: wanted } = requestedPeople(request, tier.id)
+  const { tier_id: id, user_ids: wanted } = requestedPeople(request, tierOf(request).id)
   const bound = tiersOn(request)
   const peopleToSkip = peopleWithNewerTier(request)
   for (const member of membersOf(request))
     if (bound.get(member.id) === id && !wanted.includes(member.id) && !peopleToSkip.has(member.id)) {
       needSuperior(request, member.id, '工资等级')
       endTierBindings(request, member.id)
-      applyTierWage(request, member, undefined, dayWageOf(request, tier))
     }
   for (const userId of wanted)
     if (bound.get(userId) !== id && !peopleToSkip.has(userId)) bindToTier(request, userId, id)
@@ -312,8 +307,8 @@ function addFactoryTierRoutes(api: Api) {
 }
 
 /**
- * Endpoints for wage tiers, which pay people of the same skill by the piece or by the day, and for the wages
- * agreed with single members.
+ * Endpoints for wage tiers, which set the piece prices for people of the same skill, and for the wages agreed
+ * with single members.
  */
 export function addTierRoutes(api: Api) {
   addSalaryRateRoutes(api)

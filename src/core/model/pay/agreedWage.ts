@@ -22,10 +22,6 @@ export function wageOf(agreed: AgreedPay) {
   return field && yuan ? { field, yuan, ...TIME_WAGES[field] } : undefined
 }
 
-/** The daily wage of a wage tier. It applies only while the tier has no prices, and is 0 otherwise. */
-export const dayWageIn = (tier: { daily_wage?: AmountYuan | null; pricing_coverage?: number }) =>
-  tier.pricing_coverage ? 0 : Number(tier.daily_wage) || 0
-
 /**
  * A note about the days of unpaid leave that were deducted from a monthly salary; empty if there were none.
  */
