@@ -85,35 +85,42 @@ export interface Former<T> {
   now: T
 }
 
-/** Former terms that apply to days since the given one and differ from the current ones, latest first. */
+/**
+ * Former terms that apply to days since the given one and differ from the current ones, latest first. `isAlike`
+ * tells whether two terms pay the same; consecutive ones that do count as one.
+ */
 export function formerTerms<T extends Dated<object>>(
   stored: T[],
   since: string,
   isAlike: (one: T, other: T) => boolean,
 ): Former<T>[] {
-  const dated = withEndDates(stored)
-  const now = dated.at(-1)
-  return dated
+  const dated = inOrder(stored)
+  const now = dated.at(-1)!
+  const changes = dated.filter((terms, place) => !place || !isAlike(terms, dated[place - 1]!))
+  return withEndDates(changes)
     .slice(0, -1)
     .map((terms) => ({
       from: terms.from > since ? terms.from : since,
       until: addDays(terms.until, -1),
       terms,
-      now: now!,
+      now,
     }))
-    .filter(({ from, until, terms }) => from <= until && !isAlike(terms, now!))
+    .filter(({ from, until, terms }) => from <= until && !isAlike(terms, now))
     .reverse()
 }
 
 /**
- * Corrects former terms that were a mistake: from the day `from` until the next stored terms, the current
- * ones apply instead. Earlier days keep the former ones.
+ * Corrects former terms that were a mistake: the current ones apply instead, from the day `from` to the day
+ * `until`. Earlier days keep the former ones.
  */
-export function replaceFormer(db: Database, kind: TermsKind, owner: TermsOwner, { from }: Former<object>) {
+export function replaceFormer(
+  db: Database,
+  kind: TermsKind,
+  owner: TermsOwner,
+  { from, until }: Former<object>,
+) {
   const dated = storedTerms(db, kind, owner)
-  const mistaken = dated.findLast((terms) => terms.from <= from)!
   const current = without(dated.at(-1)!, 'id', 'created_at', 'updated_at')
-  if (mistaken.from === from)
-    db.change(anyKind(kind), mistaken.id, { ...current, from, agreed_on: mistaken.agreed_on })
-  else db.insert(anyKind(kind), { ...current, from, agreed_on: today() })
+  for (const terms of dated) if (terms.from >= from && terms.from <= until) db.remove(anyKind(kind), terms.id)
+  db.insert(anyKind(kind), { ...current, from, agreed_on: today() })
 }

@@ -143,3 +143,18 @@ it("changing from a daily wage to a salary isn't offered as a correction of earl
   await agree({ salary_type: 'monthly', monthly_salary: 9300 })
   expect(await former()).toMatchObject([{ from: '2028-01-21', until: '2028-01-21', difference: 100 }])
 })
+
+it('offers the days before a raise in one line, though the terms for full attendance changed among them', async () => {
+  await agree({ salary_type: 'monthly', monthly_salary: 5000 })
+  at('2028-02-04 12:00')
+  await agree({ full_attendance_enabled: 1, full_attendance_days: 25, full_attendance_bonus: 0 })
+  at('2028-02-06 12:00')
+  for (let day = 1; day <= 6; day++) await mark(`2028-02-0${day}`)
+  await agree({ monthly_salary: 5500 })
+  const former = async () => (await worker('GET', '/independent/former-pay?of=wages')).data.list
+  const [raise, ...others] = await former()
+  expect([raise.from, raise.until, others]).toEqual(['2028-01-01', '2028-02-05', []])
+  await worker('POST', '/independent/former-pay/replace', { of: 'wages', ...raise })
+  // Six of 25 days.
+  expect([await month(2), await former()]).toEqual(['1320.00', []])
+})

@@ -154,6 +154,15 @@ it('corrects a mistyped wage from the day on which it was entered', async () => 
   await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...list[1] }))
   expect([await pay(clerk.id, '2027-04'), await pay(clerk.id)]).toEqual([8500, 8000])
   expect(await former()).toEqual([])
+
+  // The corrected days now have the same wage, so a raise offers them in one line: 20 of 30 days.
+  at('2027-04-21 09:00')
+  await dataOf(boss('PUT', `/factory/staff/${clerk.id}`, { monthly_salary: 9000 }))
+  const [raise, ...others] = await former()
+  expect(raise).toMatchObject({ from: '2027-04-01', until: '2027-04-20', difference: 333.33 })
+  expect(others).toEqual([])
+  await dataOf(boss('POST', '/factory/former-pay/replace', { of: 'wages', ...raise }))
+  expect([await pay(clerk.id, '2027-04'), await former()]).toEqual([9000, []])
 })
 
 it('leaves earlier months unchanged by a first wage, and offers to correct the open ones', async () => {
