@@ -39,7 +39,9 @@ function bookedIncome(request: ApiRequest) {
   needBoss(request)
   const month = requestedMonth(request.query)
   const rows = ownRows(request, 'other_income', { month })
-  const entries = groupBy(rows, (row) => [row.created_at, row.amount, row.description].join('\n'))
+  const entries = groupBy(rows, ({ created_at, amount, description, idempotency_key }) =>
+    [created_at, amount, description, idempotency_key].join('\n'),
+  )
   const list = [...entries.values()].reverse().map((entry): BookedIncome => ({
     ids: entry.map(({ id }) => id),
     names: entry.map(({ user_id }) => personOf(request, user_id).nickname),

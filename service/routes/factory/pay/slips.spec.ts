@@ -242,26 +242,30 @@ it('lets the boss withdraw mistyped extra income until the month is approved', a
   const user_ids = people.map(({ id }) => id)
   const book = (amount: number) =>
     dataOf(
-      boss('POST', '/salary/other-income/batch', {
-        amount,
-        year: 2027,
-        month: 3,
-        description: '加班',
-        user_ids,
-      }),
+      boss(
+        'POST',
+        '/salary/other-income/batch',
+        { amount, year: 2027, month: 3, description: '加班', user_ids },
+        { 'idempotency-key': crypto.randomUUID() },
+      ),
     )
   const booked = async () => (await dataOf(boss('GET', '/salary/other-income/booked?month=2027-03'))).list
+  const withdraw = ({ ids }: Fields) => boss('POST', '/salary/other-income/withdraw', { ids })
   await book(5000)
   at('2027-03-02 08:00')
   await book(500)
   const [right, slip] = await booked()
   expect([right.amount, slip.amount, slip.ids.length]).toEqual([500, 5000, 2])
-  for (let press = 0; press < 2; press++) await dataOf(boss('POST', '/salary/other-income/withdraw', slip))
+  for (let press = 0; press < 2; press++) await dataOf(withdraw(slip))
   expect([await pay(user_ids[0]!), await pay(user_ids[1]!)]).toEqual([4500, 4500])
+  // Two equal amounts that arrive in the same second are withdrawn one by one.
+  for (let count = 0; count < 2; count++) await book(100)
+  await dataOf(withdraw((await booked())[0]))
+  expect(await pay(user_ids[0]!)).toBe(4600)
   at('2027-03-31 18:00')
   await settle('2027-03')
-  expect(await booked()).toMatchObject([{ amount: 500, is_open: false }])
-  expect((await boss('POST', '/salary/other-income/withdraw', right)).status).toBe(400)
+  expect(await booked()).toMatchObject([{ amount: 100 }, { amount: 500, is_open: false }])
+  expect((await withdraw(right)).status).toBe(400)
 })
 
 it('corrects a mistyped fine and allowance, but never raises a fine afterwards', async () => {
