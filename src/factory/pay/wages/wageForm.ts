@@ -17,9 +17,13 @@ export function typedWages(agreed: Agreed = {}): TypedWages {
   return each((field) => (present?.field === field ? String(present.yuan) : ''))
 }
 
-/** Updates a field. A typed amount empties the others, because a person has only one wage. */
-export function typeWage(fields: TypedWages, field: WageField, typed: string) {
-  if (typed.trim()) Object.assign(fields, typedWages())
+/**
+ * Updates a field. A typed amount empties the others, because a person has only one wage. Deleting it brings
+ * the current wage back, which is in `agreed`.
+ */
+export function typeWage(fields: TypedWages, field: WageField, typed: string, agreed: Agreed | undefined) {
+  if (readTyped(typed) > 0) Object.assign(fields, typedWages())
+  else if (readTyped(fields[field]) > 0) Object.assign(fields, typedWages(agreed))
   fields[field] = typed
 }
 
