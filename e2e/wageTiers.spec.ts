@@ -112,3 +112,21 @@ it('keeps a wage raised elsewhere, though an open page still shows the old one',
   await page.getByLabel(`${name}月薪`).blur()
   await expect.poll(wagesNow).toMatchObject({ daily_salary: null, monthly_salary: 5000 })
 })
+
+it('offers to correct the days before a time wage ended, though the employee is no longer listed', async () => {
+  const page = await app.open('/factory/salary-center?tab=pricing', { as: people.boss })
+  await page.getByText(/固定薪资员工/).click()
+  // A 0 beside the monthly salary doesn't end it.
+  const [salary, dailyWage] = [page.getByLabel('吴志强月薪'), page.getByLabel('吴志强日薪')]
+  await dailyWage.fill('0')
+  await dailyWage.blur()
+  await expect.poll(() => dailyWage.inputValue()).toBe('')
+  expect(await salary.inputValue()).toBe('8500')
+
+  await salary.fill('')
+  await salary.blur()
+  await salary.waitFor({ state: 'detached' })
+  await page.getByText(/^吴志强：.*仍按月薪 ¥8,500\.00$/).waitFor()
+  await button(page, /^改为计件（少 ¥/).click()
+  await waitForToast(page, '已更正')
+})

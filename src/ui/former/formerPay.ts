@@ -49,11 +49,12 @@ export function useFormerPay({ of, shows, query, load, send, about = () => '' }:
     submit({ body: () => body, key, send, saved: () => toast.success('已更正'), failed: '更正失败' })
   const lines = computed(() =>
     (rows.data ?? []).map((row) => {
-      const { key: name, now, what, was, user_id, product_id, tier_id } = row
+      const { key: name, now, what, was, user_id, user_name, product_id, tier_id } = row
       return {
         key: name,
         product_id,
         user_id,
+        user_name,
         text: `${about(row)}${daysText(row)}${ofWhat(what)}仍按${was.startsWith('¥') ? ' ' : ''}${was}`,
         action: actionText(row),
         replace: () => replace({ of, key: name, now, user_id, product_id, tier_id }),

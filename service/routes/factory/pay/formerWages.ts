@@ -31,6 +31,7 @@ function ofPerson(request: ApiRequest, person: Account): FormerPayCorrection[] {
       key: `${person.id} ${from}`,
       about: `${person.nickname}的工资`,
       user_id: person.id,
+      user_name: person.nickname,
       from,
       until,
       what: '',

@@ -186,6 +186,7 @@ export interface FormerPay {
   /** The change in wages if the current rule is applied. */
   difference: AmountYuan
   user_id?: number
+  user_name?: string
   product_id?: number
   product_name?: string
   /** The wage tier of the workers; null for those without one. */
