@@ -88,9 +88,10 @@ export function useFixedWages() {
       saved.delete(id)
       const now = conflictFromError(failure)?.server
       if (!now) return showFailure(failure, '保存失败')
-      toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
       await dropRefused(failure)
+      // Before the message, because the new wage replaces anything typed until then.
       await people.reload()
+      toast.fail(`没有保存：${nameOfPerson(person)}的工资刚被别人改成${wageText(now)}，请核对后再填`)
       return false
     } finally {
       if (pending.get(id) === edit) pending.delete(id)
