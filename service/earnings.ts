@@ -19,7 +19,7 @@ export type EarningKind =
   | 'piece'
   | 'dailyHourly'
   | 'overtime'
-  /** Marked days: their share of the monthly salary in the worker's pay terms. */
+  /** Marked days: the daily wage in the worker's pay terms, or their share of the monthly salary. */
   | 'fixed'
   /** A monthly salary that the worker entered as a record. */
   | 'monthlyReported'
@@ -60,12 +60,13 @@ function spreadPay(salaryFen: number, fullDays: number, days: string[], most = s
 }
 
 /**
- * Consecutive days of a month with the same monthly salary. It's 0 if none was agreed, or while the worker
- * belonged to a factory.
+ * Consecutive days of a month with the same monthly salary and daily wage. They are 0 if none was agreed, or
+ * while the worker belonged to a factory.
  */
 interface SalaryDays {
   terms: PayTerms
   fen: number
+  dayFen: number
   days: string[]
 }
 
@@ -75,11 +76,13 @@ function salaryDays(db: Database, user: Account, month: string): SalaryDays[] {
   const stretches: SalaryDays[] = []
   for (const day of daysOfMonth(month)) {
     const terms = termsOn(day)
-    const fen = terms.salary_type === 'monthly' && !isEmployed(day) ? fenOf(terms.monthly_salary) : 0
+    const type = isEmployed(day) ? undefined : terms.salary_type
+    const fen = type === 'monthly' ? fenOf(terms.monthly_salary) : 0
+    const dayFen = type === 'daily' ? fenOf(terms.daily_salary) : 0
     const last = stretches.at(-1)
     // If the terms for full attendance changed, the last ones count.
-    if (last?.fen === fen) Object.assign(last, { terms, days: [...last.days, day] })
-    else stretches.push({ terms, fen, days: [day] })
+    if (last?.fen === fen && last.dayFen === dayFen) Object.assign(last, { terms, days: [...last.days, day] })
+    else stretches.push({ terms, fen, dayFen, days: [day] })
   }
   return stretches
 }
@@ -103,8 +106,16 @@ function salaryByDay(
   return spreadPay(due, days.length, days)
 }
 
-/** The wages for a month's marked days, by the agreement for that month or else by the monthly salary. */
-function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agreed?: WorkMonthFields) {
+/**
+ * The wages for a month's marked days, by the agreement for that month or else by the worker's pay terms. The
+ * daily wage isn't paid again for days on which a record of day work states the pay.
+ */
+function markedEarnings(
+  marks: Row<WorkDayFields>[],
+  salaries: SalaryDays[],
+  records: WorkRecord[],
+  agreed?: WorkMonthFields,
+) {
   const daysOf = (wanted: WorkDayFields['status'], among?: string[]) =>
     marks
       .filter(({ status, work_date }) => status === wanted && (!among || among.includes(work_date)))
@@ -118,14 +129,19 @@ function markedEarnings(marks: Row<WorkDayFields>[], salaries: SalaryDays[], agr
       'attendance',
       spreadPay(agreed.monthly_salary_cents, agreed.full_attendance_days, daysOf('work')),
     )
+  const recordedDays = new Set(
+    records
+      .filter(({ record_type, settlement_mode }) => record_type === 'normal' && settlement_mode === 'daily')
+      .map(({ work_date }) => work_date),
+  )
   const paid = salaries.flatMap((salary) => {
     const worked = daysOf('work', salary.days)
     if (salary.fen)
       return earnings('fixed', salaryByDay(salary, worked, new Set(daysOf('leave', salary.days))))
-    return earnings(
-      'attendance',
-      worked.map((day) => ({ day, fen: 0 })),
-    )
+    return worked.flatMap((day) => {
+      const fen = recordedDays.has(day) ? 0 : salary.dayFen
+      return earnings(fen ? 'fixed' : 'attendance', [{ day, fen }])
+    })
   })
   // A raise within the month doesn't affect the bonus for full attendance.
   const { full_attendance_enabled, full_attendance_days, full_attendance_bonus } = salaries.at(-1)!.terms
@@ -169,7 +185,10 @@ export function earningsOf(db: Database, user: Account, month = ''): Earning[] {
     ...[...markedMonths].flatMap((marked) =>
       markedEarnings(
         marks.filter(({ work_date }) => work_date.startsWith(marked)),
-        salaryDays(db, user, marked).map((part) => (reported(marked) ? { ...part, fen: 0 } : part)),
+        salaryDays(db, user, marked).map((part) =>
+          reported(marked) ? { ...part, fen: 0, dayFen: 0 } : part,
+        ),
+        allRecords,
         agreements.find(({ salary_month }) => salary_month === marked),
       ),
     ),

@@ -239,6 +239,26 @@ it('deducts only leave from the salary of a past month', async () => {
   expect(data).toMatchObject({ month_amount: '6000.00', work_days: 3, avg_daily: '2000.00' })
 })
 
+it('pays a marked day at the daily wage, but only once if it also has an entry for day work', async () => {
+  await worker('PUT', '/independent/salary-settings', { salary_type: 'daily', daily_salary: 300 })
+  await worker('POST', '/independent/attendance/logs', { work_date: today(), status: 'work' })
+  /** The amount on the home page, in the ledger, and still owed. */
+  const amounts = async () => {
+    const [stats, book, payments] = await Promise.all(
+      ['/independent/stats', '/bookkeeping/stats', '/independent/payments/summary'].map((path) =>
+        worker('GET', path),
+      ),
+    )
+    const { unpaid_cents, marked_cents } = payments!.data
+    return [Number(stats!.data.today_amount), book!.data.breakdown.total, (unpaid_cents + marked_cents) / 100]
+  }
+  expect(await amounts()).toEqual([300, 300, 300])
+  await record({ record_type: 'overtime', settlement_mode: 'daily', amount_cents: 5000 })
+  expect(await amounts()).toEqual([350, 350, 350])
+  await record({ settlement_mode: 'daily', input_mode: 'rate' })
+  expect(await amounts()).toEqual([350, 350, 350])
+})
+
 it('pays a month once if it has both marked days and an entry for the salary', async () => {
   await worker('PUT', '/independent/salary-settings', { salary_type: 'monthly', monthly_salary: 6000 })
   await worker('POST', '/independent/attendance/logs', { work_date: today(), status: 'work' })
