@@ -1,7 +1,7 @@
 import type { Screens } from '@/shell/routing/screen'
 
 export default {
-  WechatCheck: () => import('@/account/wechat-check/WechatCheck.vue'),
+  WechatBind: () => import('@/account/wechat-bind/WechatBind.vue'),
   AccountSecurity: () => import('@/account/security/AccountSecurity.vue'),
   DeviceManage: () => import('@/account/devices/DeviceManage.vue'),
   IndependentLogin: () => import('@/account/login/IndependentLogin.vue'),

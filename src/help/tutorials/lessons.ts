@@ -1,6 +1,6 @@
 /** The texts of the tutorials, by the service's keys for steps and actions. */
 
-/** Titles of steps. All others are in `BOSS_PAGE_STEPS` and `ROLE_PAGE_STEPS`. */
+/** Titles of steps. All others are in `BOSS_FOLLOW_UPS` and `ROLE_FOLLOW_UPS`. */
 export const TUTORIAL_STEP_LABELS: Record<string, string> = {
   welcome: '了解教学方式',
   'pick-work-mode': '选择记工方式',
@@ -208,7 +208,7 @@ export const TUTORIAL_ROLE_GUIDES: Record<string, TutorialRoleGuide> = {
 }
 
 /** A step that is done on a regular page. */
-export interface TutorialPageStep {
+export interface TutorialFollowUp {
   title: string
   description: string
   route: string
@@ -220,13 +220,13 @@ const pageStep = (
   route: string,
   entryLabel: string,
   description: string,
-): TutorialPageStep => ({ title, route, entryLabel, description })
+): TutorialFollowUp => ({ title, route, entryLabel, description })
 
 /**
  * Steps of the boss's tutorial that are done on regular pages. A few more, with instructions of
  * their own, are in `guidedForms.ts`.
  */
-export const BOSS_PAGE_STEPS: Record<string, TutorialPageStep> = {
+export const BOSS_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'configure-product-price': pageStep(
     '设置有效工价',
     '/factory/salary-center',
@@ -314,7 +314,7 @@ export const BOSS_PAGE_STEPS: Record<string, TutorialPageStep> = {
 }
 
 /** Steps of the other factory roles that are done on regular pages, in one table for all roles. */
-export const ROLE_PAGE_STEPS: Record<string, TutorialPageStep> = {
+export const ROLE_FOLLOW_UPS: Record<string, TutorialFollowUp> = {
   'view-my-products': pageStep(
     '查看我的岗位和可报产品',
     '/factory/worker-home',

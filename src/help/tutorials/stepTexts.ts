@@ -1,5 +1,5 @@
 import type { TutorialStep } from '@/core/model/tutorials'
-import { BOSS_PAGE_STEPS, ROLE_PAGE_STEPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
+import { BOSS_FOLLOW_UPS, ROLE_FOLLOW_UPS, TUTORIAL_ROLE_GUIDES, TUTORIAL_STEP_LABELS } from './lessons'
 
 const lookUp = <Entry>(table: Record<string, Entry>, key = ''): Entry | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined
@@ -12,8 +12,8 @@ export const findAction = (role?: string, action?: string) =>
 /** The title of a step, or a general one if its key is unknown. */
 export const stepLabel = (key: string): string =>
   lookUp(TUTORIAL_STEP_LABELS, key) ??
-  lookUp(BOSS_PAGE_STEPS, key)?.title ??
-  lookUp(ROLE_PAGE_STEPS, key)?.title ??
+  lookUp(BOSS_FOLLOW_UPS, key)?.title ??
+  lookUp(ROLE_FOLLOW_UPS, key)?.title ??
   '教学步骤'
 
 export function stepHint(
@@ -31,7 +31,7 @@ const PAGE_STEP_ROLES = ['worker', 'warehouse', 'finance', 'manager']
 /** The texts and the page for a step that is done on a regular page; undefined for other steps. */
 export const pageStepOf = (key: string, role?: string) =>
   role === 'boss'
-    ? lookUp(BOSS_PAGE_STEPS, key)
+    ? lookUp(BOSS_FOLLOW_UPS, key)
     : PAGE_STEP_ROLES.includes(role ?? '')
-      ? lookUp(ROLE_PAGE_STEPS, key)
+      ? lookUp(ROLE_FOLLOW_UPS, key)
       : undefined

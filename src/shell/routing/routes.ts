@@ -48,7 +48,7 @@ const personalScreens = [
   ledgers('bookkeeping-categories', 'IndependentBookkeepingCategories', '分类管理'),
   ledgers('memo', 'IndependentMemo', '备忘'),
   hub('profile', 'Profile', '工作档案'),
-  account('wechat-bind', 'WechatCheck', '微信集成'),
+  account('wechat-bind', 'WechatBind', '微信集成'),
   ledgers('supplier-payments', 'SupplierPayments', '供货货款'),
   hub('reports', 'IndependentReports', '月报表'),
   hub('annual-report', 'IndependentAnnualReport', '我的年度报表'),
