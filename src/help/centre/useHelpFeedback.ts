@@ -33,8 +33,7 @@ export function useHelpFeedback() {
         rating: form.rating,
       }),
       key,
-      send: (body, options) =>
-        user.isLoggedIn ? submitFeedbackTicket(body, options) : submitFeedback(body, { quiet: true }),
+      send: (body, options) => (user.isLoggedIn ? submitFeedbackTicket : submitFeedback)(body, options),
       saved(response) {
         const number = ticketNumber(response)
         toast.info(number ? `反馈已提交，工单编号：${number}` : '感谢您的反馈！')

@@ -41,7 +41,7 @@ it('closes only the opening that a late response belongs to', async () => {
   expect(form.isOpen).toBe(false)
 })
 
-/** Answers the question whether the same content is a new entry. */
+/** Answers the question about an earlier attempt. */
 async function answerQuestion(answer: string) {
   const buttons = () => [...document.querySelectorAll('button')]
   await vi.waitFor(() => expect(buttons().some(({ textContent }) => textContent === answer)).toBe(true))
@@ -80,11 +80,67 @@ it.each([
 
     // Nothing is asked once the entry is saved.
     form.open(row)
-    void form.submit()
+    const next = form.submit()
     expect(requests).toHaveLength(5)
     expect([first, last]).not.toContain(requests[4]!.key)
+    requests[4]!.response()
+    await next
   },
 )
+
+it('sends an entry under the same key if the user closes the form while sending and enters it again', async () => {
+  const { form, requests } = priceForm()
+  const row = { id: 9, price: '2' }
+  form.open(row)
+  const first = form.submit()
+  form.isOpen = false
+  form.open(row)
+  const second = form.submit()
+  await answerQuestion('还是那一笔')
+  await vi.waitFor(() => expect(requests).toHaveLength(2))
+  expect(requests[1]!.key).toBe(requests[0]!.key)
+  requests[0]!.response()
+  await first
+  expect([form.isOpen, form.busy]).toEqual([true, true])
+  requests[1]!.response()
+  expect([await second, form.isOpen]).toEqual(['saved', false])
+  form.open(row)
+  const next = form.submit()
+  expect(requests[2]!.key).not.toBe(requests[0]!.key)
+  requests[2]!.response(new ApiError('', { httpStatus: 400 }))
+  await next
+
+  // A refused entry isn't booked, so nothing is asked either.
+  form.open(row)
+  const last = form.submit()
+  requests[3]!.response()
+  expect(await last).toBe('saved')
+})
+
+it('asks before sending changed content if the response to the former content was lost', async () => {
+  const { form, requests } = priceForm()
+  form.open({ id: 10, price: '42' })
+  const send = async (price: string, answer?: string, failure = lost) => {
+    form.fields.price = price
+    const [before, attempt] = [requests.length, form.submit()]
+    if (answer) await answerQuestion(answer)
+    if (answer !== '先去核对') {
+      await vi.waitFor(() => expect(requests).toHaveLength(before + 1))
+      requests[before]!.response(failure)
+    }
+    return attempt
+  }
+  await send('42')
+  expect(await send('43', '先去核对')).toBe('stopped')
+  expect([form.isOpen, form.noResponse, requests.length]).toEqual([true, true, 1])
+  await send('42')
+  await send('43', '没记上，提交', new ApiError('', { httpStatus: 401 }))
+  expect(form.noResponse).toBe(false)
+  await send('44')
+  const [first, again, ...changed] = requests.map(({ key }) => key)
+  expect(again).toBe(first)
+  expect(new Set([first, ...changed]).size).toBe(3)
+})
 
 it('keeps the key of the current entry when the response to an earlier one comes late', async () => {
   const { form, requests } = priceForm()

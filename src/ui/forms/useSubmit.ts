@@ -7,7 +7,7 @@ import { toast } from '../overlays/toast'
 import { trackSubmit } from '../overlays/typedContent'
 import { ask } from './ask'
 import { type OnlyFaultsOf, useFaults, type ValidationResult } from './faults'
-import { useWriteKey, type WriteKey } from './useWriteKey'
+import { type Attempt, useWriteKey, type WriteKey } from './useWriteKey'
 
 type NamesOf<Known> = Known extends unknown ? keyof Known : never
 /**
@@ -54,14 +54,29 @@ export interface Submission<Body, Reply, Sent = Body, Fields = unknown, Result =
 /** How an attempt to submit ended; `useSubmit` explains the values. */
 export type SubmitEnd = 'saved' | 'kept' | 'refused' | 'stopped'
 
-/** Asks whether an entry is new, if the same content was sent before without a response. */
-const askIfNewEntry = (before: Date) =>
-  ask({
-    title: '这是新的一笔吗？',
-    message: `${momentText(before)} 提交过一模一样的内容，当时没收到回音，可能已经记上了。`,
-    cancel: '还是那一笔',
-    confirm: '是新的一笔',
-  })
+/** Asks about an earlier attempt that may be saved already. Returns whether to send the entry now. */
+async function maySendAfter(before: Attempt, key: WriteKey): Promise<boolean> {
+  const sent = `${momentText(before.at)} 提交过`
+  const answer = await ask(
+    before.isChanged
+      ? {
+          title: '改之前的那笔可能已经记上了',
+          message: `${sent}，没收到回音。现在提交会另记一笔，两笔都算。请先关掉这里，在列表里核对。`,
+          cancel: '先去核对',
+          confirm: '没记上，提交',
+        }
+      : {
+          title: '这是新的一笔吗？',
+          message: `${sent}一模一样的内容，没收到回音，可能已经记上了。`,
+          cancel: '还是那一笔',
+          confirm: '是新的一笔',
+        },
+  )
+  if (answer === 'confirm') key.forget(before.key)
+  else if (answer === 'cancel' && !before.isChanged) key.repeat(before)
+  else return false
+  return true
+}
 
 /**
  * Submits an entry. Each attempt ends as `saved`, `kept` (queued to be sent later), `refused` (refused or
@@ -110,13 +125,13 @@ export function useSubmit<Fields = unknown>() {
         close()
         return 'kept'
       }
+      const isExpired = errorText(failure) === SIGN_IN_EXPIRED
       // The sign-in page opens next. Typed content that can't be saved must not hold that up.
-      if (errorText(failure) === SIGN_IN_EXPIRED) typed.forget()
-      noResponse.value = !isRejection(failure)
-      if (noResponse.value) {
-        typed.markUnclear()
-        key.noteUnclear(body, idempotencyKey)
-      }
+      if (isExpired) typed.forget()
+      // A 401 without an expired session means that a code or password was wrong.
+      const isRefused = isExpired || isRejection(failure) || Object(failure).httpStatus === 401
+      if (isRefused) key.forget(idempotencyKey)
+      noResponse.value = !isRefused
       // If the form is no longer open, the refused write stays in the outbox for the user to see.
       if (!isPageLeft && (entry.reopen?.() ?? !typed.isClosed())) await dropRefused(failure)
       const text = errorText(failure, failed ?? '网络错误')
@@ -127,20 +142,19 @@ export function useSubmit<Fields = unknown>() {
     let response: Reply
     try {
       if (entry.confirm && !(await entry.confirm())) return 'stopped'
-      const before = key.sentBefore(body)
-      const answer = before && (await askIfNewEntry(before.at))
-      if (answer === 'dismissed') return 'stopped'
-      if (before) key.settle(body, before, answer === 'cancel')
+      for (let before; (before = key.sentBefore(body));)
+        if (!(await maySendAfter(before, key))) return 'stopped'
       idempotencyKey = key.keyOf(body)
       response = await entry.send(body, { idempotencyKey, quiet: true })
+      noResponse.value = false
     } catch (failure) {
       return await fail(failure)
     } finally {
+      if (noResponse.value) typed.markUnclear()
       typed.end()
       busy.value = false
     }
     // The entry is saved, so errors from here on must not count as a failed submit.
-    noResponse.value = false
     close()
     entry.saved?.(response, body)
     return 'saved'

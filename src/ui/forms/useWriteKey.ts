@@ -1,27 +1,34 @@
 import { uniqueKey } from '@/platform/device/keys'
 
-interface Attempt {
+/** An entry that is being sent or got no response, so it may be saved. */
+export interface Attempt {
   key: string
+  /** The form's name and the content. */
+  entry: string
   at: Date
+  /** The content was changed in the form since. */
+  isChanged?: boolean
 }
 
-/** Entries without a response, by form and content, in case the user enters them again. */
+/** Attempts of named forms, by key. */
 const unclear = new Map<string, Attempt>()
 
 /**
  * Manages the idempotency key of a form; `keyOf` returns it. Repeated submits of the same content use the
  * same key, so that the service saves the entry only once; changed content gets a new key. With a form name,
- * it also recognises an entry whose response was lost before the form was closed.
+ * it also recognises an entry that may be saved already (`sentBefore`).
  */
 export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
   let key = ''
-  let keyedContent = ''
+  let keyedEntry = ''
   const named = (entry: unknown) => `${form} ${JSON.stringify(entry)}`
   return {
+    /** The key for an entry that is about to be sent. */
     keyOf(entry: unknown): string {
-      const now = JSON.stringify(entry)
-      if (!key || keyedContent !== now) key = makeKey()
-      keyedContent = now
+      const now = named(entry)
+      if (!key || keyedEntry !== now) key = makeKey()
+      keyedEntry = now
+      if (form) unclear.set(key, { key, entry: now, at: new Date() })
       return key
     },
     /**
@@ -30,24 +37,23 @@ export function useWriteKey(makeKey: () => string = uniqueKey, form?: string) {
      */
     renew(of = key) {
       if (of === key) key = ''
-      for (const [entry, attempt] of unclear) if (attempt.key === of) unclear.delete(entry)
+      unclear.delete(of)
     },
-    /** Remembers an entry that got no response. */
-    noteUnclear(entry: unknown, of: string) {
-      if (form !== undefined) unclear.set(named(entry), { key: of, at: new Date() })
-    },
+    /** Forgets an attempt that isn't saved, or that the user knows to be another entry. */
+    forget: (of: string) => void unclear.delete(of),
     /**
-     * The earlier attempt if the same content was sent without a response, by a form that was closed or
-     * changed since.
+     * An earlier attempt that would be a second entry: this form's last one if its content was changed since,
+     * otherwise one with the same content from a form that was closed.
      */
     sentBefore(entry: unknown): Attempt | undefined {
-      const attempt = unclear.get(named(entry))
-      return attempt?.key === key ? undefined : attempt
+      const now = named(entry)
+      const last = unclear.get(key)
+      if (last) return last.entry === now ? undefined : { ...last, isChanged: true }
+      return [...unclear.values()].find((attempt) => attempt.entry === now)
     },
-    /** Applies the user's answer: the same entry gets its earlier key again, a new one doesn't. */
-    settle(entry: unknown, { key: before }: Attempt, isSame: boolean) {
-      if (isSame) [key, keyedContent] = [before, JSON.stringify(entry)]
-      else unclear.delete(named(entry))
+    /** Sends the same entry again under its earlier key. */
+    repeat(attempt: Attempt) {
+      ;[key, keyedEntry] = [attempt.key, attempt.entry]
     },
   }
 }

@@ -24,7 +24,7 @@ export function useProductWizard(close: () => void) {
   const isUnitPickerOpen = ref(false)
   const isWeighed = computed(() => form.price_mode === 'per_weight')
   const { busy, noResponse, faults, refuse, submit } = useSubmit<typeof form>()
-  const key = useWriteKey()
+  const key = useWriteKey(undefined, 'product with recipe')
   watch(faults, (marks) => {
     for (const name in marks) currentStep.value = STEPS[name as keyof WizardForm] ?? 0
   })
