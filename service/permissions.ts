@@ -151,23 +151,38 @@ function positionRights(db: Database, factory_id: number, role: Exclude<FactoryR
 }
 
 /**
+ * The rights that apply only to some teams if a role contains these. A role with attendance but without
+ * factory reports is a team leader's. If it can change staff, it still shows everyone.
+ */
+function teamRightsIn(keys: string[]): string[] {
+  if (!keys.includes('attendance.read') || keys.includes('factory.reports.view')) return TEAM_RIGHTS
+  const changesStaff = keys.some((key) => RIGHTS[key as Right]?.implies?.includes('member.read'))
+  return [...TEAM_RIGHTS, 'production.report.view', ...(changesStaff ? [] : ['member.read'])]
+}
+
+/**
  * The rights from a role that the factory has defined: the person's role, or else the default role of the
- * team. On the shop floor, team rights apply only to the person's own team, unless the boss has assigned
- * others.
+ * team. On the shop floor, team rights apply only to the teams that the boss has assigned to the person, or
+ * else to his own.
  */
 function roleRights(db: Database, account: Account) {
-  const { custom_role_id, factory_role, group_id, scope_group_ids, withheld = [] } = account
+  const { custom_role_id, factory_role, group_id, scope_group_ids = [], withheld = [] } = account
   const team = group_id ? db.get('group', group_id) : undefined
-  const inTeam = (keys: string[]): Grant[] =>
-    team ? keys.map((key) => ({ key, scope_type: 'group', scope_id: team.id })) : []
+  const ownTeam = team ? [team.id] : []
+  const within = (teams: number[], keys: string[]) =>
+    keys.flatMap((key) => teams.map((scope_id): Grant => ({ key, scope_type: 'group', scope_id })))
   const role = db.get('role', custom_role_id ?? team?.default_role_id ?? 0)
-  const held = (role?.permissions ?? []).flatMap(withIncludedRights).filter((key) => !withheld.includes(key))
-  const isTeamRight = (key: string) => TEAM_RIGHTS.includes(key as Right)
-  const ofRole =
-    isShopFloor(factory_role) && !scope_group_ids?.length
-      ? [...held.filter((key) => !isTeamRight(key)), ...inTeam(held.filter(isTeamRight))]
-      : held
-  return [...ofRole, ...(team?.scope_enabled ? inTeam(TEAM_RIGHTS) : [])]
+  const ofRole = (role?.permissions ?? []).flatMap(withIncludedRights)
+  const teamRights = isShopFloor(factory_role) ? teamRightsIn(ofRole) : []
+  const held = ofRole.filter((key) => !withheld.includes(key))
+  return [
+    ...held.filter((key) => !teamRights.includes(key)),
+    ...within(
+      scope_group_ids.length ? scope_group_ids : ownTeam,
+      held.filter((key) => teamRights.includes(key)),
+    ),
+    ...(team?.scope_enabled ? within(ownTeam, TEAM_RIGHTS) : []),
+  ]
 }
 
 /**

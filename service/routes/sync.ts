@@ -5,13 +5,13 @@ import { addDays, monthAfter, now } from '../clock'
 import { since } from '../conditions'
 import { anyKind, type Fields, type Kind, type Row } from '../database'
 import { isDay } from '../fields'
-import { permissionsOf, READS_WAGES, type Right } from '../permissions'
+import { permissionsOf, type Right, rights } from '../permissions'
 import { refuse } from '../refusal'
 import { visiblePeople, managedTeams, peopleWithVisibleWages } from './factory/base/managedPeople'
 import type { OutputRecord } from './factory/base/output'
 import type { Advance } from './factory/base/rows'
 import type { Product } from './factory/base/products'
-import { rosterView } from './factory/base/roster'
+import { rosterView, teamsOnRoster } from './factory/base/roster'
 import type { Group, Secondment } from './factory/base/teams'
 import { showTrade, type Trade } from './factory/base/trades'
 import { type Announcement, announcementFilter, announcementView } from './factory/office/announcements'
@@ -51,7 +51,7 @@ const TABLES: Record<string, Table> = {
     layer: 'L1',
     kind: 'account',
     view(request) {
-      const teams = managedTeams(request)
+      const teams = teamsOnRoster(request)
       const show = rosterView(request)
       return asView<AccountFields>((row) => (!teams || teams.has(row.group_id ?? 0) ? show(row) : undefined))
     },
@@ -136,7 +136,9 @@ const TABLES: Record<string, Table> = {
 const SCHEMA = 1
 
 /** Rights that decide which people's rows a device stores. */
-const RIGHTS_OVER_PEOPLE: Right[] = [READS_WAGES, 'factory.reports.view', 'attendance.read', 'member.read']
+const RIGHTS_OVER_PEOPLE = rights(
+  'payroll.review factory.reports.view production.report.view attendance.read member.read',
+)
 
 /** Changes when the user may see other people or data than before. The device then loads everything again. */
 function permissionVersion(request: ApiRequest) {

@@ -4,7 +4,7 @@ import type { Account } from '../../../accounts'
 import type { ApiRequest } from '../../../api'
 import type { StoredForm, AllFields } from '../../../database'
 import { sum } from '../../../fields'
-import { visiblePeople, peopleWithVisibleWages } from './managedPeople'
+import { managedTeams, peopleWithVisibleWages, teamsWithin, visiblePeople } from './managedPeople'
 import { tiersOn } from './members'
 import { byId, groupBy, isBoss, ownRows } from './shared'
 
@@ -28,6 +28,10 @@ export function idLevel(id: number) {
   const digits = String(id).length
   return digits >= 6 && digits <= 9 ? digits - 5 : null
 }
+
+/** The teams whose members the staff list shows to the user; undefined for everyone. */
+export const teamsOnRoster = (request: ApiRequest) =>
+  teamsWithin(request, 'member.read') ?? managedTeams(request)
 
 /**
  * Returns a function that formats members for the user. Wages, ratings and phone numbers that he may not see

@@ -6,9 +6,8 @@ import { payTermsIn } from '../../../payTerms'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { sendMessage } from '../../messages'
-import { managedTeams } from '../base/managedPeople'
 import { memberOf, membersOf, memberTerms } from '../base/members'
-import { rosterView } from '../base/roster'
+import { rosterView, teamsOnRoster } from '../base/roster'
 import { audit, byId, needBoss, ownRows } from '../base/shared'
 import { bindToTier } from '../pay/tierBindings'
 import { removeAbsences } from './attendance'
@@ -21,7 +20,7 @@ import { endMembership, enterFactory } from './membership'
  */
 export function formerMembers(request: ApiRequest) {
   if (!request.may('member.read')) return []
-  const teams = managedTeams(request)
+  const teams = teamsOnRoster(request)
   const groups = byId(ownRows(request, 'group'))
   const exits = ownRows(request, 'exit', { status: 'left' })
   return (teams ? exits.filter(({ group_id }) => teams.has(group_id ?? 0)) : exits).map(

@@ -53,25 +53,45 @@ it('shows members the data of their own team only, if the team allows it', async
   expect((await seen()).every((id) => id === me.id)).toBe(true)
 })
 
-it('shows a worker with the preset role 班组长 the attendance of his team, or of the teams assigned by the boss', async () => {
+it('shows a worker with the preset role 班组长 his team, or the teams assigned by the boss, without wages', async () => {
   const roles = (await boss('GET', '/factory/roles')).data as (Fields & { id: number })[]
   const preset = roles.find(({ name }) => name === '班组长')!
   const staff = (await boss('GET', '/factory/staff?pageSize=100')).data.list as (Fields & { id: number })[]
   const teamOf = new Map(staff.map(({ id, group_id }) => [id, group_id]))
-  const teamsSeen = async () => {
-    const { list } = (await worker('GET', '/attendance/all-records?pageSize=1000')).data
-    return [...new Set(list.map(({ user_id }: Fields) => teamOf.get(user_id as number)))]
-  }
+  const rowsAt = async (path: string) => (await worker('GET', `${path}?pageSize=1000`)).data.list as Fields[]
+  const peopleAt = async (path: string) =>
+    new Set((await rowsAt(path)).map(({ user_id }) => user_id as number))
+  const teamsSeen = () =>
+    Promise.all(
+      ['/attendance/all-records', '/factory/records', '/factory/staff'].map(async (path) =>
+        [...new Set([...(await peopleAt(path))].map((id) => teamOf.get(id)))].sort(),
+      ),
+    )
   const other = staff.find(({ group_id }) => group_id && group_id !== me.group_id)!.group_id
   const assign = (...group_ids: unknown[]) =>
     boss('PUT', `/factory/roles/users/${me.id}/scopes`, { group_ids })
+  const give = (role_id: number | null) => boss('PUT', `/factory/roles/users/${me.id}`, { role_id })
 
-  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: preset.id })
-  expect(await teamsSeen()).toEqual([me.group_id])
+  await give(preset.id)
+  expect(await teamsSeen()).toEqual(Array(3).fill([me.group_id]))
+  const wagesOfOthers = [...(await rowsAt('/factory/records')), ...(await rowsAt('/factory/dispatch-orders'))]
+    .filter(({ user_id, assignee_id }) => (user_id ?? assignee_id) !== me.id)
+    .filter((row) => 'unit_price' in row || 'amount' in row)
+  expect(wagesOfOthers).toEqual([])
+  expect((await peopleAt('/factory/records')).size).toBeGreaterThan(1)
+  // In a team of two, the team's total minus his own wage would be his colleague's.
+  expect((await worker('GET', '/reports-v2/production/daily')).status).toBe(403)
+  const { by_worker } = (await worker('GET', '/factory/progress/dashboard')).data
+  const team = staff.filter(({ group_id }) => group_id === me.group_id).map(({ name }) => name)
+  expect(team).toEqual(expect.arrayContaining(by_worker.map(({ name }: Fields) => name)))
+
   await assign(me.group_id, other)
-  expect((await teamsSeen()).sort()).toEqual([me.group_id, other].sort())
+  expect(await teamsSeen()).toEqual(Array(3).fill([me.group_id, other].sort()))
   await assign()
-  await boss('PUT', `/factory/roles/users/${me.id}`, { role_id: null })
+  // The inspector's right to production reports isn't limited to a team.
+  await give(roles.find(({ name }) => name === '质检员')!.id)
+  expect([...(await peopleAt('/factory/records'))]).toEqual([me.id])
+  await give(null)
 })
 
 it('refuses to save rights that are based on an outdated state', async () => {

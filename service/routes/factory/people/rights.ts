@@ -50,7 +50,8 @@ const capabilities = Object.entries(CATALOGUE).flatMap(([module, keys]) =>
 export const KNOWN_RIGHTS = new Set<string>(capabilities.map(({ key }) => key))
 
 /** Rights that can be limited to some teams. Rights to stock can be limited to some warehouses. */
-const WITHIN_TEAMS = rights('attendance.read leave.approve report.read payroll.review factory.reports.view')
+const WITHIN_TEAMS = rights(`
+  attendance.read leave.approve report.read payroll.review factory.reports.view production.report.view`)
 
 /** Whether the right supports this limit. With an unsupported limit, it would apply everywhere. */
 function canLimit(request: ApiRequest, key: string, kind: string, id: number | null) {

@@ -26,7 +26,7 @@ import {
   managedTeams,
 } from '../base/managedPeople'
 import { membersOf } from '../base/members'
-import { rosterView } from '../base/roster'
+import { rosterView, teamsOnRoster } from '../base/roster'
 import { audit, idsOf, isBoss, needBoss, ownRows } from '../base/shared'
 import { changeMember, changedPayFields } from '../pay/agreedWages'
 import { formerMembers, rehire } from './exits'
@@ -60,7 +60,7 @@ function requestedRole(request: ApiRequest, before?: FactoryRole | null) {
 function roster(request: ApiRequest) {
   const { keyword = '', group_id, ungrouped } = request.query
   const status = request.query.status || request.query.employment_status || (group_id ? 'all' : 'active')
-  const teams = managedTeams(request)
+  const teams = teamsOnRoster(request)
   const active = membersOf(request)
     .filter((member) => !teams || teams.has(member.group_id ?? 0))
     .map(rosterView(request))

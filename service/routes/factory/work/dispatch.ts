@@ -6,11 +6,12 @@ import Decimal from 'decimal.js'
 import type { Api, ApiRequest } from '../../../api'
 import { now } from '../../../clock'
 import type { Fields, StoredForm, Row, AllFields } from '../../../database'
-import { text, roundQuantity, allowedWord } from '../../../fields'
+import { text, roundQuantity, allowedWord, without } from '../../../fields'
 import { refuse } from '../../../refusal'
 import { paged } from '../../../resource'
 import { rounded } from '../base/measures'
 import { sendMessage } from '../../messages'
+import { peopleWithVisibleWages } from '../base/managedPeople'
 import { bossesOf, memberOf, membersOf } from '../base/members'
 import { updateCompletedQuantity, productAtWork, notifyOfLeaverOutput } from './output'
 import { updateStockAndCredits } from './byproducts'
@@ -305,12 +306,18 @@ export function addDispatchRoutes(api: Api) {
   const path = '/factory/dispatch-orders'
   api.get(`${path}/my`, ownOrders)
   api.get(`${path}/gantt`, notAvailable('排产图'))
-  api.get(path, (request) =>
-    withAssigneeNames(
-      request,
-      ownPage(request, 'dispatch_order', requestedStates(request), { newest: 'created_at', defaultSize: 20 }),
-    ),
-  )
+  api.get(path, (request) => {
+    const orders = ownPage(request, 'dispatch_order', requestedStates(request), {
+      newest: 'created_at',
+      defaultSize: 20,
+    })
+    const { list, total } = withAssigneeNames(request, orders)
+    // Price and completed quantity add up to the worker's wage.
+    const wages = peopleWithVisibleWages(request)
+    const show = (order: DispatchOrder) =>
+      wages.has(order.assignee_id ?? 0) ? order : without(order, 'unit_price')
+    return { list: list.map(show), total }
+  })
   api.post(path, createOrder)
   api.post(`${path}/:id/accept`, accept)
   api.post(`${path}/:id/reject`, reject)

@@ -14,7 +14,13 @@ import { flag, text, roundQuantity, without } from '../../../fields'
 import { checkSnapshot, refuse } from '../../../refusal'
 import { sendMessage } from '../../messages'
 import { bossesOf, memberAtEntry } from '../base/members'
-import { visiblePeople, needSuperior, needManagedTeam, peopleWithVisibleWages } from '../base/managedPeople'
+import {
+  visiblePeople,
+  needSuperior,
+  needManagedTeam,
+  peopleWithVisibleWages,
+  teamsWithin,
+} from '../base/managedPeople'
 import { dayWages } from '../pay/payLines'
 import { isMonthClosed, payingMonth } from '../pay/payMonths'
 import { payFor, pricesFor } from '../pay/prices'
@@ -40,10 +46,14 @@ declare module '../../../database' {
 }
 
 /**
- * A filter (`has`, `rows`) for the people whose output the user may see: only himself without the right to
- * view factory reports.
+ * A filter (`has`, `rows`) for the people whose output the user may see. Without the right to view factory
+ * reports, these are the teams to which his right to production reports is limited, or else only himself.
  */
-export const peopleWithVisibleOutput = (request: ApiRequest) => visiblePeople(request, 'factory.reports.view')
+export function peopleWithVisibleOutput(request: ApiRequest) {
+  const leadsTeam =
+    !request.may('factory.reports.view') && teamsWithin(request, 'production.report.view') !== undefined
+  return visiblePeople(request, leadsTeam ? 'production.report.view' : 'factory.reports.view')
+}
 
 /**
  * Returns a function that removes price and pay from a record unless the user may see the worker's wages.

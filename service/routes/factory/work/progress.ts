@@ -3,7 +3,7 @@ import type { Api, ApiRequest } from '../../../api'
 import { addDays, daysOfMonth, today } from '../../../clock'
 import { between, oneOf, within } from '../../../conditions'
 import { requestedMonth, sum, roundQuantity } from '../../../fields'
-import { managedPeople } from '../base/managedPeople'
+import { visiblePeople } from '../base/managedPeople'
 import { groupBy, ownRows } from '../base/shared'
 import { withoutTeamDuplicates, type OutputRecord, mostFrequentUnit } from '../base/output'
 
@@ -19,7 +19,7 @@ function ordersDue(request: ApiRequest, month: string) {
     created_at: between(addDays(days[0]!, -DAYS_AHEAD), `${days.at(-1)!} 99`),
     status: oneOf(['pending', 'accepted', 'in_progress', 'completed']),
   })
-  const people = managedPeople(request)
+  const people = visiblePeople(request, 'production.report.view')
   return orders.filter(
     ({ deadline, created_at, assignee_id }) =>
       String(deadline || created_at).startsWith(month) && people.has(assignee_id ?? 0),
@@ -41,7 +41,7 @@ const percent = (part: number, whole: number) => (whole > 0 ? Math.round((part /
 /** The month's output compared with the target and the time passed. Managers of some teams see only those. */
 function board(request: ApiRequest): ProgressBoard {
   const month = requestedMonth(request.query)
-  const people = managedPeople(request).rows()
+  const people = visiblePeople(request, 'production.report.view').rows()
   const records = ownRows(request, 'output', { work_date: within(month), ...people })
   const goods = withoutTeamDuplicates(records)
   const days = daysOfMonth(month)
