@@ -211,6 +211,19 @@ it('lets a person pass on a right for one warehouse, but not for all', async () 
   for (const person of [me, colleague]) await give(boss, person.id)
 })
 
+it('lets a person who may only manage teams lend a worker to another team', async () => {
+  const give = (...permissions: string[]) => boss('POST', `/factory/permissions/${me.id}`, { permissions })
+  const { list } = (await boss('GET', '/factory/staff?pageSize=100')).data
+  const other = list.find(({ group_id }: Fields) => group_id && group_id !== me.group_id)
+  const lend = async (toGroupId: unknown) =>
+    (await worker('POST', `/factory/staff/${other.id}/transfer`, { toGroupId })).status
+  await give()
+  expect(await lend(me.group_id)).toBe(403)
+  await give('workshop.manage')
+  expect([await lend(me.group_id), await lend(other.group_id)]).toEqual([200, 200])
+  await give()
+})
+
 it('keeps the members and their wages when a branch of teams is deleted', async () => {
   const { id, parent_id } = (await boss('GET', `/factory/groups/${me.group_id}/children`)).data.current
   const earned = async () => (await worker('GET', '/factory/records?pageSize=1')).data.total as number

@@ -19,8 +19,8 @@ export interface RightRow {
 const ITEM_REQUESTS = `GET /factory/inventory/materials /factory/inventory/warehouses /factory/materials/*
   /factory/warehouses/* /factory/multi-warehouse/list`
 /** For moving people between teams. */
-const TEAM_REQUESTS = `/factory/groups/:id/members /factory/groups/:id/members/:userId /factory/groups/:id/assign
-  /factory/groups/:id/unassign/:userId`
+const TEAM_REQUESTS = `/factory/staff/:id/transfer /factory/groups/:id/members /factory/groups/:id/members/:userId
+  /factory/groups/:id/assign /factory/groups/:id/unassign/:userId`
 const HANDLE_REPORT = 'POST /factory/work-reports/:id/:step'
 /** For paying debts that were entered by hand. */
 const PAY_MANUAL_DEBT = '/account-periods/:id/mark-paid'
@@ -107,7 +107,7 @@ export const CATALOGUE = {
       name: '转移员工',
       pages: 'staff',
       implies: ['member.read'],
-      addresses: `GET /factory/staff/transfer-targets WRITE /factory/staff/:id/transfer ${TEAM_REQUESTS}`,
+      addresses: `GET /factory/staff/transfer-targets WRITE ${TEAM_REQUESTS}`,
     },
   },
   attendance: {
