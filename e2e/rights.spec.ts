@@ -92,6 +92,18 @@ it('asks once before closing a sheet with unsaved rights', async () => {
   await phone.getByLabel('加项').waitFor({ state: 'detached' })
 })
 
+it('asks before another page is opened from the menu with unsaved rights', async () => {
+  const office = await openRights(1280)
+  await tick(office, '查看产品').click()
+  const dashboard = office.getByRole('link', { name: '工作台', exact: true })
+  await dashboard.click()
+  await button(office, '继续设置').click()
+  expect(await tick(office, '查看产品').isChecked()).toBe(true)
+  await dashboard.click()
+  await button(office, '不保存，离开').click()
+  await office.waitForURL('**/factory/dashboard')
+})
+
 it("keeps the changes of both windows to a role, and rights that aren't shown", async () => {
   const roleOf = async () =>
     (await app.request<{ name: string; permissions: string[] }[]>(people.boss, '/factory/roles')).find(
