@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { backOnline, button, people, useApp } from './support'
+import { backOnline, button, people, useApp, waitForToast } from './support'
 
 const app = useApp()
 
@@ -73,6 +73,34 @@ it("doesn't call a worker absent while attendance is not loaded, and shows it on
   await page.unroute('**/attendance/today*')
   await button(page, '刷新').click()
   await state.waitFor()
+  await missingNote(page).waitFor({ state: 'detached' })
+})
+
+it.each([
+  ['/factory/finance', '**/factory/finance/reports/*', '期末现金¥'],
+  ['/factory/salary-center', '**/factory/salaries/preview', '本月预估 ¥'],
+])('offers to load missing figures of %s again', async (path, address, figures) => {
+  const page = await app.open(path, {
+    as: people.boss,
+    before: (page) => page.route(address, (route) => route.abort()),
+  })
+  await missingNote(page).waitFor()
+  await page.unroute(address)
+  await button(page, '刷新').click()
+  await page.getByText(figures).waitFor()
+})
+
+it('forgets a missing price once the output is reported', async () => {
+  const page = await app.open('/factory/worker-home', {
+    as: people.factoryWorker,
+    before: (page) => page.route('**/api/factory/price-preview', (route) => route.abort()),
+  })
+  await button(page, '报 工').click()
+  await page.getByRole('group', { name: '常用产品' }).getByRole('button').first().click()
+  await missingNote(page).waitFor({ state: 'attached' })
+  await page.getByLabel('数量').fill('20')
+  await button(page, '提交报工').click()
+  await waitForToast(page, '报工成功')
   await missingNote(page).waitFor({ state: 'detached' })
 })
 

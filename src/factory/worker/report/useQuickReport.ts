@@ -54,7 +54,7 @@ export function useQuickReport() {
   })
   /** The worker's current price for the chosen product. */
   const price = useLatest(
-    () => form.fields?.product?.id,
+    () => (form.isOpen ? form.fields.product?.id : undefined),
     (product_id) => factoryApi.pricePreview({ product_id }),
   )
 
