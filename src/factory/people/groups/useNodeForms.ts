@@ -35,7 +35,6 @@ export type NewNodeForm = ReturnType<typeof useNewNode>
 /** Form to rename a workshop or team. */
 export const useRenaming = () =>
   useFormSheet({
-    name: 'name of a team',
     fields: ({ name }: OrgNode) => ({ name }),
     wrong: checkName,
     body: ({ name }): Partial<OrgNodeFields> => ({ name: name.trim() }),
@@ -51,7 +50,6 @@ export const NO_LEADER = 0
 /** Form for the name, default role and leader of a workshop or team. */
 export const useNodeSettings = () =>
   useFormSheet({
-    name: 'team',
     fields: ({ name, default_role, default_role_id = default_role?.id, leader_id }: OrgNode) => ({
       name,
       roleId: default_role_id ?? NO_ROLE,
