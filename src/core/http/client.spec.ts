@@ -122,6 +122,8 @@ it('accepts a deletion if the record is already deleted', async () => {
   await expect(httpClient.put('/independent/records/7', {})).rejects.toThrow('已删除')
   respondWith('Not Found', 404)
   await expect(httpClient.delete('/independent/records/7')).rejects.toThrow()
+  respondWith({ statusCode: 404, message: 'Cannot DELETE /api/independent/records/7' }, 404)
+  await expect(httpClient.delete('/independent/records/7')).rejects.toThrow()
 })
 
 it('reloads pages once the service responds after a write without a response', async () => {
@@ -203,8 +205,11 @@ describe('a response', () => {
     [
       'a coded refusal',
       200,
-      { code: 'E_RULE', message: 'M' },
-      { toast: 'M', failure: { message: 'M', httpStatus: 400, apiCode: 'E_RULE', isTransportError: false } },
+      { code: 'E_RULE', message: '库存不足' },
+      {
+        toast: '库存不足',
+        failure: { message: '库存不足', httpStatus: 400, apiCode: 'E_RULE', isTransportError: false },
+      },
     ],
     [
       'a numbered refusal',
@@ -215,8 +220,8 @@ describe('a response', () => {
     [
       'an error code in a 2xx response',
       200,
-      { code: 503, message: 'M' },
-      { toast: 'M', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
+      { code: 503, message: '库存不足' },
+      { toast: '库存不足', failure: { httpStatus: 503 }, reported: 'ApiBusinessError' },
     ],
     [
       'a response without an envelope',
@@ -233,8 +238,8 @@ describe('a response', () => {
     [
       'a conflict',
       409,
-      { code: 'CONFLICT', message: 'M', data: { server: { qty: 5 }, client: { quantity: 4 } } },
-      { toast: 'M · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
+      { code: 'CONFLICT', message: '库存不足', data: { server: { qty: 5 }, client: { quantity: 4 } } },
+      { toast: '库存不足 · 服务器数量=5 / 本地=4', failure: { httpStatus: 409, apiCode: 'CONFLICT' } },
     ],
     [
       'a disabled feature',
@@ -252,14 +257,14 @@ describe('a response', () => {
     [
       'a server error',
       502,
-      { message: 'M' },
-      { toast: 'M', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
+      { message: '库存不足' },
+      { toast: '库存不足', failure: { httpStatus: 502, isTransportError: false }, reported: 'HttpError:502' },
     ],
     [
       'a refusal',
       422,
-      { code: 422, message: 'M' },
-      { toast: 'M', failure: { httpStatus: 422, apiCode: 422 } },
+      { code: 422, message: '库存不足' },
+      { toast: '库存不足', failure: { httpStatus: 422, apiCode: 422 } },
     ],
   ])('throws an error for %s', async (_, status, body, { toast, failure, reported }) => {
     respondWith(body, status, { 'x-request-id': 'r-1' })
@@ -320,10 +325,18 @@ describe('a response', () => {
     },
   )
 
+  it('shows no English message of a framework, but reports it', async () => {
+    respondWith({ statusCode: 500, message: 'Internal Server Error' }, 500)
+    expect(errorText(await failureOf())).toBe('网络错误')
+    expect(notify.mock.calls).toEqual([['网络错误']])
+    await vi.dynamicImportSettled()
+    expect(reports()[0].error.message).toBe('Internal Server Error')
+  })
+
   it('shows no toast for a failed read or background request', async () => {
-    respondWith({ message: 'M' }, 500)
-    await expect(httpClient.get('/list')).rejects.toThrow('M')
-    respondWith({ message: 'M' }, 500)
+    respondWith({ message: '库存不足' }, 500)
+    await expect(httpClient.get('/list')).rejects.toThrow('库存不足')
+    respondWith({ message: '库存不足' }, 500)
     await failureOf({ quiet: true, url: '/quiet' })
     expect(notify).not.toHaveBeenCalled()
   })
@@ -391,7 +404,7 @@ describe('an expired session', () => {
 })
 
 it('leaves the password out of the error', async () => {
-  respondWith({ message: 'M' }, 400)
+  respondWith({ message: '库存不足' }, 400)
   expect(JSON.stringify(await failureOf({ method: 'post', data: { password: 'secret' } }))).not.toMatch(
     /secret|T1/,
   )
@@ -443,13 +456,13 @@ describe('a request', () => {
 })
 
 it.each([
-  [new ApiError('toast', { response: { status: 400, data: { message: 'theirs' } } }), 'theirs'],
+  [new ApiError('toast', { response: { status: 400, data: { message: '库存不足' } } }), '库存不足'],
   [
-    new ApiError('theirs · 服务器数量=5 / 本地=4', {
-      response: { status: 409, data: { message: 'theirs' } },
-      conflict: { message: 'theirs', server: { quantity: 5 }, client: { quantity: 4 } },
+    new ApiError('库存不足 · 服务器数量=5 / 本地=4', {
+      response: { status: 409, data: { message: '库存不足' } },
+      conflict: { message: '库存不足', server: { quantity: 5 }, client: { quantity: 4 } },
     }),
-    'theirs · 服务器数量=5 / 本地=4',
+    '库存不足 · 服务器数量=5 / 本地=4',
   ],
   [new Error('own'), 'own'],
   [undefined, 'F'],

@@ -10,6 +10,7 @@ import { getApiBaseUrl } from './baseUrl'
 import { currentCopyListener, copyOf } from './copies'
 import { markDegraded } from './degraded'
 import {
+  anyMessageIn,
   ApiError,
   conflictFromBody,
   errorText,
@@ -318,7 +319,7 @@ function failureOf(result: HttpResult, config: FailedRequest): ApiError {
 function reportFault(response: HttpResult, endpoint: string) {
   const { status, networkError } = response
   const { code } = envelopeOf(response)
-  const message = messageIn(response.data)
+  const message = anyMessageIn(response.data)
   const httpStatus = statusOf(response)
   if (status && !(httpStatus >= 500)) return
   const error = isAccepted(response)
@@ -364,7 +365,7 @@ function isAlreadyDeleted(method: string, response: HttpResult) {
   if (method !== 'DELETE' || !isFromService(response) || isFeatureOff(response)) return false
   const conflict = conflictFromBody(response.data)
   if (conflict) return DELETED_STATUS.test(String(conflict.server?.status))
-  return statusOf(response) === 404 && NOT_FOUND_MESSAGE.test(messageIn(response.data) ?? '')
+  return statusOf(response) === 404 && NOT_FOUND_MESSAGE.test(anyMessageIn(response.data) ?? '')
 }
 
 const MEMBERSHIP_URL = '/independent/auth-status'

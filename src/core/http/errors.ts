@@ -72,14 +72,19 @@ export const SIGN_IN_EXPIRED = '登录已过期，请重新登录'
 /** A code for programs, such as "FEATURE_DISABLED", which users shouldn't see. */
 const MACHINE_CODE = /^[A-Z]+(_[A-Z]+)+$/
 
-/** The error message in a response body, whichever field holds it; undefined if there is none for users. */
-export function messageIn(body: unknown): string | undefined {
+function messagesIn(body: unknown): string[] {
   const { message, msg, detail, error } = Object(body) as Row
   return [message, msg, detail, error]
     .flat()
     .map((text) => rowOf(text)?.message ?? rowOf(text)?.msg ?? text)
-    .find((text): text is string => typeof text === 'string' && text !== '' && !MACHINE_CODE.test(text))
+    .filter((text): text is string => typeof text === 'string' && text !== '' && !MACHINE_CODE.test(text))
 }
+
+/** The error message in a response body, whichever field holds it, even if it isn't meant for users. */
+export const anyMessageIn = (body: unknown): string | undefined => messagesIn(body)[0]
+
+/** The error message for users; undefined if there is none in Chinese, only "Internal Server Error". */
+export const messageIn = (body: unknown) => messagesIn(body).find((text) => /[\u4e00-\u9fff]/.test(text))
 
 const CONFLICT_TEXT = '数据冲突，请确认后重试'
 
