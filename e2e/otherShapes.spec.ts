@@ -46,6 +46,19 @@ async function textOf(page: Page) {
   return text.replace(/更新于 \d\d:\d\d/, '')
 }
 
+it('shows wages if the service returns no data, or a list without a page around it', async () => {
+  const open = (path: string, address: string, data: unknown) =>
+    app.open(path, {
+      as: people.factoryWorker,
+      before: (page) => page.route(address, (route) => route.fulfill({ json: { code: 0, data } })),
+    })
+  const payslip = await open('/my-salary', '**/salary/my-salary*', null)
+  await payslip.getByText('本月工资构成').waitFor()
+  const statement = { id: 1, salary_month: '2026-12', total_amount: 5371.66 }
+  const wages = await open('/factory/worker-salary', '**/factory/salaries?*', [statement])
+  await wages.getByRole('group', { name: '按账期列出的工资记录' }).getByText('2026年12月').waitFor()
+})
+
 it.each([
   [
     'boss',

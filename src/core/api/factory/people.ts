@@ -1,6 +1,6 @@
 import { httpClient as http, path, type WriteOptions } from '../../http/client'
 import { cachedRead } from '../../http/getCache'
-import { type ListReply, withNames } from '../../http/readList'
+import { type ListReply, readList, withNames } from '../../http/readList'
 import * as mirror from '../../mirror/reads'
 import type { Decision } from '../../model/decision'
 import type {
@@ -87,6 +87,7 @@ export const staffApi = {
     withNames(await http.get<Rows<StaffMember>>('/factory/staff', { params: query }), {
       id: ['_id', 'id'],
       status: ['status', 'employment_status'],
+      factory_role: ['factory_role', 'role'],
     }),
   addStaff: postStaff,
   updateStaff: putStaff,
@@ -332,13 +333,13 @@ export const peopleApi = {
   async workers() {
     let rightsError: unknown
     const [workers, allowed] = await Promise.all([
-      http.get<{ list?: StaffMember[] }>('/factory/staff/workers'),
+      http.get<Rows<StaffMember>>('/factory/staff/workers'),
       http.get<{ user_ids?: Id[] }>('/factory/retro-permissions').catch((failure: unknown) => {
         rightsError = failure
       }),
     ])
     const allowedIds = new Set((allowed?.user_ids ?? []).map(Number))
-    const list = (workers?.list ?? []).map((worker): StaffMember => ({
+    const list = readList<StaffMember>(workers).map((worker): StaffMember => ({
       ...worker,
       can_retro_record: allowedIds.has(Number(worker.id)) ? 1 : 0,
     }))
