@@ -15,6 +15,9 @@ export const WAGE_FIELDS = Object.keys(TIME_WAGES) as WageField[]
 /** How a person is paid: by one of the time wages, or by the piece. */
 export type AgreedPay = { salary_type?: SalaryType | null } & { [Field in WageField]?: AmountYuan | null }
 
+/** Values of a row without time wages. Some services leave them out. */
+export const NO_TIME_WAGES = { monthly_salary: null, daily_salary: null, hourly_rate: null }
+
 /** The agreed time wage with its field and amount; undefined for piece work, or without an amount. */
 export function wageOf(agreed: AgreedPay) {
   const field = WAGE_FIELDS.find((each) => TIME_WAGES[each].type === agreed.salary_type)

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { factoryApi } from '@/core/api/factory'
+import type { TierEmployee } from '@/core/model/pay/wages'
 import { useFactoryStore } from '@/core/stores/factory'
 import { useFixedWages } from './useFixedWages'
 
@@ -20,6 +21,18 @@ it('bases a second quick change of a wage on the first, even if an older list ar
   expect(update.mock.lastCall?.[2]).toMatchObject({
     monthly_salary: 8900,
     expected_snapshot: { monthly_salary: 8800 },
+  })
+  scope.stop()
+})
+
+it('expects no former daily wage if the service leaves it out', async () => {
+  const person: TierEmployee = { id: 7, name: '吴志强', salary_type: 'monthly', monthly_salary: 9200 }
+  vi.spyOn(factoryApi, 'getFixedSalaryEmployees').mockResolvedValue([person])
+  const update = vi.spyOn(factoryApi, 'updateFixedSalaryEmployee').mockResolvedValue(undefined)
+  const scope = effectScope()
+  await scope.run(useFixedWages)!.save(person, 'daily_salary', '300')
+  expect(update.mock.lastCall?.[2]).toMatchObject({
+    expected_snapshot: { salary_type: 'monthly', monthly_salary: 9200, daily_salary: null },
   })
   scope.stop()
 })

@@ -5,6 +5,7 @@ import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
 import {
   type AgreedPay,
+  NO_TIME_WAGES,
   type WageField,
   WAGE_FIELDS,
   TIME_WAGES,
@@ -75,7 +76,7 @@ export function useFixedWages() {
     }
     const id = idOfPerson(person)
     const summary = `${nameOfPerson(person)} ${TIME_WAGES[field].name} ${typed.trim() || '无'}`
-    const before = saved.get(id) ?? person
+    const before = saved.get(id) ?? { ...NO_TIME_WAGES, ...person }
     const now = wagesFromFields({ ...typedWages(), [field]: typed })
     const edit = editOf(wagesFromFields(typedWages(before)), now, before)
     if (!edit) return true

@@ -3,7 +3,7 @@ import { staffApi } from '@/core/api/factory/people'
 import { onlyIfChanged } from '@/core/edits'
 import { readList } from '@/core/http/readList'
 import type { StaffMember, StaffChanges } from '@/core/model/people/staff'
-import { WAGE_FIELDS } from '@/core/model/pay/agreedWage'
+import { NO_TIME_WAGES, WAGE_FIELDS } from '@/core/model/pay/agreedWage'
 import type { TierBinding } from '@/core/model/pay/wages'
 import { typedWages, wagesFromFields, wrongInWages } from '@/factory/pay/wages/wageForm'
 import { INVITATION_TEXT } from '@/factory/people/exit/exitSteps'
@@ -68,7 +68,7 @@ export function useStaffEditing(saved?: (person: StaffMember) => void) {
   }
   return Object.assign(form, {
     edit(person: StaffMember) {
-      form.open(person)
+      form.open({ ...NO_TIME_WAGES, ...person })
       if (person.tier_id == null && person.status !== 'resigned')
         findTier(person).catch((failure) => console.warn('[staff] tier not read:', String(failure)))
     },
