@@ -34,6 +34,13 @@ it('changes the stock once when the response to a batch is lost', async () => {
 
 it('lets a user create a missing material within a new recipe', async () => {
   const page = await app.open('/factory/bom', { as: people.boss })
+  // Some services return only the id of the new material.
+  await page.route('**/factory/materials', async (route) => {
+    if (route.request().method() === 'GET') return route.continue()
+    const response = await route.fetch()
+    const { data } = (await response.json()) as { data: { id: number } }
+    await route.fulfill({ response, json: { code: 0, data: { id: data.id } } })
+  })
   await button(page, '新增配方').click()
   await page.getByLabel('配方名称', { exact: true }).fill('不锈钢门框')
   await page.getByRole('button', { name: /^消耗料/ }).click()
@@ -43,6 +50,7 @@ it('lets a user create a missing material within a new recipe', async () => {
   await page.getByLabel('单位', { exact: true }).fill('千克')
   await button(page, '创建并使用').click()
   await button(page, '消耗料：不锈钢带').waitFor()
+  expect(await page.getByLabel('数量单位').inputValue()).toBe('千克')
   await page.getByLabel('消耗数量').fill('6')
   await button(page, '+ 添加').click()
   // Missing values are marked in their line, which gets the focus.
