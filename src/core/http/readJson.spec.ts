@@ -47,4 +47,10 @@ it('keeps other text unchanged', () => {
   expect(readJson(JSON.stringify(texts))).toEqual(texts)
 })
 
+it('reads null as an empty list where a record holds one', () => {
+  const sent = { steps: [{ prerequisites: null, completed_at: null }], pack: { added: null, removed: [1] } }
+  const read = { steps: [{ prerequisites: [], completed_at: null }], pack: { added: [], removed: [1] } }
+  expect(readJson(JSON.stringify(sent))).toEqual(read)
+})
+
 it('returns undefined for invalid JSON', () => expect(readJson('<html>')).toBeUndefined())

@@ -42,13 +42,19 @@ function readerOf(name: string) {
   return reader
 }
 
-/** Converts the texts in a record, in place. For an array, `list` is the name of the field that holds it. */
-function readTexts(record: Record<string, unknown>, list?: string) {
+/** Lists inside records. Some services send null for an empty one. */
+const LISTS = ['children', 'prerequisites', 'implies', 'added', 'removed', 'wageRows', 'bookRows']
+
+/**
+ * Converts the values in a record, in place. For an array, `list` is the name of the field that holds it.
+ */
+function readValues(record: Record<string, unknown>, list?: string) {
   for (const name in record) {
     const value = record[name]
     if (typeof value === 'string') record[name] = readerOf(list ?? name)(value)
+    else if (value === null && LISTS.includes(name)) record[name] = []
     else if (typeof value === 'object')
-      readTexts(value as typeof record, Array.isArray(value) ? name : undefined)
+      readValues(value as typeof record, Array.isArray(value) ? name : undefined)
   }
 }
 
@@ -60,7 +66,7 @@ function readTexts(record: Record<string, unknown>, list?: string) {
 export function readJson(text: string): unknown {
   try {
     const content: unknown = JSON.parse(text)
-    if (typeof content === 'object') readTexts(content as Record<string, unknown>)
+    if (typeof content === 'object') readValues(content as Record<string, unknown>)
     return content
   } catch {
     return undefined
