@@ -4,7 +4,7 @@ import { httpClient } from '../http/client'
 import { isDegraded } from '../http/degraded'
 import { readPage } from '../http/readList'
 import * as mirror from '../mirror/reads'
-import type { FactoryConfig, FactoryProfile } from '../model/office/factory'
+import { type FactoryConfig, type FactoryProfile, isOn } from '../model/office/factory'
 import type { ProductionRecord } from '../model/work/production'
 import type { FactoryProduct } from '../model/products/products'
 import type { StaffMember } from '../model/people/staff'
@@ -164,7 +164,7 @@ export const useFactoryStore = defineStore(() => {
     return saving
   }
 
-  const isEnabled = (key: string) => ['1', 1, true].includes(config.value[key] ?? '')
+  const isEnabled = (key: string) => isOn(config.value, key)
   /** "dispatch" if workers complete assigned orders, "active" if they report their own output. */
   const productionMode = computed(() =>
     config.value.production_mode === 'dispatch' && isEnabled('dispatch_enabled') ? 'dispatch' : 'active',

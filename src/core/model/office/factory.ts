@@ -5,6 +5,9 @@ import type { LowStockRow } from '../stock/stock'
 /** The factory's switches ("1" is on) and choices, as one flat record. */
 export type FactoryConfig = Partial<Record<string, string | number | boolean>>
 
+/** Whether a switch of the settings is on. A missing setting counts as off. */
+export const isOn = (config: FactoryConfig, key: string) => ['1', 1, true].includes(config[key] ?? '')
+
 export interface FactoryProfile {
   name?: string
   industry?: string

@@ -1,11 +1,8 @@
 import { readDecimal } from '@/core/format/typedNumber'
-import type { FactoryConfig } from '@/core/model/office/factory'
+import { type FactoryConfig, isOn } from '@/core/model/office/factory'
 
 /** Hint for users who may not change settings that affect wages. */
 export const PAY_HINT = '这项会改变工资，要有「管理工资标准」的权限才能修改，请找老板'
-
-/** Whether a switch of the settings is on. A missing setting counts as off. */
-export const isOn = (config: FactoryConfig, key: string) => String(config[key]) === '1'
 
 /**
  * The settings to save for a production mode. With work orders, workers don't report quality, so quality and
