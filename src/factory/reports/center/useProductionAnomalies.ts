@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { anomalyApi } from '@/core/api/factory/reports'
+import { formatDateTimeShort } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import {
   type AnomalyPriority,
@@ -46,11 +47,10 @@ export const anomalyStatusLabel = (status?: string) => labelIn(STATUS_LABELS, st
 /** Label of a priority. An unknown code stays as it is; a missing one is "未设置". */
 export const anomalyPriorityLabel = (priority?: string) => labelIn(PRIORITY_LABELS, priority, '未设置')
 
-const minuteOf = (moment?: string | null) => (moment ?? '').slice(0, 16).replace('T', ' ')
 /** Deadline without seconds; "未设置" if there is none. */
-export const formatAnomalyDueAt = (moment?: string | null) => minuteOf(moment) || '未设置'
+export const formatAnomalyDueAt = (moment?: string | null) => formatDateTimeShort(moment) || '未设置'
 /** Time without seconds; "时间未记录" if there is none. */
-export const anomalyTime = (moment?: string | null) => minuteOf(moment) || '时间未记录'
+export const anomalyTime = (moment?: string | null) => formatDateTimeShort(moment) || '时间未记录'
 
 /** Name of the person in charge; "未指派" if there is none. */
 export function anomalyOwner({ owner_name, owner }: ProductionAnomaly): string {

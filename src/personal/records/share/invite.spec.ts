@@ -92,9 +92,10 @@ const toasted = () => document.querySelector('.toast')?.textContent
 
 it('creates a missing invitation code, and copies the text when the user closes the share panel', async () => {
   vi.spyOn(staffApi, 'getInviteCode').mockResolvedValue({ code: '' })
-  const generate = vi.spyOn(staffApi, 'generateInviteCode').mockResolvedValue({ codes: [{ code: 'F1' }] })
+  const codes = [{ code: 'F1', expires_at: '2027-01-22T10:57:00' }]
+  const generate = vi.spyOn(staffApi, 'generateInviteCode').mockResolvedValue({ codes })
   const { invitation, send } = useInvitation('factory')
-  await vi.waitFor(() => expect(invitation.data?.code).toBe('F1'))
+  await vi.waitFor(() => expect(invitation.data).toMatchObject({ code: 'F1', until: '2027-01-22 10:57' }))
   expect(generate).toHaveBeenCalledOnce()
   environment.panel = 'cancelled'
   await send()

@@ -1,6 +1,7 @@
 import { computed, ref } from 'vue'
 import { independentApi } from '@/core/api/independent'
 import { staffApi } from '@/core/api/factory/people'
+import { formatDateTime } from '@/core/format/dates'
 import { errorText } from '@/core/http/errors'
 import { useUserStore } from '@/core/stores/user'
 import { copyText } from '@/platform/device/clipboard'
@@ -26,7 +27,7 @@ async function factoryInvitation(): Promise<InviteCode> {
   const valid = hasCode ? currentCode : (await staffApi.generateInviteCode(1)).codes[0]
   const code = valid?.code || valid?.invite_code
   if (!code) throw new Error('未生成入厂邀请码')
-  return { code, link: registerLink(code), until: (valid?.expires_at ?? valid?.expiresAt)?.slice(0, 16) }
+  return { code, link: registerLink(code), until: formatDateTime(valid?.expires_at ?? valid?.expiresAt) }
 }
 
 async function personalInvitation(ownCode: string): Promise<InviteCode> {
