@@ -67,6 +67,9 @@ export const hasUnsettledOutbox = (items: { status: string }[]) =>
 /** Whether the user may discard the write: the service has refused it, or found a conflict. */
 export const isDiscardable = (item: OutboxItem) => item.status === 'rejected' || Boolean(item.conflict)
 
+/** Whether the user waits for this write. Marking an announcement as read isn't an entry. */
+export const isEntry = ({ domain }: Pick<OutboxItem, 'domain'>) => domain !== 'announce.mark-read'
+
 /** Whether the result of a write is still open: it is neither accepted, refused nor in conflict. */
 export const isUnfinished = (item?: { status: string; conflict?: unknown }) =>
   Boolean(item) && !item!.conflict && !['acked', 'rejected'].includes(item!.status)

@@ -1,4 +1,4 @@
-import { flushOutbox, listOutboxItems, unstoredKeys } from '@/core/outbox/outbox'
+import { flushOutbox, isEntry, listOutboxItems, unstoredKeys } from '@/core/outbox/outbox'
 import { logoutEverywhere } from '@/core/stores/session'
 import { useUserStore } from '@/core/stores/user'
 import { hardNavigate } from '@/platform/page/address'
@@ -9,7 +9,8 @@ import { ask, confirmed, type Question } from './ask'
 const MAX_UPLOAD_MS = 3000
 
 const countWaiting = async () =>
-  (await listOutboxItems().catch(() => [])).filter(({ status }) => status !== 'rejected').length
+  (await listOutboxItems().catch(() => [])).filter((item) => item.status !== 'rejected' && isEntry(item))
+    .length
 
 /**
  * Tries for a few seconds to upload waiting entries, and returns how many are left, without refused ones.
