@@ -40,6 +40,7 @@ import {
   isRetryDue,
   isRetriedLater,
   isRetryPauseOver,
+  resumeQueue,
   scheduleRetry,
 } from './retries'
 import {
@@ -517,6 +518,7 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
 
   const logError = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
+    if (isAccepted && change.payload.method !== 'get') resumeQueue()
     if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
       await removeReplacedChanges(change, scope).catch(logError)
     if (isRetryDue()) flushOutbox({ isServiceUp: true }).catch(logError)

@@ -15,7 +15,7 @@ export const isRetriedLater = (item?: { status: string; conflict?: unknown }) =>
 /**
  * Schedules the next automatic attempt: after a pause for a failed write, at once for a pending one, never
  * for others. Each pause is as long as the write's last one, or twice as long with `doublesPause`, for when
- * the service responds to other requests, but not to this one. An accepted write ends the queue's pause.
+ * the service responds to other requests, but not to this one.
  */
 export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxItem, doublesPause = false) {
   const former = pauses.get(key)?.length
@@ -23,13 +23,14 @@ export function scheduleRetry({ idempotencyKey: key, status, conflict }: OutboxI
   if (status === 'pending') pauses.set(key, { until: 0, length: 0 })
   else if (status === 'failed' && !conflict) pauses.set(key, { until: performance.now() + length, length })
   else pauses.delete(key)
-  if (status === 'acked') pausedUntil = 0
 }
 
 let pausedUntil = 0
 
 /** Whether the service has asked for a pause before it is sent more writes. */
 export const isQueuePaused = () => performance.now() < pausedUntil
+/** Ends the pause, because the service has accepted a write. */
+export const resumeQueue = () => void (pausedUntil = 0)
 
 const MAX_QUEUE_PAUSE_MS = 3_600_000
 
