@@ -151,8 +151,9 @@ function positionRights(db: Database, factory_id: number, role: Exclude<FactoryR
 }
 
 /**
- * The rights that apply only to some teams if a role contains these. A role with attendance but without
- * factory reports is a team leader's. If it can change staff, it still shows everyone.
+ * The rights that a role with these rights gives only within teams. A role with attendance but without factory
+ * reports is a team leader's: it shows output and staff of his teams only. If it also allows changes to staff,
+ * it shows all staff.
  */
 function teamRightsIn(keys: string[]): string[] {
   if (!keys.includes('attendance.read') || keys.includes('factory.reports.view')) return TEAM_RIGHTS
