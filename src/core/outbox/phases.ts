@@ -17,6 +17,10 @@ type Listener = (event: OutboxPhaseEvent) => void
 
 const listeners = new Set<Listener>()
 
+let lastEvent: OutboxPhaseEvent | undefined
+/** The latest event, for a listener that was loaded after it. */
+export const lastOutboxEvent = () => lastEvent
+
 /**
  * Calls the listener when a write is sent, succeeds, fails or is discarded, but not when it is queued.
  * Returns a function that unsubscribes it.
@@ -61,6 +65,7 @@ export function followOtherWindows(isMine: (item: OutboxItem) => boolean) {
 }
 
 function notifyListeners(event: OutboxPhaseEvent) {
+  lastEvent = event
   for (const listener of listeners) {
     try {
       listener(event)
