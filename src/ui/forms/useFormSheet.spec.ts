@@ -157,7 +157,7 @@ it('keeps the key of the current entry when the response to an earlier one comes
 })
 
 /** A form that edits a product, with the given response of the service. */
-function productForm(response: () => Promise<void> = async () => {}) {
+function productForm(response: () => Promise<unknown> = async () => {}) {
   const sent: object[] = []
   const form = useFormSheet({
     name: 'price',
@@ -228,7 +228,7 @@ it('sends an edit again after a lost response, even if the former value is typed
 })
 
 it('opens a row as it was saved until the list has loaded again', async () => {
-  const { form } = productForm()
+  const { form } = productForm(async () => ({ id: 70, price: 7 }))
   const open = (row: typeof table) => {
     form.open({ ...row })
     return form.fields.price
@@ -238,7 +238,7 @@ it('opens a row as it was saved until the list has loaded again', async () => {
   for (const price of ['42', '43']) {
     form.fields.price = price
     await form.submit()
-    expect(open(row)).toBe(price)
+    expect([open(row), form.subject.id]).toEqual([price, 8])
   }
   expect(open({ ...row, price: 44 })).toBe('44')
   expect(open({ ...row, id: 9 })).toBe('2')

@@ -168,7 +168,7 @@ export function useFormSheet<
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
-  const idOf = (subject?: Subject) => (Object(subject) as { id?: unknown }).id
+  const idOf = (subject?: unknown) => (Object(subject) as { id?: unknown }).id
 
   /** The row that was last edited, as the list showed it and as it was saved. */
   let lastEdited: { listed: Subject; saved: Subject } | undefined
@@ -230,8 +230,11 @@ export function useFormSheet<
       },
       saved(response) {
         submitted.newerValues.value = undefined
-        if (submitted.isEdit)
-          lastEdited = { listed: submitted.listed, saved: { ...subject, ...whole, ...Object(response) } }
+        if (submitted.isEdit) {
+          // Some responses hold another record, such as the person's new wage tier.
+          const row = idOf(response) === idOf(subject) ? Object(response) : {}
+          lastEdited = { listed: submitted.listed, saved: { ...subject, ...whole, ...row } }
+        }
         toast.success(textOf(rules.done) ?? '')
         rules.saved?.(response, whole, subject)
       },
