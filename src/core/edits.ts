@@ -95,3 +95,23 @@ export function changesOfEdit(edit: unknown): Values {
     names.filter((name) => name in Object(formerFields) || isReason(name)),
   )
 }
+
+/**
+ * The edit with the service's current values (`server`) as its former ones, if it conflicts only with the
+ * user's own earlier edits, which may have been saved although their responses were lost.
+ */
+export function withoutOwnConflict<Sent>(edit: Sent, server: unknown, ownEdits: unknown[]): Sent | undefined {
+  const { expected_snapshot: seen } = Object(edit) as { expected_snapshot?: object }
+  const now = Object(server) as Values
+  const changed = Object.entries(Object(seen) as Values)
+    .filter(([name, value]) => now[name] !== undefined && !isSameValue(now[name], value))
+    .map(([name]) => name)
+  // The values after and before each own edit, which may be saved or not.
+  const ownValues = ownEdits.flatMap((own) => [changesOfEdit(own), Object(own).expected_snapshot as Values])
+  // A wage that was ended with 0 may be returned as null.
+  const isOwn = (name: string) =>
+    ownValues.some((values) => name in Object(values) && isSameValue(values[name] || null, now[name] || null))
+  return changed.length && changed.every(isOwn)
+    ? { ...edit, expected_snapshot: { ...seen, ...pick(now, changed) } }
+    : undefined
+}

@@ -249,12 +249,12 @@ describe('a waiting write', () => {
     ['a lost response that ended the wage', null, 'is sent again', []],
     ['a colleague’s change', 8000, 'stays for the user to decide', [8000]],
   ])('after %s, an edit that expects the older value %s', async (_, current, _end, conflicts) => {
-    const edit = (monthly_salary: number | null) => ({
+    const edit = (monthly_salary: number) => ({
       method: 'put',
       url: '/factory/staff/5',
       data: { name: '小韦', monthly_salary, expected_snapshot: { monthly_salary: 6500 } },
     })
-    await failing(page.outboxRequest({ ...edit(current && 8100), http: service({ httpStatus: 0 }) }))
+    await failing(page.outboxRequest({ ...edit(current ? 8100 : 0), http: service({ httpStatus: 0 }) }))
     await failing(page.outboxRequest({ ...edit(8250), http: service({ httpStatus: 0 }) }))
     const conflict = { server: { monthly_salary: current }, client: null, message: 'M' }
     const http = service({ httpStatus: 409, conflict })

@@ -1,5 +1,5 @@
 import { usesEntryTime, serviceNow } from '@/core/clock'
-import { changesOfEdit, isSameValue } from '@/core/edits'
+import { withoutOwnConflict } from '@/core/edits'
 import {
   currentToken,
   httpClient,
@@ -146,37 +146,27 @@ export async function sendOutboxItem<T>(
     emitOutboxPhase('acked', acked, data)
     return { item: acked, data }
   } catch (error) {
-    const adjusted = await withoutOwnConflict(sending, error)
-    if (adjusted) return await sendOutboxItem(adjusted, http, { quiet, mayBeOffline, wasQueued })
+    const server = conflictFromError(error)?.server
+    const ownEdits = server ? (await olderWrites(item)).map(({ payload }) => payload.data) : []
+    const data = withoutOwnConflict(item.payload.data, server, ownEdits)
+    if (data) {
+      const adjusted = { ...sending, payload: { ...item.payload, data } }
+      return await sendOutboxItem(adjusted, http, { quiet, mayBeOffline, wasQueued })
+    }
     throw await recordFailure(sending, error, { mayBeOffline, wasQueued })
   } finally {
     sendingKeys.delete(idempotencyKey)
   }
 }
 
-/**
- * The edit with the service's current values as its snapshot, if the user's own older edits have made all the
- * changes with which it conflicts. They may have been booked although their responses were lost.
- */
-async function withoutOwnConflict(item: OutboxItem, error: unknown): Promise<OutboxItem | undefined> {
-  const conflict = conflictFromError(error)
-  const { expected_snapshot: seen } = Object(item.payload.data) as { expected_snapshot?: object }
-  if (!conflict?.server || !seen) return undefined
-  const { server } = conflict
-  const changed = Object.entries(seen)
-    .filter(([field, value]) => server[field] !== undefined && !isSameValue(server[field], value))
-    .map(([field]) => field)
-  const subjects = subjectsOf(item)
-  const ownChanges = (await rowsOf(item.scope))
-    .filter((other) => isUnfinished(other) && other.createdAt < item.createdAt)
-    .filter((other) => subjectsOf(other).some((subject) => subjects.includes(subject)))
-    .map(({ payload }) => changesOfEdit(payload.data))
-  const isOwn = (field: string) =>
-    ownChanges.some((changes) => field in changes && isSameValue(changes[field], server[field]))
-  return changed.length && changed.every(isOwn)
-    ? { ...item, payload: withCurrentSnapshot({ ...item, conflict }) }
-    : undefined
-}
+/** Unfinished older writes of the user to the same record. */
+const olderWrites = async (item: OutboxItem) =>
+  (await rowsOf(item.scope)).filter(
+    (other) =>
+      isUnfinished(other) &&
+      other.createdAt < item.createdAt &&
+      subjectsOf(other).some((subject) => subjectsOf(item).includes(subject)),
+  )
 
 async function recordFailure(
   sending: OutboxItem,

@@ -18,7 +18,7 @@ const ticketKey = () => `support-feedback:${Date.now()}:${Math.random().toString
 export function useHelpFeedback() {
   const user = useUserStore()
   const form = reactive(emptyForm())
-  const key = useWriteKey(ticketKey)
+  const key = useWriteKey(ticketKey, 'help feedback')
   const { busy, faults, submit } = useSubmit<typeof form>()
 
   const submitHelpFeedback = () =>

@@ -219,12 +219,31 @@ it('sends an edit again after a lost response, even if the former value is typed
   form.open({ ...table, id: 6 })
   form.fields.price = '999'
   expect(await form.submit()).toBe('refused')
-  // The same edit again changes only this field; a different one must also replace what may have been saved.
   expect(await form.submit()).toBe('refused')
   form.fields.price = '2'
   expect(await form.submit()).toBe('saved')
   const first = { ...all, price: 999, expected_snapshot: { price: 2 } }
-  expect(sent).toEqual([first, first, { ...all, price: 2, expected_snapshot: {} }])
+  expect(sent).toEqual([first, first, { ...all, price: 2, expected_snapshot: { price: 2 } }])
+})
+
+it.each([
+  [999, 'only its own lost edit', 'saved', 3],
+  [50, 'a change by a colleague', 'refused', 2],
+])('with a price of %s, an edit that conflicts with %s ends as %s', async (price, _, end, requests) => {
+  const conflict = { server: { ...table, price }, client: null, message: '' }
+  const answers = [
+    () => Promise.reject(lost),
+    () => Promise.reject(new ApiError('', { httpStatus: 409, conflict })),
+    async () => {},
+  ]
+  const { form, sent } = productForm(() => answers.shift()!())
+  form.open({ ...table, id: 11 })
+  form.fields.price = '999'
+  await form.submit()
+  form.fields.price = '2.5'
+  expect(await form.submit()).toBe(end)
+  expect(sent).toHaveLength(requests)
+  expect(sent.at(-1)).toMatchObject({ price: 2.5, expected_snapshot: { price: end === 'saved' ? 999 : 2 } })
 })
 
 it('opens a row as it was saved until the list has loaded again', async () => {
@@ -241,6 +260,8 @@ it('opens a row as it was saved until the list has loaded again', async () => {
     expect([open(row), form.subject.id]).toEqual([price, 8])
   }
   expect(open({ ...row, price: 44 })).toBe('44')
+  // Changed back elsewhere since.
+  expect(open(row)).toBe('2')
   expect(open({ ...row, id: 9 })).toBe('2')
 })
 

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { changedFields, type Edit, editOf, isSame, pick } from '@/core/edits'
+import { changedFields, type Edit, editOf, isSame, pick, withoutOwnConflict } from '@/core/edits'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError, isRejection } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
@@ -116,7 +116,8 @@ export function useFormSheet<
     let before = isEdit ? rules.fields(opened) : fields
     /** New values from the service for fields in which the user has typed. */
     const newerValues = shallowRef<Partial<Fields>>()
-    let unclear: object | undefined
+    /** Edits of this form that may be saved, because their responses were lost. */
+    let unclear: Edit<object>[] = []
 
     /**
      * Fills in the subject's values, except where the user has typed. Returns the new values of those fields.
@@ -155,16 +156,32 @@ export function useFormSheet<
         return {}
       },
       /**
-       * The edit to send; undefined if the user has changed nothing. After an edit without a response, the
-       * former values are unknown, so a different one changes all fields.
+       * The edit to send; undefined if the user has changed nothing. After an edit without a response, it
+       * includes the fields of that one.
        */
       edit() {
         const body = rules.body(fields, stored.value)
         const edit = editOf(rules.body(before, stored.value), body, stored.value)
-        return !unclear || isSame(edit, unclear) ? edit : { ...body, expected_snapshot: {} }
+        if (!unclear.length || isSame(edit, unclear.at(-1))) return edit
+        const former = [...unclear, edit].map((each) => each?.expected_snapshot)
+        return { ...body, expected_snapshot: Object.assign({}, ...former) as object }
       },
-      /** Remembers an edit that got no response; undefined once the saved values are known again. */
-      noteUnclear: (edit?: object) => void (unclear = edit),
+      /** Sends an edit; again with the current values if it conflicts only with this form's own edits. */
+      async change(edit: Edit<object>, options: WriteOptions): Promise<Reply> {
+        const send = (body: unknown) => rules.change!(body as Changes, options, stored.value!)
+        try {
+          return await send(edit).catch((failure: ApiError) => {
+            const adjusted = withoutOwnConflict(edit, failure.conflict?.server, unclear)
+            if (!adjusted) throw failure
+            return send(adjusted)
+          })
+        } catch (failure) {
+          if ((failure as ApiError).conflict) unclear = []
+          else if (!isRejection(failure)) unclear.push(edit)
+          throw failure
+        }
+      },
+      forgetUnclear: () => void (unclear = []),
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
@@ -177,8 +194,8 @@ export function useFormSheet<
   function open(...[subject]: undefined extends Subject ? [subject?: Subject] : [subject: Subject]) {
     const listed = subject as Subject
     // The list may not have loaded again since the row was saved.
-    const isOutdated = lastEdited && isSame(lastEdited.listed, listed)
-    opening.value = begin(isOutdated ? lastEdited!.saved : listed, listed)
+    if (!isSame(lastEdited?.listed, listed)) lastEdited = undefined
+    opening.value = begin(lastEdited ? lastEdited.saved : listed, listed)
     isOpen.value = true
   }
 
@@ -209,14 +226,13 @@ export function useFormSheet<
       },
       key: submitted.key,
       async send(body, options) {
+        lastEdited = undefined
         try {
           return await (submitted.isEdit
-            ? rules.change!(body as never, options, subject!)
+            ? submitted.change(body as never, options)
             : rules.send!(body, options, subject))
         } catch (failure) {
           const { conflict } = failure instanceof ApiError ? failure : {}
-          if (conflict || !isRejection(failure))
-            submitted.noteUnclear(conflict ? undefined : (body as object))
           if (conflict?.server && (submitted.isEdit || rules.catchUp)) {
             submitted.newerValues.value = submitted.follow(conflict.server)
             hasConflict = true
@@ -230,6 +246,7 @@ export function useFormSheet<
       },
       saved(response) {
         submitted.newerValues.value = undefined
+        submitted.forgetUnclear()
         if (submitted.isEdit) {
           // Some responses hold another record, such as the person's new wage tier.
           const row = idOf(response) === idOf(subject) ? Object(response) : {}

@@ -74,7 +74,7 @@ export function useWaitingDeletions(domain: string) {
  * Returns a function that applies the edits of a row that wait on this phone, by outbox domain
  * ("bookkeeping.transactions.update"). Rows with such edits are marked `isKept`.
  */
-export function useWaitingEdits(domain: string) {
+export function useWaitingEdits(domain: string | RegExp) {
   const edits = useWaitingWrites(domain)
   return <Row extends { id: unknown }>(row: Row): Row & { isKept?: boolean } => {
     const ofRow = edits.value.filter(({ url }) => url.split('/').at(-1) === String(row.id))

@@ -68,7 +68,8 @@ export function rateSnapshot(books: Books, month: string) {
       tier_id: tier?.id ?? null,
       tier_name: tier?.tier_name ?? null,
       salary_type,
-      piece_rate: (salary_type === 'piece' && tier?.piece_rate) || undefined,
+      // Piece prices depend on the product.
+      piece_rate: undefined,
       daily_wage: salary_type === 'daily' ? daily_salary : undefined,
       monthly_salary: salary_type === 'monthly' ? monthly_salary : undefined,
       hourly_rate: salary_type === 'hourly' ? hourly_rate : undefined,

@@ -168,11 +168,11 @@ function addSalaryRateRoutes(api: Api) {
     const people = byId(membersOf(request))
     const list = ownRows(request, 'tier_binding', peopleWithVisibleWages(request).rows(userId)).map(
       (binding): AllFields<TierBinding> => {
-        const { tier_name = null, daily_wage = null, piece_rate = null } = known.get(binding.tier_id) ?? {}
+        const { tier_name = null } = known.get(binding.tier_id) ?? {}
         const { monthly_salary = null, salary_type, daily_salary } = people.get(binding.user_id) ?? {}
-        // The person's own daily wage takes precedence over the tier's.
-        const day = salary_type === 'daily' ? daily_salary : daily_wage
-        return { ...binding, tier_name, daily_wage: day, piece_rate, monthly_salary }
+        const daily_wage = salary_type === 'daily' ? daily_salary : null
+        // The tier's own rates are for reference, and aren't paid.
+        return { ...binding, tier_name, daily_wage, piece_rate: null, monthly_salary }
       },
     )
     return { list: list.reverse(), total: list.length }

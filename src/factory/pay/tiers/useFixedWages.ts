@@ -1,6 +1,6 @@
-import { reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, shallowReactive, watch } from 'vue'
 import { factoryApi } from '@/core/api/factory'
-import { editOf } from '@/core/edits'
+import { isSame, withChanges } from '@/core/edits'
 import { readDecimal, readTyped } from '@/core/format/typedNumber'
 import { conflictFromError } from '@/core/http/errors'
 import {
@@ -17,6 +17,7 @@ import { useFactoryStore } from '@/core/stores/factory'
 import { dropRefused, showFailure } from '@/ui/forms/keptWrite'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { useRows } from '@/ui/lists/useLatest'
+import { useWaitingEdits } from '@/ui/lists/useWaitingWrites'
 import { toast } from '@/ui/overlays/toast'
 import { useFormerWages } from '../former/useFormerPay'
 import { type TypedWages, typedWages, wagesFromFields, wrongInWages } from '../wages/wageForm'
@@ -59,7 +60,15 @@ export function useFixedWages() {
   /**
    * Wages saved here since the list was loaded, so that correcting one at once isn't taken for a conflict.
    */
-  const saved = new Map<number, AgreedPay>()
+  const saved = shallowReactive(new Map<number, AgreedPay>())
+  const edited = useWaitingEdits(/^(salary-tiers\.fixed-salary|staff)\.update$/)
+  /** The employees with the wages entered last, which the service may not have yet. */
+  const current = computed(() =>
+    (people.data ?? []).map((person): TierEmployee => {
+      const id = idOfPerson(person)
+      return { ...edited({ ...person, id }), ...saved.get(id) }
+    }),
+  )
   /** The latest edit of each employee that has no response yet. A list loaded meanwhile may lack it. */
   const pending = new Map<number, object>()
   watch(
@@ -76,19 +85,22 @@ export function useFixedWages() {
     }
     const id = idOfPerson(person)
     const summary = `${nameOfPerson(person)} ${TIME_WAGES[field].name} ${typed.trim() || '无'}`
-    const before = saved.get(id) ?? { ...NO_TIME_WAGES, ...person }
     const now = wagesFromFields({ ...typedWages(), [field]: typed })
-    const edit = editOf(wagesFromFields(typedWages(before)), now, before)
-    if (!edit) return true
+    if (isSame(wagesFromFields(typedWages(person)), now)) return true
+    const stored = people.data?.find((each) => idOfPerson(each) === id)
+    const before = { ...NO_TIME_WAGES, ...person, ...stored, ...saved.get(id) }
+    // Changes all fields, to replace any wage that still waits to be sent.
+    const edit = withChanges(wagesFromFields(typedWages(before)), now, before)
     pending.set(id, edit)
     saved.set(id, { ...now, ...Object.fromEntries(WAGE_FIELDS.map((each) => [each, now[each] || null])) })
     try {
       await factoryApi.updateFixedSalaryEmployee(factory.factoryId!, id, edit, { quiet: true, summary })
       return true
     } catch (failure) {
-      saved.delete(id)
       const now = conflictFromError(failure)?.server
-      if (!now) return showFailure(failure, '保存失败')
+      if (!now && showFailure(failure, '保存失败')) return true
+      saved.delete(id)
+      if (!now) return false
       await dropRefused(failure)
       // Before the message, because the new wage replaces anything typed until then.
       await people.reload()
@@ -101,6 +113,7 @@ export function useFixedWages() {
 
   return reactive({
     people,
+    current,
     isShown,
     former: useFormerWages(() => (isShown.value ? {} : undefined)),
     newWage,

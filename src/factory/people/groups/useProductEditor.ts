@@ -12,16 +12,19 @@ interface TeamWork {
   name: string
   all: FactoryProduct[]
   own: number[]
+  /** Products that were sent from this form. After a lost response, they may be saved. */
+  sent: number[]
 }
 
 /**
  * Applies only the products ticked or unticked here to the service's current list, to keep other people's
  * changes.
  */
-async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own }: TeamWork) {
+async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own, sent }: TeamWork) {
   const now = (await staffApi.getGroupProducts(id)).map((product) => product.id)
-  const kept = now.filter((each) => ids.includes(each) || !own.includes(each))
+  const kept = now.filter((each) => ids.includes(each) || ![...own, ...sent].includes(each))
   const added = ids.filter((each) => !own.includes(each) && !now.includes(each))
+  sent.push(...ids)
   return staffApi.setGroupProducts(id, [...kept, ...added], { quiet })
 }
 
@@ -45,7 +48,13 @@ export function useProductEditor() {
         staffApi.getGroupProducts(id),
       ])
       if (mine !== newest) return
-      form.open({ id, name, all: readList<FactoryProduct>(all), own: own.map((product) => product.id) })
+      form.open({
+        id,
+        name,
+        all: readList<FactoryProduct>(all),
+        own: own.map((product) => product.id),
+        sent: [],
+      })
     } catch {
       if (mine === newest) toast.fail('加载产品列表失败')
     }

@@ -41,11 +41,11 @@ export const ticksOf = (matrix: Matrix = {}) =>
 /**
  * Returns the roles to save, each with all its rights. Only ticks changed here are applied to the current
  * rights (`now`), which may have been changed elsewhere. Without `now`, every role is returned, with the
- * rights ticked in the form.
+ * rights ticked in the form. `former` holds the ticks at first, and those that were sent without a response.
  */
-export const changedRoles = (seen: Ticks, ticked: Ticks, now?: Matrix) =>
+export const changedRoles = (former: Ticks[], ticked: Ticks, now?: Matrix) =>
   ROLES.flatMap((role) => {
-    const isChanged = (key: BasicRight) => seen[role][key] !== ticked[role][key]
+    const isChanged = (key: BasicRight) => former.some((ticks) => ticks[role][key] !== ticked[role][key])
     if (now && !BASIC_RIGHT_KEYS.some(isChanged)) return []
     const holds = (key: BasicRight) =>
       !now || isChanged(key) ? ticked[role][key] : Boolean(now[role]?.includes(key))

@@ -2,7 +2,7 @@ import { staffApi } from '@/core/api/factory/people'
 import type { StaffMember } from '@/core/model/people/staff'
 import { useFormSheet } from '@/ui/forms/useFormSheet'
 import { toast } from '@/ui/overlays/toast'
-import { changedRoles, type Matrix, ticksOf } from './basicRights'
+import { changedRoles, type Matrix, type Ticks, ticksOf } from './basicRights'
 
 const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getPermissions())?.matrix
 
@@ -11,11 +11,14 @@ const readMatrix = async (): Promise<Matrix | undefined> => (await staffApi.getP
  * what was changed in it.
  */
 export function useRoleRights() {
+  /** The ticks when the form was opened, and those sent since: after a lost response, they may be saved. */
+  let former: Ticks[] = []
   const form = useFormSheet({
     fields: ({ matrix }: { person: StaffMember; matrix?: Matrix }) => ticksOf(matrix),
-    body: (ticks) => ticks,
-    async send(ticks, options, { matrix }) {
-      const changed = changedRoles(ticksOf(matrix), ticks, await readMatrix())
+    body: (ticks) => JSON.parse(JSON.stringify(ticks)) as Ticks,
+    async send(ticks, options) {
+      const changed = changedRoles(former, ticks, await readMatrix())
+      former.push(ticks)
       await Promise.all(
         changed.map(({ role, perm_keys }) =>
           staffApi.updatePermission(
@@ -33,7 +36,9 @@ export function useRoleRights() {
     /** Opens the form for all roles. The person's name only appears in the title. */
     async show(person: StaffMember) {
       try {
-        form.open({ person, matrix: await readMatrix() })
+        const matrix = await readMatrix()
+        former = [ticksOf(matrix)]
+        form.open({ person, matrix })
       } catch {
         toast.fail('权限没有读到，请稍后再试')
       }

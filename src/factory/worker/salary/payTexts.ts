@@ -67,8 +67,7 @@ export function agreedPay(tier?: TierBinding | null, preview?: SalaryPreview | n
     { name: '档位名称', text: tier?.tier_name },
     wage && { name: wage.name, text: formatNumberGrouped(wage.yuan) + wage.per },
     !wage && pieceRate > 0 && { name: '计件单价', text: `${formatPrice(pieceRate).slice(1)}元/件` },
-    // Without a tier, the products' own prices apply.
-    !wage && !tier && isByPiece && { name: '计件单价', text: '按产品单价' },
+    !wage && !(pieceRate > 0) && isByPiece && { name: '计件单价', text: '按产品单价' },
   ]
   return lines.filter((line): line is { name: string; text: string } => Boolean(line && line.text))
 }
