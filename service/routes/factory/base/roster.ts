@@ -4,6 +4,7 @@ import type { Account } from '../../../accounts'
 import type { ApiRequest } from '../../../api'
 import type { StoredForm, AllFields } from '../../../database'
 import { sum } from '../../../fields'
+import { rights } from '../../../permissions'
 import { managedTeams, peopleWithVisibleWages, teamsWithin, visiblePeople } from './managedPeople'
 import { tiersOn } from './members'
 import { byId, groupBy, isBoss, ownRows } from './shared'
@@ -29,9 +30,13 @@ export function idLevel(id: number) {
   return digits >= 6 && digits <= 9 ? digits - 5 : null
 }
 
+/** Rights with which people of other teams are chosen from the staff list. */
+const CHOOSES_FROM_ALL = rights('workshop.manage report.assign report.handover report.escalate')
+
 /** The teams whose members the staff list shows to the user; undefined for everyone. */
 export const teamsOnRoster = (request: ApiRequest) =>
-  teamsWithin(request, 'member.read') ?? managedTeams(request)
+  (request.may(...CHOOSES_FROM_ALL) ? undefined : teamsWithin(request, 'member.read')) ??
+  managedTeams(request)
 
 /**
  * Returns a function that formats members for the user. Wages, ratings and phone numbers that he may not see

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { today } from '../../../clock'
+import { addDays, today } from '../../../clock'
 import type { Fields } from '../../../database'
 import { type TestRequest, serveTests } from '../../../testService'
 
@@ -80,7 +80,11 @@ it('shows a worker with the preset role 班组长 his team, or the teams assigne
   expect(wagesOfOthers).toEqual([])
   expect((await peopleAt('/factory/records')).size).toBeGreaterThan(1)
   // In a team of two, the team's total minus his own wage would be his colleague's.
-  expect((await worker('GET', '/reports-v2/production/daily')).status).toBe(403)
+  const dailyTotals = `/reports-v2/production/daily?start=${addDays(today(), -30)}&end=${today()}`
+  expect((await worker('GET', dailyTotals)).status).toBe(403)
+  await boss('POST', `/factory/permissions/${me.id}`, { permissions: ['reports-center.view'] })
+  expect((await worker('GET', dailyTotals)).data.totals.worker_count).toBe(1)
+  await boss('POST', `/factory/permissions/${me.id}`, { permissions: [] })
   const { by_worker } = (await worker('GET', '/factory/progress/dashboard')).data
   const team = staff.filter(({ group_id }) => group_id === me.group_id).map(({ name }) => name)
   expect(team).toEqual(expect.arrayContaining(by_worker.map(({ name }: Fields) => name)))

@@ -2,7 +2,7 @@ import type { ApiRequest } from '../../../api'
 import { between } from '../../../conditions'
 import type { Row } from '../../../database'
 import { requestedDay, fenOf, sum, roundQuantity } from '../../../fields'
-import { needFactoryWideRight } from '../base/managedPeople'
+import { needFactoryWideRight, visiblePeople } from '../base/managedPeople'
 import { ownPage, ownRows, yuanOf } from '../base/shared'
 import { peopleWithVisibleOutput, outputView } from '../work/output'
 import { mostFrequentUnit, withoutTeamDuplicates, type OutputRecord, quantitiesOf } from '../base/output'
@@ -55,7 +55,8 @@ export function productionDaily(request: ApiRequest) {
   // In a team of two, the day's total minus his own is his colleague's wage.
   if (!request.may('reports-center.view')) needFactoryWideRight(request, 'production.report.view')
   const period = requestedPeriod(request)
-  const records = outputBetween(request, period)
+  const people = visiblePeople(request, 'factory.reports.view')
+  const records = outputBetween(request, period).filter(({ user_id }) => people.has(user_id))
   return {
     range: period,
     state: records.length ? 'ready' : 'empty',
