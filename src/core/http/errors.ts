@@ -83,8 +83,11 @@ function messagesIn(body: unknown): string[] {
 /** The error message in a response body, whichever field holds it, even if it isn't meant for users. */
 export const anyMessageIn = (body: unknown): string | undefined => messagesIn(body)[0]
 
-/** The error message for users; undefined if there is none in Chinese, only "Internal Server Error". */
-export const messageIn = (body: unknown) => messagesIn(body).find((text) => /[\u4e00-\u9fff]/.test(text))
+/** Whether a message is meant for users, unlike "Internal Server Error" and the browser's own errors. */
+export const isForUsers = (text: string) => /[\u4e00-\u9fff]/.test(text)
+
+/** The error message for users; undefined if there is none. */
+export const messageIn = (body: unknown) => messagesIn(body).find(isForUsers)
 
 const CONFLICT_TEXT = '数据冲突，请确认后重试'
 
