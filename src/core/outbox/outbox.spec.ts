@@ -189,7 +189,7 @@ describe('a waiting write', () => {
   it('is sent before the time in Retry-After if the service has accepted another write', async () => {
     await failing(page.outboxRequest({ url: '/a', http: service(busy('3600')) }))
     await page.httpClient.post('/b', {})
-    expect(await page.flushOutbox({ http: service() })).toMatchObject({ flushed: 1 })
+    await vi.waitFor(async () => expect(await page.listOutboxItems()).toEqual([]))
   })
 
   it('does not count an attempt with an expired session', async () => {

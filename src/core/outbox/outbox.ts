@@ -508,7 +508,10 @@ export const followRequest: RequestFollower = ({ method = 'get', url, params, da
 
   const logError = (error: unknown) => console.warn('[outbox] request not followed:', String(error))
   return async (isAccepted) => {
-    if (isAccepted && change.payload.method !== 'get') resumeQueue()
+    if (isAccepted && change.payload.method !== 'get' && isQueuePaused()) {
+      resumeQueue()
+      flushOutbox().catch(logError)
+    }
     if (isAccepted && scope && !sendingKeys.has(idempotencyKey ?? ''))
       await removeReplacedChanges(change, scope).catch(logError)
     if (isRetryDue()) flushOutbox({ isServiceUp: true }).catch(logError)
