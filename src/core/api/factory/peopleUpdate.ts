@@ -80,6 +80,12 @@ export async function putStaffAndTier(
     if (!isChanged('tier_id') || !tier_id || person.status === 'resigned') return
     await createBinding({ user_id: Number(id), tier_id, effective_date: factoryToday() }, optionsFor('tier'))
   }
+  const putScopes = async () => {
+    if (isChanged('scope_group_ids') && scope_group_ids)
+      await updateUserScopes(id, scope_group_ids, optionsFor('scopes'))
+  }
+  // Teams are never queued, so they are sent first: otherwise they would be lost if the person's data are queued.
+  if (!isChanged('status')) await putScopes()
   if (Object.keys(formerFields).length || !(isChanged('tier_id') || isChanged('scope_group_ids')))
     try {
       const edit = { ...person, expected_snapshot: formerFields }
@@ -91,8 +97,7 @@ export async function putStaffAndTier(
       if (isUnfinished((failure as ApiError).outboxItem)) await bindTier().catch(() => undefined)
       throw failure
     }
-  if (isChanged('scope_group_ids') && scope_group_ids)
-    await updateUserScopes(id, scope_group_ids, optionsFor('scopes'))
+  if (isChanged('status')) await putScopes()
   await bindTier()
   return undefined
 }
