@@ -1,4 +1,4 @@
-import { isSameValue } from '../src/core/edits'
+import { isSameValue, valueInRow } from '../src/core/edits'
 
 /**
  * An error response with a message for the user. If a handler throws it, all its changes are rolled back.
@@ -31,18 +31,14 @@ export function featureDisabled(capability: string): never {
   throw new Refusal(403, '该功能暂未开放', { error: 'FEATURE_DISABLED', data: { capability } })
 }
 
-/** Fields of requests that have another name in the row that the user loaded. */
-const NAMES_IN_ROW: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
-
 /**
  * Refuses a change that is based on an outdated row. Each field in `expected` must still have its value, or
  * already have the one that an edit (`wanted`) gives it. Without `expected`, nothing is checked.
  */
 export function checkSnapshot(row: object, expected: unknown, wanted: Record<string, unknown> = {}) {
   if (!expected || typeof expected !== 'object') return
-  const stored = row as Record<string, unknown>
   const holds = ([field, seen]: [string, unknown]) => {
-    const value = stored[field in stored ? field : (NAMES_IN_ROW[field] ?? field)]
+    const value = valueInRow(row, field)
     return isSameValue(value, seen) || (field in wanted && isSameValue(value, wanted[field]))
   }
   if (!Object.entries(expected).every(holds)) conflict(row, expected)

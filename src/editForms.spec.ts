@@ -73,8 +73,8 @@ const FORMS: EditForm[] = [
     file: 'personal/records/products/useProductForm.ts',
     form: 'useProductForm',
     rows: '/independent/products',
-    typed: { name: '扣件' },
-    stored: { product_name: '扣件' },
+    typed: { name: '扣件', price: '9.5' },
+    stored: { product_name: '扣件', unit_price: 9.5 },
   },
   {
     file: 'personal/records/ledger/RecordEditPopup.vue',
@@ -192,7 +192,8 @@ const FORMS: EditForm[] = [
     file: 'factory/office/settings/ProfileForm.vue',
     form: 'form',
     rows: '/factory/settings',
-    typed: { phone: '0755' },
+    typed: { phone: '0755', contactPerson: '陈工' },
+    stored: { phone: '0755', contact_person: '陈工' },
   },
   {
     file: 'factory/office/settings/AllowanceRules.vue',

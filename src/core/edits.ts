@@ -96,13 +96,29 @@ export function changesOfEdit(edit: unknown): Values {
   )
 }
 
+/** Fields of requests that have another name in the row that the user loaded. */
+const NAMES_IN_ROW: Record<string, string> = { price: 'unit_price', contactPerson: 'contact_person' }
+/** The value in a row of a field that is named as in requests. */
+export const valueInRow = (row: object, name: string) =>
+  (row as Values)[name in row ? name : (NAMES_IN_ROW[name] ?? name)]
+
+/** The row (`server`) without values that come from the given edits of the user. */
+export function withoutOwnValues(server: object, ownEdits: unknown[]): Values {
+  const own = ownEdits.flatMap((edit) => Object.entries(changesOfEdit(edit)))
+  const isOwn = ([name, value]: [string, unknown]) =>
+    own.some(([sent, to]) => (sent === name || NAMES_IN_ROW[sent] === name) && isSameValue(to, value))
+  return Object.fromEntries(Object.entries(server).filter((field) => !isOwn(field)))
+}
+
 /**
  * The edit with the service's current values (`server`) as its former ones, if it conflicts only with the
  * user's own earlier edits, which may have been saved although their responses were lost.
  */
 export function withoutOwnConflict<Sent>(edit: Sent, server: unknown, ownEdits: unknown[]): Sent | undefined {
   const { expected_snapshot: seen } = Object(edit) as { expected_snapshot?: object }
-  const now = Object(server) as Values
+  const now = Object.fromEntries(
+    Object.keys(Object(seen) as Values).map((name) => [name, valueInRow(Object(server) as Values, name)]),
+  )
   const changed = Object.entries(Object(seen) as Values)
     .filter(([name, value]) => now[name] !== undefined && !isSameValue(now[name], value))
     .map(([name]) => name)

@@ -77,6 +77,10 @@ it('repeats a withdrawal with the same idempotency key until the service respond
   await press()
   type(1, 'xiaoman2')
   await press()
+  // The first withdrawal may be booked, so the page asks before it sends another one.
+  const buttons = [...document.querySelectorAll('button')]
+  buttons.find(({ textContent }) => textContent === '没记上，提交')!.click()
+  await settled()
   await press()
   const [first, second, third, fourth] = sent.map(([, key]) => key)
   expect(sent.map(([amount]) => amount)).toEqual(Array(4).fill('50.5'))

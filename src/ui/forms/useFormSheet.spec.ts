@@ -226,6 +226,21 @@ it('sends an edit again after a lost response, even if the former value is typed
   expect(sent).toEqual([first, first, { ...all, price: 2, expected_snapshot: { price: 2 } }])
 })
 
+it('undoes an edit without a response after the form was closed, while the list shows the former value', async () => {
+  const answers = [() => Promise.reject(lost), async () => {}]
+  const { form, sent } = productForm(() => answers.shift()!())
+  const row = { ...table, id: 12 }
+  form.open(row)
+  form.fields.price = '999'
+  await form.submit()
+  form.isOpen = false
+  form.open(row)
+  expect(await form.submit()).toBe('saved')
+  expect(sent[1]).toMatchObject({ price: 2, expected_snapshot: { price: 2 } })
+  form.open(row)
+  expect(await form.submit()).toBe('stopped')
+})
+
 it.each([
   [999, 'only its own lost edit', 'saved', 3],
   [50, 'a change by a colleague', 'refused', 2],

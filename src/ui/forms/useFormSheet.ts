@@ -1,5 +1,13 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { changedFields, type Edit, editOf, isSame, pick, withoutOwnConflict } from '@/core/edits'
+import {
+  changedFields,
+  type Edit,
+  editOf,
+  isSame,
+  pick,
+  withoutOwnConflict,
+  withoutOwnValues,
+} from '@/core/edits'
 import type { WriteOptions } from '@/core/http/client'
 import { ApiError, isRejection } from '@/core/http/errors'
 import { waitingChanges } from '@/core/outbox/waitingChanges'
@@ -108,7 +116,7 @@ export function useFormSheet<
   let isScreenLeft = false
   onScopeDispose(() => (isScreenLeft = true), true)
 
-  function begin(opened: Subject, listed: Subject) {
+  function begin(opened: Subject, listed: Subject, tried: Edit<object>[]) {
     const isEdit = Boolean(rules.change && opened)
     const fields = reactive(rules.fields(opened)) as Fields
     /** The subject as saved by the service, and (`before`) the fields with its values. */
@@ -117,7 +125,9 @@ export function useFormSheet<
     /** New values from the service for fields in which the user has typed. */
     const newerValues = shallowRef<Partial<Fields>>()
     /** Edits of this form that may be saved, because their responses were lost. */
-    let unclear: Edit<object>[] = []
+    let unclear = tried
+    /** The fields when they were last sent. */
+    let sent = before
 
     /**
      * Fills in the subject's values, except where the user has typed. Returns the new values of those fields.
@@ -149,7 +159,9 @@ export function useFormSheet<
       // Repeating an edit does no harm; repeating a new entry could create a second one.
       key: useWriteKey(rules.makeKey, isEdit ? undefined : rules.name && `${rules.name} ${idOf(opened)}`),
       ...useSubmit<Fields>(),
+      /** Shows newer data of the subject, but not what this form's own edits may have saved. */
       follow(now: object) {
+        if (isEdit) now = withoutOwnValues(now, unclear)
         stored.value = { ...stored.value, ...now }
         if (isEdit) return show(stored.value)
         rules.catchUp?.(now, fields)
@@ -168,6 +180,7 @@ export function useFormSheet<
       },
       /** Sends an edit; again with the current values if it conflicts only with this form's own edits. */
       async change(edit: Edit<object>, options: WriteOptions): Promise<Reply> {
+        sent = { ...fields }
         const send = (body: unknown) => rules.change!(body as Changes, options, stored.value!)
         try {
           return await send(edit).catch((failure: ApiError) => {
@@ -176,17 +189,26 @@ export function useFormSheet<
             return send(adjusted)
           })
         } catch (failure) {
-          if ((failure as ApiError).conflict) unclear = []
-          else if (!isRejection(failure)) unclear.push(edit)
+          const { conflict, outboxItem } = failure as ApiError
+          if (!conflict && !outboxItem && !isRejection(failure)) {
+            unclear = [...unclear, edit]
+            lastUnclear = { listed, edits: unclear }
+          }
           throw failure
         }
       },
-      forgetUnclear: () => void (unclear = []),
+      /** Called once an edit is saved. */
+      settle() {
+        unclear = []
+        before = sent
+      },
     }
   }
   const opening = shallowRef<ReturnType<typeof begin>>()
   const idOf = (subject?: unknown) => (Object(subject) as { id?: unknown }).id
 
+  /** Edits without a response, and their row as the list showed it. The list may not have loaded since. */
+  let lastUnclear: { listed: Subject; edits: Edit<object>[] } | undefined
   /** The row that was last edited, as the list showed it and as it was saved. */
   let lastEdited: { listed: Subject; saved: Subject } | undefined
 
@@ -195,7 +217,8 @@ export function useFormSheet<
     const listed = subject as Subject
     // The list may not have loaded again since the row was saved.
     if (!isSame(lastEdited?.listed, listed)) lastEdited = undefined
-    opening.value = begin(lastEdited ? lastEdited.saved : listed, listed)
+    const tried = lastUnclear && isSame(lastUnclear.listed, listed) ? lastUnclear.edits : []
+    opening.value = begin(lastEdited ? lastEdited.saved : listed, listed, tried)
     isOpen.value = true
   }
 
@@ -246,7 +269,8 @@ export function useFormSheet<
       },
       saved(response) {
         submitted.newerValues.value = undefined
-        submitted.forgetUnclear()
+        submitted.settle()
+        lastUnclear = undefined
         if (submitted.isEdit) {
           // Some responses hold another record, such as the person's new wage tier.
           const row = idOf(response) === idOf(subject) ? Object(response) : {}

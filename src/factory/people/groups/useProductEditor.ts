@@ -12,8 +12,8 @@ interface TeamWork {
   name: string
   all: FactoryProduct[]
   own: number[]
-  /** Products that were sent from this form. After a lost response, they may be saved. */
-  sent: number[]
+  /** Lists that were sent from this form. After a lost response, they may be saved. */
+  sent: number[][]
 }
 
 /**
@@ -22,9 +22,10 @@ interface TeamWork {
  */
 async function saveProducts(ids: number[], { quiet }: WriteOptions, { id, own, sent }: TeamWork) {
   const now = (await staffApi.getGroupProducts(id)).map((product) => product.id)
-  const kept = now.filter((each) => ids.includes(each) || ![...own, ...sent].includes(each))
-  const added = ids.filter((each) => !own.includes(each) && !now.includes(each))
-  sent.push(...ids)
+  const former = [own, ...sent]
+  const kept = now.filter((each) => ids.includes(each) || !former.flat().includes(each))
+  const added = ids.filter((each) => !now.includes(each) && former.some((list) => !list.includes(each)))
+  sent.push(ids)
   return staffApi.setGroupProducts(id, [...kept, ...added], { quiet })
 }
 
