@@ -1,5 +1,14 @@
 import { expect, it } from 'vitest'
-import { backOnline, button, KEPT_OFFLINE_TEXT, loseResponse, people, waitForToast, useApp } from './support'
+import {
+  backOnline,
+  button,
+  KEPT_OFFLINE_TEXT,
+  loseResponse,
+  people,
+  waitForClosedOverlay,
+  waitForToast,
+  useApp,
+} from './support'
 
 const app = useApp()
 
@@ -67,6 +76,7 @@ it('subtracts tools lent offline from the shown stock, marked until booked', asy
   await button(page, '确认借出').click()
   await waitForToast(page, KEPT_OFFLINE_TEXT)
 
+  await waitForClosedOverlay(page)
   await page.goto(`${app.url}/factory/inventory`)
   const row = page.locator('.row').filter({ hasText: name })
   await row.getByText((quantity - 5).toLocaleString('en')).waitFor()
