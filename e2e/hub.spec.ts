@@ -81,7 +81,7 @@ it('signs out a user who deletes the account, and rejects a new sign-in', async 
   await button(page, '注销账号').click()
   await page.getByText('您在「宏达五金厂」的工资和工资条以后都看不到了').waitFor()
   await button(page, '确认注销').click()
-  await page.waitForURL('**/login')
+  await page.getByLabel('工号 / 手机号').waitFor()
   await waitForToast(page, '账号已注销')
   const response = await fetch(`${app.url}/api/independent/login-by-id`, {
     method: 'POST',
